@@ -3,7 +3,7 @@ import { showFailure } from "../app/boxes.ts";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
 import { makeSerialQueue } from "../core/shared-work.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
-import { isPageLoad, type LoadOptions } from "../ui/page-list.ts";
+import { isLoadOfMoreRows, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface ConversationSource {
@@ -71,7 +71,7 @@ export class ConversationList {
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(o: LoadOptions = {}): Promise<boolean> {
-    const { bOk } = await (isPageLoad(o) ? this.enqueue(() => this.loadOrScroll(o)) : this.reload(o));
+    const { bOk } = await (isLoadOfMoreRows(o) ? this.enqueue(() => this.loadOrScroll(o)) : this.reload(o));
     return bOk;
   }
 
@@ -87,7 +87,7 @@ export class ConversationList {
   }
 
   /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
-  private async loadOrScroll(o: LoadOptions, isAgain = isPageLoad(o)): Promise<RetryResult> {
+  private async loadOrScroll(o: LoadOptions, isAgain = isLoadOfMoreRows(o)): Promise<RetryResult> {
     const { countAbove } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
     const isAlreadyLoaded = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));

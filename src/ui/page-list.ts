@@ -13,14 +13,15 @@ const pageSize = 20;
 const maxRows = 100;
 
 /** Returns true if the load adds a page above or below the rows, and false if it refreshes the list. */
-export const isPageLoad = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => Boolean(bIsTopLoad || bIsBottomLoad);
+export const isLoadOfMoreRows = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean =>
+  Boolean(bIsTopLoad || bIsBottomLoad);
 
 /** Consecutive pages of the server's list. */
 interface PageRange<R> {
   bOk: true;
   pages: R[][];
   /** Number of rows that the server has above these pages. */
-  nOffset: number;
+  offset: number;
   /** The last page was full, so there may be more rows below. */
   isFull: boolean;
 }
@@ -46,32 +47,32 @@ export class PageList<R> {
   private readonly state = shallowReactive({
     rows: [] as R[],
     /** Number of rows that the server has above `rows`. Negative if some of `rows` are no longer in the server's list. */
-    above: 0,
+    countAbove: 0,
     /** The first page has loaded. */
     ready: false,
     hasNext: true,
     /** The options of the load that failed, for the retry button. */
     failed: null as LoadOptions | null,
     /** Ids of the rows that are highlighted as new. */
-    fresh: new Set<string>(),
+    highlightedIds: new Set<string>(),
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
-  private readonly refreshes = new LatestOnly();
+  private readonly latestRefresh = new LatestOnly();
   /** Returns false after a later refresh has started. The response is then ignored. */
-  private isLatest = this.refreshes.start();
-  private running: Promise<RetryResult> | null = null;
+  private isLatestRefresh = this.latestRefresh.start();
+  private runningLoad: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
   private isStale = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
-  private readonly refreshHead = refreshWithRetry(
+  private readonly refreshFirstPage = refreshWithRetry(
     ([o, onFailure]: [LoadOptions, OnFailure], isAgain) =>
-      this.start(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
+      this.startLoad(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
     () => this.isAtTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
-  private pagesWithoutNewRows = 0;
+  private pageCountWithoutNewRows = 0;
 
   constructor(source: PageSource<R>) {
     this.source = source;
@@ -84,7 +85,7 @@ export class PageList<R> {
     return this.state.hasNext;
   }
   get hasPrevious(): boolean {
-    return this.state.above > 0;
+    return this.state.countAbove > 0;
   }
   get ready(): boolean {
     return this.state.ready;
@@ -95,16 +96,16 @@ export class PageList<R> {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isHighlighted = (row: R): boolean => this.state.fresh.has(this.source.id(row));
+  isHighlighted = (row: R): boolean => this.state.highlightedIds.has(this.source.id(row));
   /** Ends the highlight of new rows, so that it doesn't start again when the user returns to the list. */
   clearHighlight(): void {
-    if (this.state.fresh.size > 0) this.state.fresh = new Set();
+    if (this.state.highlightedIds.size > 0) this.state.highlightedIds = new Set();
   }
   keyOf = (row: R): string => this.source.id(row);
 
   /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
   load(o: LoadOptions = {}): Promise<boolean> {
-    return this.read(o, (response) => {
+    return this.loadOrRefresh(o, (response) => {
       this.offerRetry(o);
       this.source.failed(response);
     });
@@ -112,9 +113,12 @@ export class PageList<R> {
 
   /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
   loadQuietly(o: LoadOptions): void {
-    const quiet = { ...o, ...withoutLoadMask };
+    const quietOptions = { ...o, ...withoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
-    void this.read(quiet, ({ isFinal }) => (isFinal || isPageLoad(o) || !this.ready) && this.offerRetry(quiet));
+    void this.loadOrRefresh(
+      quietOptions,
+      ({ isFinal }) => (isFinal || isLoadOfMoreRows(o) || !this.ready) && this.offerRetry(quietOptions),
+    );
   }
   private offerRetry(o: LoadOptions): void {
     this.state.failed = o;
@@ -122,15 +126,15 @@ export class PageList<R> {
 
   /** For a refresh button: also scrolls to the top, where the newest rows are. */
   async refresh(): Promise<boolean> {
-    const bOk = await this.load();
-    if (bOk) this.state.refreshCount += 1;
-    return bOk;
+    const isRefreshed = await this.load();
+    if (isRefreshed) this.state.refreshCount += 1;
+    return isRefreshed;
   }
 
   /** Marks the list as stale. It refreshes at once if the user is at its top, otherwise when they return there. */
   invalidate(): void {
     // a list that hasn't been loaded yet can't be stale
-    if (!this.state.ready && !this.failed && !this.running) return;
+    if (!this.state.ready && !this.failed && !this.runningLoad) return;
     this.isStale = true;
     // several changes at once need only one refresh
     queueMicrotask(() => this.onTopChanged(this.isAtTop));
@@ -142,69 +146,69 @@ export class PageList<R> {
     if (isAtTop && this.isStale) this.loadQuietly({});
   }
 
-  private async read(o: LoadOptions, onFailure: OnFailure): Promise<boolean> {
-    const { bOk } = await (isPageLoad(o)
-      ? (this.running ?? this.start(o, onFailure))
-      : this.refreshHead([o, onFailure]));
+  private async loadOrRefresh(o: LoadOptions, onFailure: OnFailure): Promise<boolean> {
+    const { bOk } = await (isLoadOfMoreRows(o)
+      ? (this.runningLoad ?? this.startLoad(o, onFailure))
+      : this.refreshFirstPage([o, onFailure]));
     return bOk;
   }
 
-  private start(o: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
-    if (!isPageLoad(o)) {
-      this.isLatest = this.refreshes.start();
+  private startLoad(o: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
+    if (!isLoadOfMoreRows(o)) {
+      this.isLatestRefresh = this.latestRefresh.start();
       this.isStale = false;
     }
-    const run = this.request(o, onFailure, this.isLatest).finally(() => {
-      if (this.running === run) this.running = null;
+    const newLoad = this.requestRows(o, onFailure, this.isLatestRefresh).finally(() => {
+      if (this.runningLoad === newLoad) this.runningLoad = null;
     });
-    this.running = run;
-    return run;
+    this.runningLoad = newLoad;
+    return newLoad;
   }
 
-  private async request(o: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
+  private async requestRows(o: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
     const { bIsTopLoad: isAbove = false, bIsBottomLoad: isBelow = false } = o;
-    const response = await (isAbove ? this.loadAbove(o) : isBelow ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
-    if (!isLatest()) return this.running ?? response;
-    this.isStale ||= !response.bOk && !response.isFinal && !isPageLoad(o);
+    const response = await (isAbove ? this.loadAbove(o) : isBelow ? this.loadBelow(o) : this.loadRange(0, pageSize, o));
+    if (!isLatest()) return this.runningLoad ?? response;
+    this.isStale ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(o);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
     return response;
   }
 
-  private async loadPart(
-    nOffset: number,
-    nLimit: number,
+  private async loadRange(
+    offset: number,
+    limit: number,
     { bShowLoadMask }: LoadOptions,
   ): Promise<PageRange<R> | Failure> {
-    const response = await this.source.load({ nOffset, nLimit, bShowLoadMask });
+    const response = await this.source.load({ nOffset: offset, nLimit: limit, bShowLoadMask });
     if (!response.bOk) return response;
-    return { bOk: true, pages: [response.value], nOffset, isFull: response.value.length >= nLimit };
+    return { bOk: true, pages: [response.value], offset, isFull: response.value.length >= limit };
   }
 
   /** Loads more pages until they overlap the current rows: new rows at the head of the list may have pushed these down. */
   private async loadAbove(o: LoadOptions): Promise<PageRange<R> | Failure> {
-    const { above } = this.state;
-    const nOffset = Math.max(0, above - pageSize);
-    let part = await this.loadPart(nOffset, above - nOffset + 1, o);
-    while (part.bOk && part.isFull && !this.overlaps(part.pages)) {
-      const { pages } = part;
-      const next = await this.loadPart(nOffset + pages.flat().length, pageSize, o);
-      part = next.bOk ? { ...next, nOffset, pages: [...pages, ...next.pages] } : next;
+    const { countAbove } = this.state;
+    const offset = Math.max(0, countAbove - pageSize);
+    let range = await this.loadRange(offset, countAbove - offset + 1, o);
+    while (range.bOk && range.isFull && !this.overlapsCurrentRows(range.pages)) {
+      const { pages } = range;
+      const nextRange = await this.loadRange(offset + pages.flat().length, pageSize, o);
+      range = nextRange.bOk ? { ...nextRange, offset, pages: [...pages, ...nextRange.pages] } : nextRange;
     }
-    return part;
+    return range;
   }
 
   /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
   private async loadBelow(o: LoadOptions): Promise<PageRange<R> | Failure> {
-    const { above, rows } = this.state;
-    let part = await this.loadPart(Math.max(0, above + rows.length - 1), pageSize + 1, o);
-    while (part.bOk && part.nOffset > 0 && !this.overlaps(part.pages)) {
-      const { pages, isFull, nOffset } = part;
-      const start = Math.max(0, nOffset - pageSize);
-      const before = await this.loadPart(start, nOffset - start, o);
-      part = before.bOk ? { ...before, isFull, pages: [...before.pages, ...pages] } : before;
+    const { countAbove, rows } = this.state;
+    let range = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, o);
+    while (range.bOk && range.offset > 0 && !this.overlapsCurrentRows(range.pages)) {
+      const { pages, isFull, offset } = range;
+      const startOffset = Math.max(0, offset - pageSize);
+      const rangeBefore = await this.loadRange(startOffset, offset - startOffset, o);
+      range = rangeBefore.bOk ? { ...rangeBefore, isFull, pages: [...rangeBefore.pages, ...pages] } : rangeBefore;
     }
-    return part;
+    return range;
   }
 
   private get ids(): Set<string> {
@@ -212,35 +216,35 @@ export class PageList<R> {
   }
 
   /** Returns true if the pages share a row with the current ones. `maxRows` rows needn't, because they replace all others. */
-  private overlaps(pages: R[][]): boolean {
+  private overlapsCurrentRows(pages: R[][]): boolean {
     const [{ ids }, rows] = [this, pages.flat()];
     return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
   }
 
-  private addPages({ pages, nOffset, isFull }: PageRange<R>, isAbove: boolean): void {
+  private addPages({ pages, offset, isFull }: PageRange<R>, isAbove: boolean): void {
     const { state, source } = this;
     // the pages begin with the first row of the list, so they replace all current rows
-    const isHead = !isAbove && nOffset === 0;
-    const ids = isHead ? new Set<string>() : this.ids;
+    const isFirstPage = !isAbove && offset === 0;
+    const knownIds = isFirstPage ? new Set<string>() : this.ids;
     // drop repeated rows: a row that has moved between two requests is in both responses
-    const fresh = pages.map((page) => page.filter((row) => ids.size < ids.add(source.id(row)).size));
+    const newPages = pages.map((page) => page.filter((row) => knownIds.size < knownIds.add(source.id(row)).size));
     if (isAbove) {
-      state.above = nOffset;
-      this.show([...fresh, ...this.pages], true);
+      state.countAbove = offset;
+      this.showPages([...newPages, ...this.pages], true);
     } else {
-      this.pagesWithoutNewRows = fresh.flat().length > 0 ? 0 : this.pagesWithoutNewRows + 1;
+      this.pageCountWithoutNewRows = newPages.flat().length > 0 ? 0 : this.pageCountWithoutNewRows + 1;
       // this many pages without a new row mean that the server always returns the same rows
-      state.hasNext = isFull && this.pagesWithoutNewRows <= maxRows / pageSize;
-      this.show(isHead ? fresh : [...this.pages, ...fresh]);
-      state.above = nOffset + pages.flat().length - state.rows.length;
+      state.hasNext = isFull && this.pageCountWithoutNewRows <= maxRows / pageSize;
+      this.showPages(isFirstPage ? newPages : [...this.pages, ...newPages]);
+      state.countAbove = offset + pages.flat().length - state.rows.length;
     }
-    state.fresh = new Set(isHead ? [] : fresh.flat().map(source.id));
+    state.highlightedIds = new Set(isFirstPage ? [] : newPages.flat().map(source.id));
     state.ready = true;
     state.failed = null;
   }
 
   /** Shows these pages. Removes whole ones if there are too many rows, because the server may sort each page separately. */
-  private show(pages: R[][], isAbove = false): void {
+  private showPages(pages: R[][], isAbove = false): void {
     this.pages = pages;
     while (this.pages.length > 1 && this.pages.flat().length > maxRows) {
       this.pages = isAbove ? this.pages.slice(0, -1) : this.pages.slice(1);
@@ -251,11 +255,11 @@ export class PageList<R> {
 
   /** Updates rows without changing their order. */
   change(update: (row: R) => R): void {
-    this.show(this.pages.map((page) => page.map(update)));
+    this.showPages(this.pages.map((page) => page.map(update)));
   }
 
   remove(id: string): void {
-    this.show(this.pages.map((page) => page.filter((row) => this.source.id(row) !== id)));
+    this.showPages(this.pages.map((page) => page.filter((row) => this.source.id(row) !== id)));
   }
 
   /** Adds a row that the server has pushed and that is now the first one of its list. */
@@ -264,10 +268,10 @@ export class PageList<R> {
     if (!state.ready || this.ids.has(source.id(row))) return;
     if (this.hasPrevious) {
       // the row will load with the pages above
-      state.above += 1;
+      state.countAbove += 1;
     } else {
-      this.show([[row], ...this.pages], true);
-      state.fresh = new Set([source.id(row)]);
+      this.showPages([[row], ...this.pages], true);
+      state.highlightedIds = new Set([source.id(row)]);
     }
   }
 }

@@ -5,7 +5,7 @@ import { entriesBelow } from "../app/screens.ts";
 import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
 import { runCancellable } from "./lazy-view.ts";
-import { pageNav } from "./page-nav.ts";
+import { getPageNav } from "./page-nav.ts";
 import { type ViewPanel, viewport } from "./viewport.ts";
 
 const main: ViewPanel = { name: "Main", component: {} };
@@ -23,7 +23,7 @@ async function pressBack(): Promise<void> {
 }
 
 beforeEach(async () => {
-  pageNav();
+  getPageNav();
   viewport.show(main);
   await waitForDepth(0);
 });
@@ -70,10 +70,10 @@ it("third-party code keeps the address and the state that it has set", async () 
   viewport.show(list);
   await waitForDepth(2);
   const state = { view: "Their view", depth: 7 };
-  pageNav().PushState({ state, query: "Theirs" });
+  getPageNav().PushState({ state, query: "Theirs" });
   document.body.click();
   expect([location.hash, history.state, entriesBelow()]).toEqual(["#Theirs", expect.objectContaining(state), 3]);
-  pageNav().ReplaceState({ state: { view: "Next" }, query: "Next" });
+  getPageNav().ReplaceState({ state: { view: "Next" }, query: "Next" });
   document.body.click();
   expect([location.hash, history.state.view, entriesBelow()]).toEqual(["#Next", "Next", 3]);
 });
@@ -139,7 +139,7 @@ it("a reloaded page reuses the history entries of the previous one until the use
   const add = vi.spyOn(history, "pushState");
   const next = await import("./page-nav.ts");
   const { viewport: nextViewport } = await import("./viewport.ts");
-  next.pageNav();
+  next.getPageNav();
   nextViewport.show(request);
   await Promise.resolve();
   expect([entriesBelow(), add.mock.calls.length]).toEqual([1, 0]);

@@ -19,7 +19,7 @@ import { viewport } from "./viewport.ts";
  * because iPhones allow only 100 changes in 30 seconds.
  */
 
-interface PageState {
+interface HistoryEntry {
   state?: object;
   title?: string;
   query?: string;
@@ -29,24 +29,24 @@ interface PageState {
  * Delay in ms before the page moves to its first entry, from which "back" leaves the client. A second press within this time
  * was still meant for the view before the main list.
  */
-const leaveDelay = 350;
+const leaveDelayMs = 350;
 /** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
-const tapLifetime = 9000;
+const tapLifetimeMs = 9000;
 
 /** Returns the number of the history entry that matches the open views and layers. */
-function neededDepth(): number {
+function calculateNeededDepth(): number {
   const { active } = viewport;
-  const steps = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
-  return steps > 0 || !layers.isEmpty ? Math.max(steps, 1) + 1 : 0;
+  const openStepCount = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
+  return openStepCount > 0 || !layers.isEmpty ? Math.max(openStepCount, 1) + 1 : 0;
 }
 
 export class CPageNav {
   /** Number of the page's history entry, or of the one that it is moving to. */
-  private depth = entriesBelow();
+  private entryNumber = entriesBelow();
   /** Number of the highest entry that exists. */
-  private highest = this.depth;
+  private highestEntryNumber = this.entryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
-  private tappedAt = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetime;
+  private lastTapTime = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetimeMs;
   /** The browser is loading another page, which a move in the history would cancel. */
   private isUnloading = false;
 
@@ -54,90 +54,91 @@ export class CPageNav {
     window.addEventListener("popstate", () => this.onHistoryMove());
     // after a return from the back/forward cache, the entries above may belong to another page
     window.addEventListener("pageshow", ({ persisted }) => {
-      if (persisted) this.highest = this.depth;
+      if (persisted) this.highestEntryNumber = this.entryNumber;
     });
     window.addEventListener("beforeunload", () => {
       this.isUnloading = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
-    watch([neededDepth, () => viewport.active], () => this.syncHistory());
+    watch([calculateNeededDepth, () => viewport.active], () => this.syncHistory());
   }
 
   private onUserInput(): void {
-    this.tappedAt = performance.now();
+    this.lastTapTime = performance.now();
     this.isUnloading = false;
     // keep entries in reserve for a box that opens by itself
-    if (this.highest === 0) this.addEntriesUpTo(2);
+    if (this.highestEntryNumber === 0) this.addEntriesUpTo(2);
     this.syncHistory();
   }
 
   private onHistoryMove(): void {
-    const [now, before] = [entriesBelow(), this.depth];
-    this.tappedAt = -tapLifetime;
+    const [now, before] = [entriesBelow(), this.entryNumber];
+    this.lastTapTime = -tapLifetimeMs;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
-    this.depth = now;
+    this.entryNumber = now;
     this.syncHistory();
   }
 
   private get canAddEntries(): boolean {
-    return performance.now() - this.tappedAt < tapLifetime;
+    return performance.now() - this.lastTapTime < tapLifetimeMs;
   }
 
   /** False while the browser still moves to `depth`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
-    return this.depth === entriesBelow();
+    return this.entryNumber === entriesBelow();
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
   syncHistory(): void {
     if (!this.isAtRest) return;
-    const needed = neededDepth();
-    if (needed === 0) setTimeout(() => this.goToFirstEntry(), leaveDelay);
+    const needed = calculateNeededDepth();
+    if (needed === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
     else if (this.canAddEntries) this.addEntriesUpTo(needed);
-    else this.goToEntry(Math.max(this.depth, Math.min(needed, this.highest)));
+    else this.goToEntry(Math.max(this.entryNumber, Math.min(needed, this.highestEntryNumber)));
     this.writeViewName();
   }
 
   private writeViewName(): void {
-    const name = viewport.active?.name;
-    const canWrite = !this.isUnloading && this.isAtRest;
-    if (name && name !== ownHistoryState().view && canWrite) this.write("replaceState", { query: name });
+    const viewName = viewport.active?.name;
+    const canWriteName = !this.isUnloading && this.isAtRest;
+    if (viewName && viewName !== ownHistoryState().view && canWriteName)
+      this.write("replaceState", { query: viewName });
   }
 
   private goToFirstEntry(): void {
-    if (neededDepth() === 0 && this.isAtRest) this.goToEntry(0);
+    if (calculateNeededDepth() === 0 && this.isAtRest) this.goToEntry(0);
   }
 
   private goToEntry(depth: number): void {
-    if (depth === this.depth || this.isUnloading) return;
-    history.go(depth - this.depth);
-    this.depth = depth;
+    if (depth === this.entryNumber || this.isUnloading) return;
+    history.go(depth - this.entryNumber);
+    this.entryNumber = depth;
   }
 
   private addEntriesUpTo(depth: number): void {
-    while (this.depth < depth) this.addEntry({ query: viewport.active?.name });
+    while (this.entryNumber < depth) this.addEntry({ query: viewport.active?.name });
   }
 
-  private addEntry(page: PageState): void {
-    this.depth += 1;
-    this.highest = this.depth;
+  private addEntry(page: HistoryEntry): void {
+    this.entryNumber += 1;
+    this.highestEntryNumber = this.entryNumber;
     this.write("pushState", page);
   }
 
-  private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: PageState): void {
-    const own = { depth: this.depth, view: viewport.active?.name };
+  private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
+    const ownState = { depth: this.entryNumber, view: viewport.active?.name };
     // third-party code may use the same names; earlier versions of the client, to which a server may return, read `own` there
-    history[how]({ ...own, ...state, mobileClient: own }, title, `${location.href.split("#")[0]}#${query}`);
+    history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
   }
 
   /** Third-party code calls this for each place that it shows. After a step back the place has an entry already. */
-  PushState(page: PageState): void {
+  PushState(page: HistoryEntry): void {
     cancelNavigation();
     if (this.canAddEntries && this.isAtRest) this.addEntry(page);
   }
 
-  ReplaceState(page: PageState): void {
+  ReplaceState(page: HistoryEntry): void {
     this.write("replaceState", page);
   }
 
@@ -153,10 +154,10 @@ export class CPageNav {
 }
 
 let nav: CPageNav | undefined;
-export function pageNav(): CPageNav {
+export function getPageNav(): CPageNav {
   nav ??= new CPageNav();
   return nav;
 }
 
 /** Does the same as the phone's own back button. */
-export const goBack = (): void => pageNav().GoPrePage();
+export const goBack = (): void => getPageNav().GoPrePage();

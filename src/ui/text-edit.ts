@@ -10,7 +10,7 @@ export interface TextBox {
   setSelectionRange(start: number, end: number): void;
 }
 
-export interface Pair {
+export interface MarkupOptions {
   txt: TextBox;
   stBeforeStr?: string;
   stEndStr?: string;
@@ -22,7 +22,7 @@ export interface Pair {
 }
 
 const linesOf = (box: TextBox): string[] => box.value.split("\n");
-const plain = (line = ""): string => line.replace(/[\r\n]/g, "");
+const removeLineEnds = (line = ""): string => line.replace(/[\r\n]/g, "");
 
 /** Position of the first character in the caret's line. */
 export const lineStartOf = ({ value, selectionStart: start }: TextBox): number =>
@@ -31,33 +31,34 @@ export const GetSelectText = (box: TextBox): string => box.value.slice(box.selec
 export const GetCursorLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
 export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
-  plain(linesOf(txt)[nRowNumber]);
+  removeLineEnds(linesOf(txt)[nRowNumber]);
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
 /** Returns a pair's markup. `left` and `right` tell whether it must be found on that side; an empty string needn't. */
-function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
-  const left = bDetectLeft && stBeforeStr !== "";
-  const right = bDetectRight && stEndStr !== "";
-  return { before: stBeforeStr, end: stEndStr, left, right };
+function requiredMarkupOf({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
+  const isLeftRequired = bDetectLeft && stBeforeStr !== "";
+  const isRightRequired = bDetectRight && stEndStr !== "";
+  return { before: stBeforeStr, end: stEndStr, left: isLeftRequired, right: isRightRequired };
 }
 
-function isWrapped(text: string, pair: Pair): boolean {
-  const { before, end, left, right } = sides(pair);
+function isWrapped(text: string, pair: MarkupOptions): boolean {
+  const { before, end, left, right } = requiredMarkupOf(pair);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
-export const IsSelectExist = (pair: Pair): boolean => isWrapped(GetSelectText(pair.txt), pair);
-export const IsCursorLineHeadAndEndExist = (pair: Pair): boolean => isWrapped(GetCursorLineCnt(pair.txt), pair);
+export const IsSelectExist = (pair: MarkupOptions): boolean => isWrapped(GetSelectText(pair.txt), pair);
+export const IsCursorLineHeadAndEndExist = (pair: MarkupOptions): boolean =>
+  isWrapped(GetCursorLineCnt(pair.txt), pair);
 
-export function IsOuterExist(pair: Pair & { nFindStart?: number; nFindEnd?: number }): boolean {
-  const { before, end, left, right } = sides(pair);
+export function IsOuterExist(pair: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
+  const { before, end, left, right } = requiredMarkupOf(pair);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = pair.txt;
-  const start = selectionStart - before.length;
-  if (left && (start < 0 || value.slice(start, selectionStart) !== before)) return false;
+  const markupStart = selectionStart - before.length;
+  if (left && (markupStart < 0 || value.slice(markupStart, selectionStart) !== before)) return false;
   if (right && value.slice(selectionEnd, selectionEnd + end.length) !== end) return false;
-  Object.assign(pair, { nFindStart: start, nFindEnd: selectionEnd });
+  Object.assign(pair, { nFindStart: markupStart, nFindEnd: selectionEnd });
   return true;
 }
 
@@ -75,28 +76,28 @@ export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSele
 export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
 
 export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
-  const selected = GetSelectText(txt).split("\n");
-  const first = GetCursorLineIndex(txt);
+  const selectedLines = GetSelectText(txt).split("\n");
+  const firstLineIndex = GetCursorLineIndex(txt);
   return (
     GetSelectText(txt) !== "" &&
-    selected.join("") ===
+    selectedLines.join("") ===
       linesOf(txt)
-        .slice(first, first + selected.length)
+        .slice(firstLineIndex, firstLineIndex + selectedLines.length)
         .join("")
   );
 }
 
 export function IsSelectTextBeforeExistEmptyLine({ txt }: { txt: TextBox }): boolean {
-  const index = GetCursorLineIndex(txt);
-  return index > 0 && plain(linesOf(txt)[index - 1]) === "";
+  const lineIndex = GetCursorLineIndex(txt);
+  return lineIndex > 0 && removeLineEnds(linesOf(txt)[lineIndex - 1]) === "";
 }
 
 export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): boolean {
-  const next = linesOf(txt)[GetCursorLineIndex(txt) + 1];
-  return next !== undefined && plain(next) === "";
+  const nextLine = linesOf(txt)[GetCursorLineIndex(txt) + 1];
+  return nextLine !== undefined && removeLineEnds(nextLine) === "";
 }
 
-export const pixels = (style: string, otherwise = 0): number => Number.parseFloat(style) || otherwise;
+export const parsePixels = (style: string, fallback = 0): number => Number.parseFloat(style) || fallback;
 
 export function SelectText(box: TextBox, start: number, end: number): void {
   box.focus();
@@ -104,7 +105,7 @@ export function SelectText(box: TextBox, start: number, end: number): void {
 }
 
 /** Inserts the text like typed input, because setting `value` would clear the browser's undo history. */
-function typeOver(box: TextBox, start: number, end: number, text: string): boolean {
+function replaceLikeTyping(box: TextBox, start: number, end: number, text: string): boolean {
   if (!globalThis.document?.execCommand) return false;
   SelectText(box, start, end);
   // a hidden text box can't get the focus
@@ -114,8 +115,8 @@ function typeOver(box: TextBox, start: number, end: number, text: string): boole
 
 /** Replaces a part of the text. The caller must set the selection afterwards. */
 export function replaceRange(box: TextBox, start: number, end: number, text: string): void {
-  const value = box.value.slice(0, start) + text + box.value.slice(end);
-  if (value !== box.value && !typeOver(box, start, end, text)) box.value = value;
+  const newValue = box.value.slice(0, start) + text + box.value.slice(end);
+  if (newValue !== box.value && !replaceLikeTyping(box, start, end, text)) box.value = newValue;
 }
 
 export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
@@ -125,31 +126,33 @@ export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: stri
 }
 
 /** Inserts HTML, such as an emoji, at the selection of an editable element; without a selection at its end. */
-function insertMarkup(block: HTMLElement, markup: string): void {
+function insertMarkup(editableElement: HTMLElement, markup: string): void {
   const selection = getSelection();
   const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
-  const piece = document.createRange().createContextualFragment(sanitize(markup));
-  const last = piece.lastChild;
-  block.contentEditable = "false";
-  if (range && last && block.contains(range.commonAncestorContainer)) {
+  const fragment = document.createRange().createContextualFragment(sanitize(markup));
+  const lastNode = fragment.lastChild;
+  editableElement.contentEditable = "false";
+  if (range && lastNode && editableElement.contains(range.commonAncestorContainer)) {
     range.deleteContents();
-    range.insertNode(piece);
-    range.setStartAfter(last);
+    range.insertNode(fragment);
+    range.setStartAfter(lastNode);
     range.collapse(true);
   } else {
-    block.append(piece);
+    editableElement.append(fragment);
   }
-  block.contentEditable = "true";
+  editableElement.contentEditable = "true";
   selection?.removeAllRanges();
-  if (range && last && block.contains(range.commonAncestorContainer)) selection?.addRange(range);
+  if (range && lastNode && editableElement.contains(range.commonAncestorContainer)) selection?.addRange(range);
 }
 
-export function InsertStrByCursor(o: InsertOptions | { txt: HTMLElement; stInsertStr: string; bIsDiv: true }): void {
+export function InsertStrByCursor(
+  o: InsertTextOptions | { txt: HTMLElement; stInsertStr: string; bIsDiv: true },
+): void {
   if (o.bIsDiv) insertMarkup(o.txt, o.stInsertStr);
   else insertText(o);
 }
 
-interface InsertOptions {
+interface InsertTextOptions {
   txt: TextBox;
   stInsertStr: string;
   bIsDiv?: false;
@@ -159,76 +162,77 @@ interface InsertOptions {
   nRightSelectAdj?: number;
 }
 
-function insertText(o: InsertOptions): void {
+function insertText(o: InsertTextOptions): void {
   const { txt, bNeedAddPrefixSpace, bSelectInsertStr = true, nLeftSelectAdj = 0, nRightSelectAdj = 0 } = o;
   const { selectionStart: start, selectionEnd: end, value } = txt;
-  const needsBlank = bNeedAddPrefixSpace && start > 0 && !/[\r\n]/.test(value[start - 1]!);
-  const text = (needsBlank ? " " : "") + o.stInsertStr;
-  replaceRange(txt, start, end, text);
-  const last = start + text.length + nRightSelectAdj;
-  SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : last, last);
+  const needsSpace = bNeedAddPrefixSpace && start > 0 && !/[\r\n]/.test(value[start - 1]!);
+  const insertedText = (needsSpace ? " " : "") + o.stInsertStr;
+  replaceRange(txt, start, end, insertedText);
+  const selectionEnd = start + insertedText.length + nRightSelectAdj;
+  SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : selectionEnd, selectionEnd);
 }
 
 /**
  * Changes the line of the caret. Afterwards selects the text from the old caret position to `last`, unless
  * `bSelectInsertStr` is false.
- * @param last position in the whole text
+ * @param selectionEnd position in the whole text
  */
-function changeLine(pair: Pair, change: (line: string) => string, last: number): void {
+function changeLine(pair: MarkupOptions, change: (line: string) => string, selectionEnd: number): void {
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = pair;
-  const first = txt.selectionStart + nLeftSelectAdj;
+  const newSelectionStart = txt.selectionStart + nLeftSelectAdj;
   const lineStart = lineStartOf(txt);
   const line = linesOf(txt)[GetCursorLineIndex(txt)]!;
   replaceRange(txt, lineStart, lineStart + line.length, change(line));
-  SelectText(txt, first, bSelectInsertStr ? last + nRightSelectAdj : first);
+  SelectText(txt, newSelectionStart, bSelectInsertStr ? selectionEnd + nRightSelectAdj : newSelectionStart);
 }
 
-export function InsertLineHeadAndEnd(pair: Pair): void {
+export function InsertLineHeadAndEnd(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "" } = pair;
   changeLine(pair, (line) => stBeforeStr + line + stEndStr, txt.selectionEnd + stBeforeStr.length + stEndStr.length);
 }
 
-export function RemoveLineHeadAndEnd(pair: Pair): void {
+export function RemoveLineHeadAndEnd(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = pair;
-  const withoutBoth = (line: string) => {
+  const removeMarkup = (line: string) => {
     const rest = line.slice(stBeforeStr.length);
-    const end = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
-    return end < 0 ? rest : rest.slice(0, end);
+    const endIndex = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
+    return endIndex < 0 ? rest : rest.slice(0, endIndex);
   };
-  changeLine(pair, withoutBoth, txt.selectionEnd + nLeftSelectAdj);
+  changeLine(pair, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
 }
 
 /** Lets a text box grow with its content. Its initial height is the minimum. */
 export function TextAreaAutoHeight(
-  box: HTMLTextAreaElement,
+  textArea: HTMLTextAreaElement,
   extra = 10,
   maximum?: number,
 ): { fnAutoHeight: () => void } {
-  const style = getComputedStyle(box);
-  const least = pixels(style.height, 100);
-  const padding = style.boxSizing === "border-box" ? 0 : pixels(style.paddingTop) + pixels(style.paddingBottom);
-  let height = least;
-  let length = -1;
-  box.style.resize = "none";
+  const style = getComputedStyle(textArea);
+  const minHeight = parsePixels(style.height, 100);
+  const padding =
+    style.boxSizing === "border-box" ? 0 : parsePixels(style.paddingTop) + parsePixels(style.paddingBottom);
+  let height = minHeight;
+  let lastTextLength = -1;
+  textArea.style.resize = "none";
   const fnAutoHeight = () => {
-    if (box.value.length === length) return;
-    length = box.value.length;
-    const scroller = scrollerOf(box) ?? document.scrollingElement;
-    const top = scroller?.scrollTop ?? 0;
-    const before = height;
-    height = least;
-    box.style.height = `${least}px`;
-    const needed = box.scrollHeight;
-    if (needed > least) {
-      const isTooTall = maximum !== undefined && needed > maximum;
-      height = (isTooTall ? maximum : needed) - padding + extra;
-      box.style.height = `${height}px`;
-      box.style.overflowY = isTooTall ? "auto" : "hidden";
+    if (textArea.value.length === lastTextLength) return;
+    lastTextLength = textArea.value.length;
+    const scroller = scrollerOf(textArea) ?? document.scrollingElement;
+    const scrollTop = scroller?.scrollTop ?? 0;
+    const previousHeight = height;
+    height = minHeight;
+    textArea.style.height = `${minHeight}px`;
+    const neededHeight = textArea.scrollHeight;
+    if (neededHeight > minHeight) {
+      const isTooTall = maximum !== undefined && neededHeight > maximum;
+      height = (isTooTall ? maximum : neededHeight) - padding + extra;
+      textArea.style.height = `${height}px`;
+      textArea.style.overflowY = isTooTall ? "auto" : "hidden";
     }
     // keep the line with the caret in view
-    if (scroller && document.activeElement === box) scroller.scrollTop = top + height - before;
+    if (scroller && document.activeElement === textArea) scroller.scrollTop = scrollTop + height - previousHeight;
   };
-  for (const event of ["input", "change", "focus"]) box.addEventListener(event, fnAutoHeight);
+  for (const event of ["input", "change", "focus"]) textArea.addEventListener(event, fnAutoHeight);
   fnAutoHeight();
   return { fnAutoHeight };
 }

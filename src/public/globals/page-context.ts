@@ -12,7 +12,7 @@ import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
 import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
-import { pageNav } from "../../ui/page-nav.ts";
+import { getPageNav } from "../../ui/page-nav.ts";
 import { getPicViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "../../workflow/model/approve-path.ts";
@@ -81,7 +81,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
   const implGlobal = {
     ...context,
     ggDAYS_IN_MONTH,
-    GetPageNav: pageNav,
+    GetPageNav: getPageNav,
     GetInfoPageTip: () => pageTip,
     GetPicViewer: getPicViewer,
     ctlMobileApp: new CMobileAppCtl(),

@@ -5,7 +5,7 @@ import { screens } from "../../app/screens.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { usePageLayer } from "../../ui/menu-layer.ts";
-import { pageNav } from "../../ui/page-nav.ts";
+import { getPageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { exposeAllGlobals } from "./all-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
@@ -169,7 +169,7 @@ it("back closes a third-party layer over the page, also after a layer of the cli
     IsShowCustErrorLayer: () => true,
     HideCustErrorLayer,
   });
-  pageNav().GoPrePage();
+  getPageNav().GoPrePage();
   expect(HideCustErrorLayer).toHaveBeenCalledOnce();
 });
 

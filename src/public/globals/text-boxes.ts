@@ -3,8 +3,8 @@ import {
   GetSelectText,
   IsExistSelectText,
   IsMultiLineExistSelectText,
-  type Pair,
-  pixels,
+  type MarkupOptions,
+  parsePixels,
   replaceRange,
   SelectText,
   TextAreaAutoHeight,
@@ -29,8 +29,8 @@ export function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeigh
   top: number;
 } {
   const style = getComputedStyle(options.txt);
-  const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
-  const lineWidth = Math.max(size, pixels(style.width) - 2 * padding);
+  const [size, padding] = [parsePixels(style.fontSize, 16), parsePixels(style.paddingLeft)];
+  const lineWidth = Math.max(size, parsePixels(style.width) - 2 * padding);
   const lineWidths = options.txt.value
     .slice(0, options.txt.selectionStart)
     .split("\n")
@@ -42,7 +42,7 @@ export function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeigh
   );
   return {
     left: padding + (lastLineWidth % lineWidth),
-    top: rowCount * pixels(style.lineHeight, options.nLineHeight ?? 20),
+    top: rowCount * parsePixels(style.lineHeight, options.nLineHeight ?? 20),
   };
 }
 
@@ -65,7 +65,7 @@ export function InsertStr(box: TextBox, text: string, position = box.selectionSt
   box.value = box.value.slice(0, position) + text + box.value.slice(position);
 }
 
-export function InsertStrBySelectText(pair: Pair): void {
+export function InsertStrBySelectText(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
   const { selectionStart: start, selectionEnd: end } = txt;
   const text = stBeforeStr + GetSelectText(txt) + stEndStr;

@@ -22,7 +22,7 @@ import { escapeHtml } from "../../core/text.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { retryFailedViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
-import { goBack, pageNav } from "../../ui/page-nav.ts";
+import { getPageNav, goBack } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
 import { startDeviceIfNative } from "../boot/phone.ts";
@@ -67,7 +67,7 @@ function showStartError(text: string): void {
     dismissed: reload,
   });
   // makes "back" close the box if the page was reloaded while a view was open
-  pageNav();
+  getPageNav();
 }
 
 /** Returns the failure's English text. */
@@ -126,7 +126,7 @@ export async function launch(): Promise<void> {
   if (!(await readUser())) return;
   watchAccountChange();
   const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
-  pageNav().ReplaceState({ title: "Main", query: "Main" });
+  getPageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
   writeLocalStorage("locale", GetLocale());
@@ -205,5 +205,5 @@ async function startBackgroundWork(
   );
   // the views of modules register the request types that restored requests need
   await unsavedInput.restore(Promise.all([requests, controllers.workflow.requestTypesLoaded]));
-  pageNav().syncHistory();
+  getPageNav().syncHistory();
 }

@@ -5,7 +5,7 @@ import type { MessagePanelParts } from "../../messaging/create-panel.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
-import { pageNav } from "../../ui/page-nav.ts";
+import { getPageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -17,7 +17,7 @@ import type { SettingPanel } from "./settings.ts";
 export class MainApp {
   readonly iMain: MainPanel;
   /** Lets third-party modules add entries to the browser's history. */
-  readonly iPageNav = pageNav();
+  readonly iPageNav = getPageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;

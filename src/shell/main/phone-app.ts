@@ -11,7 +11,7 @@ import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import { exposeAppNative } from "../../public/globals/app-native.ts";
-import { pageNav } from "../../ui/page-nav.ts";
+import { getPageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";
 import "./phone-app.css";
 import type { MainApp } from "./main-app.ts";
@@ -57,7 +57,7 @@ function handleTaps({ workflow }: Controllers): void {
 }
 
 export async function startBackgroundWork(app: MainApp, controllers: Controllers): Promise<void> {
-  exposeGlobals({ appNative: { iPageNav: pageNav() } });
+  exposeGlobals({ appNative: { iPageNav: getPageNav() } });
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
