@@ -111,26 +111,26 @@ export async function showUploadError(text: string): Promise<void> {
 export const shouldUsePhonePicker = ({ useBrowserDialog }: SendOptions): boolean =>
   phone() !== null && !useBrowserDialog;
 
-async function postFile(file: File, url: string, token: string, o: SendOptions): Promise<UploadResponse> {
+async function postFile(file: File, url: string, token: string, options: SendOptions): Promise<UploadResponse> {
   try {
     // throws if the file has been deleted since it was chosen: the request would only fail without a reason
     await file.slice(0, 1).arrayBuffer();
     const body = new FormData();
-    body.append(shouldUsePhonePicker(o) ? "file" : "fileupload", file, o.makeFileName?.() ?? file.name);
-    const request = { method: "POST", url: serverUrl(url), headers: { ...o.headers, "X-Token": token }, body };
+    body.append(shouldUsePhonePicker(options) ? "file" : "fileupload", file, options.makeFileName?.() ?? file.name);
+    const request = { method: "POST", url: serverUrl(url), headers: { ...options.headers, "X-Token": token }, body };
     return toUploadResponse(await sendInSession(() => request));
   } catch (error) {
     return { success: false, stErrorDisInfo: String(error) };
   }
 }
 
-export function makeSendFile(file: File, url: string, o: SendOptions = {}): SendFile {
+export function makeSendFile(file: File, url: string, options: SendOptions = {}): SendFile {
   // all tries have the same token, because the server may have stored the file although its response got lost
-  const token = o.token ?? makeToken();
+  const token = options.token ?? makeToken();
   return async () => {
-    const response = await postFile(addMissingType(file), url, token, o);
+    const response = await postFile(addMissingType(file), url, token, options);
     if (response.success) return response.iResObj;
-    await (o.showError ?? showUploadError)(response.stErrorDisInfo);
+    await (options.showError ?? showUploadError)(response.stErrorDisInfo);
     return null;
   };
 }

@@ -11,7 +11,7 @@ interface ConversationSource {
   hasMore(): boolean;
   /** Makes the next `load` start with the first page. */
   startOver(): void;
-  load(o: RequestOptions): Promise<Result<unknown>>;
+  load(options: RequestOptions): Promise<Result<unknown>>;
 }
 
 const [maxRows, pageSize] = [100, 20];
@@ -29,8 +29,8 @@ export class ConversationList {
   });
   private readonly visibleRows = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
   private readonly enqueue = makeSerialQueue();
-  private readonly reload = refreshWithRetry((o: LoadOptions, isAgain) =>
-    this.enqueue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : o, isAgain)),
+  private readonly reload = refreshWithRetry((options: LoadOptions, isAgain) =>
+    this.enqueue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : options, isAgain)),
   );
 
   constructor(source: ConversationSource, isReady = false) {
@@ -70,13 +70,15 @@ export class ConversationList {
   keyOf = ({ stId }: CConJ): string => stId;
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
-  async load(o: LoadOptions = {}): Promise<boolean> {
-    const { bOk } = await (isLoadOfMoreRows(o) ? this.enqueue(() => this.loadOrScroll(o)) : this.reload(o));
+  async load(options: LoadOptions = {}): Promise<boolean> {
+    const { bOk } = await (isLoadOfMoreRows(options)
+      ? this.enqueue(() => this.loadOrScroll(options))
+      : this.reload(options));
     return bOk;
   }
 
-  loadQuietly(o: LoadOptions): void {
-    void this.load({ ...o, bShowLoadMask: false });
+  loadQuietly(options: LoadOptions): void {
+    void this.load({ ...options, bShowLoadMask: false });
   }
 
   /** Reloads and scrolls to the top. */
@@ -87,24 +89,24 @@ export class ConversationList {
   }
 
   /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
-  private async loadOrScroll(o: LoadOptions, isAgain = isLoadOfMoreRows(o)): Promise<RetryResult> {
+  private async loadOrScroll(options: LoadOptions, isAgain = isLoadOfMoreRows(options)): Promise<RetryResult> {
     const { countAbove } = this;
-    const { bIsTopLoad = false, bIsBottomLoad = false } = o;
+    const { bIsTopLoad = false, bIsBottomLoad = false } = options;
     const isAlreadyLoaded = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
-    const response = isAlreadyLoaded ? { bOk: true } : await this.requestRows(o, isAgain);
+    const response = isAlreadyLoaded ? { bOk: true } : await this.requestRows(options, isAgain);
     if (!response.bOk) return response;
     if (bIsBottomLoad) this.state.countAbove = Math.min(countAbove + pageSize, this.maxAbove);
     if (bIsTopLoad) this.state.countAbove = Math.max(0, countAbove - pageSize);
     return response;
   }
 
-  private async requestRows(o: LoadOptions, isAgain: boolean): Promise<RetryResult> {
-    if (!o.bIsBottomLoad) this.source.startOver();
-    const response = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
-    const isUserWaiting = o.bShowLoadMask !== false;
+  private async requestRows(options: LoadOptions, isAgain: boolean): Promise<RetryResult> {
+    if (!options.bIsBottomLoad) this.source.startOver();
+    const response = await this.source.load({ bShowLoadMask: options.bShowLoadMask });
+    const isUserWaiting = options.bShowLoadMask !== false;
     if (response.bOk) Object.assign(this.state, { ready: true, failed: null });
     // the first failure of an automatic refresh shows no error, because the automatic retry usually succeeds
-    else if (isUserWaiting || isAgain || response.isFinal || !this.ready) this.state.failed = o;
+    else if (isUserWaiting || isAgain || response.isFinal || !this.ready) this.state.failed = options;
     if (!response.bOk && isUserWaiting) showFailure("err.im.loadconj", response);
     return response;
   }

@@ -74,7 +74,7 @@ export abstract class ConversationRequests extends ConversationStore {
       paging.nextOffset = nOffset + rows.length;
       paging.localRowCount = this.lists[listName].length - paging.nextOffset;
     });
-    return (o, ...rest) => requestPage({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...o }, ...rest);
+    return (options, ...rest) => requestPage({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...options }, ...rest);
   }
 
   private applyPage(
@@ -115,13 +115,13 @@ export abstract class ConversationRequests extends ConversationStore {
     return [...rowsAbove, ...newRows, ...rowsBelow];
   }
 
-  RetriveConJs: Operation<[o?: RequestOptions]> = (o = {}, ...rest) =>
-    this.makeListRequest("POST GetConJs", "recent")(o, ...rest);
-  RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (o, ...rest) =>
-    this.makeListRequest("POST GetConJs", "audit")(o, ...rest);
-  RetriveHistoryConJs: Operation<[o?: RequestOptions & { nOffset?: number }]> = (o = {}, ...rest) => {
+  RetriveConJs: Operation<[o?: RequestOptions]> = (options = {}, ...rest) =>
+    this.makeListRequest("POST GetConJs", "recent")(options, ...rest);
+  RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (options, ...rest) =>
+    this.makeListRequest("POST GetConJs", "audit")(options, ...rest);
+  RetriveHistoryConJs: Operation<[o?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
     this.pagingByList.history.startOver();
-    return this.makeListRequest("POST GetHistoryConJs", "history")(o, ...rest);
+    return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
 
   CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMore;
@@ -155,10 +155,10 @@ export abstract class ConversationRequests extends ConversationStore {
   );
   /** Asks whether the user has a conversation with a person or group. The callback gets (value, bOk, …). */
   IsConJExist = (
-    o: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
+    options: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
     fnCb?: Callback | null,
     scope?: unknown,
-  ) => this.requestExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
+  ) => this.requestExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly refreshNewestCounts = refreshWithRetry(() => {

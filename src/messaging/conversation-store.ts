@@ -125,19 +125,19 @@ export abstract class ConversationStore extends Service {
     );
   }
 
-  UpdateConJInfo(o: GroupUpdate & { stConJId: ConversationId }): void {
-    const conversation = this.GetConJById(o.stConJId);
+  UpdateConJInfo(options: GroupUpdate & { stConJId: ConversationId }): void {
+    const conversation = this.GetConJById(options.stConJId);
     if (!conversation) return;
-    const currentMemberIds = o.stMembers === undefined ? conversation.gnMembers : parseIds(o.stMembers);
-    const removedIds = parseIds(o.stRemoveMembers ?? "");
-    const newMemberIds = [...currentMemberIds, ...parseIds(o.stAddMembers ?? "")].filter(
+    const currentMemberIds = options.stMembers === undefined ? conversation.gnMembers : parseIds(options.stMembers);
+    const removedIds = parseIds(options.stRemoveMembers ?? "");
+    const newMemberIds = [...currentMemberIds, ...parseIds(options.stAddMembers ?? "")].filter(
       (id) => !removedIds.includes(id),
     );
-    const leaderId = o.nLeader ?? conversation.nGrpLeader;
+    const leaderId = options.nLeader ?? conversation.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
     if (currentMemberIds.length > 0)
       conversation.setMembers(newMemberIds, removedIds.includes(leaderId) ? 0 : leaderId);
-    conversation.stName = o.stGrpName ?? conversation.stName;
+    conversation.stName = options.stGrpName ?? conversation.stName;
     this.groupChangeCount += 1;
     conversation.lastGroupChange = this.groupChangeCount;
   }

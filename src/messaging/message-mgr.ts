@@ -56,8 +56,8 @@ export class CInstantMessageMgr extends ConversationRequests {
   // ---- messages ----
 
   /** Loads the latest messages. Keeps messages that arrived while the request was in flight, and failed ones. */
-  RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (o, ...rest) => {
-    const conversationId = String(o.stConJId);
+  RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (options, ...rest) => {
+    const conversationId = String(options.stConJId);
     const earlierMessages = new Set(this.GetConJMsgs(conversationId));
     const { unreadCount } = this.findRecent(conversationId) ?? new CConJ(conversationId);
     const requestMessages = this.request("POST GetMsgs", requestColumns.messages, (response) => {
@@ -67,7 +67,7 @@ export class CInstantMessageMgr extends ConversationRequests {
       this.replaceMessages(conversation, page, earlierMessages);
       this.updateCounts(conversation, page, unreadCount);
     });
-    return requestMessages({ ...o, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
+    return requestMessages({ ...options, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
@@ -108,19 +108,23 @@ export class CInstantMessageMgr extends ConversationRequests {
       return messages;
     },
   );
-  RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (o, ...rest) =>
-    this.requestHistoryPage({ ...o, stConJId: String(o.stConJId) }, ...rest);
+  RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (options, ...rest) =>
+    this.requestHistoryPage({ ...options, stConJId: String(options.stConJId) }, ...rest);
   RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
 
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
-  GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConversationId }) {
-    const messages = o.bIsFromHistory ? this.lastHistoryPage : this.GetConJMsgs(o.stConJId);
+  GetConJMsgPicsAndActivePicIndex(options: {
+    bIsFromHistory?: boolean;
+    stActiveAttId: string;
+    stConJId: ConversationId;
+  }) {
+    const messages = options.bIsFromHistory ? this.lastHistoryPage : this.GetConJMsgs(options.stConJId);
     const attachmentIds = messages.filter((one) => kindOf(one) === "picture").map(({ attachmentId }) => attachmentId);
     const pictures = attachmentIds.map((id) => ({ src: attachmentUrl(id) }));
-    return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(o.stActiveAttId)) };
+    return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(options.stActiveAttId)) };
   }
 
   private readonly requestSending = this.request("POST SendTxt", requestColumns.text, {
@@ -130,12 +134,12 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   /** Returns a message even if sending fails. To retry, pass the same token: the server then creates no second message. */
   async SendTxt(
-    o: { nFrom: number; stConJId: ConversationId; stMsg: string; stToken?: string },
+    options: { nFrom: number; stConJId: ConversationId; stMsg: string; stToken?: string },
     fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
     scope?: unknown,
   ): Promise<{ iMsg: CImMsg; response: Result<unknown> }> {
-    const { nFrom, stMsg, stToken = makeToken() } = o;
-    const conversationId = String(o.stConJId);
+    const { nFrom, stMsg, stToken = makeToken() } = options;
+    const conversationId = String(options.stConJId);
     const response = await this.requestSending({ stConJId: conversationId, stMsg, stToken, bShowLoadMask: false });
     const { stId, stSent } = response.bOk ? response.value : { stId: makeToken(), stSent: "" };
     const newMessage = new CImMsg(stId, new CConfig());
@@ -151,16 +155,16 @@ export class CInstantMessageMgr extends ConversationRequests {
   }
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
-  AckConj: Operation<[{ stConJId: ConversationId }]> = (o, ...rest) => {
-    const countAtRequest = this.findRecent(o.stConJId)?.unreadCount;
+  AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
+    const countAtRequest = this.findRecent(options.stConJId)?.unreadCount;
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
-      const conversation = this.findRecent(o.stConJId);
+      const conversation = this.findRecent(options.stConJId);
       if (conversation && countAtRequest)
         conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(
           countAtRequest,
           response.ReadQWord("", "Time"),
         );
     });
-    return sendAcknowledgement({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
+    return sendAcknowledgement({ stConJId: String(options.stConJId), bShowLoadMask: false }, ...rest);
   };
 }

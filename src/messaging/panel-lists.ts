@@ -37,11 +37,11 @@ export class PanelLists {
       rows: () => manager.lists.audit,
       hasMore: manager.CanLoadAuditConJ,
       startOver: manager.ClearAuditConJCache,
-      load: async (o: RequestOptions): Promise<Result<unknown>> =>
+      load: async (options: RequestOptions): Promise<Result<unknown>> =>
         // 0 if the user has cleared the search while a retry was pending: there is nothing to load
         this.auditedUserId === 0
           ? { bOk: true, value: null }
-          : manager.RetriveAuditUserConJs({ ...o, nAsUID: this.auditedUserId }),
+          : manager.RetriveAuditUserConJs({ ...options, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
     this.auditList = new ConversationList(auditSource, true);

@@ -122,8 +122,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contactSearch, this.lists.auditSearch]) field.DisabledTxt(isDisabled);
   };
-  GetConJName = (id: ConversationId, o?: NameOptions): string =>
-    this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...o });
+  GetConJName = (id: ConversationId, options?: NameOptions): string =>
+    this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...options });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
     this.state.showsEmoji = false;
@@ -159,10 +159,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   // ---- lists ----
 
-  LoadSessionConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.recentList, queue, o);
-  LoadAuditUserConJ = (queue?: TaskQueue, o?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.auditList, queue, o);
+  LoadSessionConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.lists.recentList, queue, options);
+  LoadAuditUserConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.lists.auditList, queue, options);
 
   private async loadList(
     list: ConversationList,

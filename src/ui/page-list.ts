@@ -67,8 +67,8 @@ export class PageList<R> {
   private isStale = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshFirstPage = refreshWithRetry(
-    ([o, onFailure]: [LoadOptions, OnFailure], isAgain) =>
-      this.startLoad(isAgain ? withoutLoadMask : o, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
+    ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
+      this.startLoad(isAgain ? withoutLoadMask : options, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
     () => this.isAtTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
@@ -104,24 +104,24 @@ export class PageList<R> {
   keyOf = (row: R): string => this.source.id(row);
 
   /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
-  load(o: LoadOptions = {}): Promise<boolean> {
-    return this.loadOrRefresh(o, (response) => {
-      this.offerRetry(o);
+  load(options: LoadOptions = {}): Promise<boolean> {
+    return this.loadOrRefresh(options, (response) => {
+      this.offerRetry(options);
       this.source.failed(response);
     });
   }
 
   /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
-  loadQuietly(o: LoadOptions): void {
-    const quietOptions = { ...o, ...withoutLoadMask };
+  loadQuietly(options: LoadOptions): void {
+    const quietOptions = { ...options, ...withoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
     void this.loadOrRefresh(
       quietOptions,
-      ({ isFinal }) => (isFinal || isLoadOfMoreRows(o) || !this.ready) && this.offerRetry(quietOptions),
+      ({ isFinal }) => (isFinal || isLoadOfMoreRows(options) || !this.ready) && this.offerRetry(quietOptions),
     );
   }
-  private offerRetry(o: LoadOptions): void {
-    this.state.failed = o;
+  private offerRetry(options: LoadOptions): void {
+    this.state.failed = options;
   }
 
   /** For a refresh button: also scrolls to the top, where the newest rows are. */
@@ -146,30 +146,34 @@ export class PageList<R> {
     if (isAtTop && this.isStale) this.loadQuietly({});
   }
 
-  private async loadOrRefresh(o: LoadOptions, onFailure: OnFailure): Promise<boolean> {
-    const { bOk } = await (isLoadOfMoreRows(o)
-      ? (this.runningLoad ?? this.startLoad(o, onFailure))
-      : this.refreshFirstPage([o, onFailure]));
+  private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
+    const { bOk } = await (isLoadOfMoreRows(options)
+      ? (this.runningLoad ?? this.startLoad(options, onFailure))
+      : this.refreshFirstPage([options, onFailure]));
     return bOk;
   }
 
-  private startLoad(o: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
-    if (!isLoadOfMoreRows(o)) {
+  private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
+    if (!isLoadOfMoreRows(options)) {
       this.isLatestRefresh = this.latestRefresh.start();
       this.isStale = false;
     }
-    const newLoad = this.requestRows(o, onFailure, this.isLatestRefresh).finally(() => {
+    const newLoad = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
       if (this.runningLoad === newLoad) this.runningLoad = null;
     });
     this.runningLoad = newLoad;
     return newLoad;
   }
 
-  private async requestRows(o: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
-    const { bIsTopLoad: isAbove = false, bIsBottomLoad: isBelow = false } = o;
-    const response = await (isAbove ? this.loadAbove(o) : isBelow ? this.loadBelow(o) : this.loadRange(0, pageSize, o));
+  private async requestRows(options: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
+    const { bIsTopLoad: isAbove = false, bIsBottomLoad: isBelow = false } = options;
+    const response = await (isAbove
+      ? this.loadAbove(options)
+      : isBelow
+        ? this.loadBelow(options)
+        : this.loadRange(0, pageSize, options));
     if (!isLatest()) return this.runningLoad ?? response;
-    this.isStale ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(o);
+    this.isStale ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
     return response;
@@ -186,26 +190,26 @@ export class PageList<R> {
   }
 
   /** Loads more pages until they overlap the current rows: new rows at the head of the list may have pushed these down. */
-  private async loadAbove(o: LoadOptions): Promise<PageRange<R> | Failure> {
+  private async loadAbove(options: LoadOptions): Promise<PageRange<R> | Failure> {
     const { countAbove } = this.state;
     const offset = Math.max(0, countAbove - pageSize);
-    let range = await this.loadRange(offset, countAbove - offset + 1, o);
+    let range = await this.loadRange(offset, countAbove - offset + 1, options);
     while (range.bOk && range.isFull && !this.overlapsCurrentRows(range.pages)) {
       const { pages } = range;
-      const nextRange = await this.loadRange(offset + pages.flat().length, pageSize, o);
+      const nextRange = await this.loadRange(offset + pages.flat().length, pageSize, options);
       range = nextRange.bOk ? { ...nextRange, offset, pages: [...pages, ...nextRange.pages] } : nextRange;
     }
     return range;
   }
 
   /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
-  private async loadBelow(o: LoadOptions): Promise<PageRange<R> | Failure> {
+  private async loadBelow(options: LoadOptions): Promise<PageRange<R> | Failure> {
     const { countAbove, rows } = this.state;
-    let range = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, o);
+    let range = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, options);
     while (range.bOk && range.offset > 0 && !this.overlapsCurrentRows(range.pages)) {
       const { pages, isFull, offset } = range;
       const startOffset = Math.max(0, offset - pageSize);
-      const rangeBefore = await this.loadRange(startOffset, offset - startOffset, o);
+      const rangeBefore = await this.loadRange(startOffset, offset - startOffset, options);
       range = rangeBefore.bOk ? { ...rangeBefore, isFull, pages: [...rangeBefore.pages, ...pages] } : rangeBefore;
     }
     return range;

@@ -42,31 +42,39 @@ function requiredMarkupOf({ stBeforeStr = "", stEndStr = "", bDetectLeft = true,
   return { before: stBeforeStr, end: stEndStr, left: isLeftRequired, right: isRightRequired };
 }
 
-function isWrapped(text: string, pair: MarkupOptions): boolean {
-  const { before, end, left, right } = requiredMarkupOf(pair);
+function isWrapped(text: string, markup: MarkupOptions): boolean {
+  const { before, end, left, right } = requiredMarkupOf(markup);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
-export const IsSelectExist = (pair: MarkupOptions): boolean => isWrapped(GetSelectText(pair.txt), pair);
-export const IsCursorLineHeadAndEndExist = (pair: MarkupOptions): boolean =>
-  isWrapped(GetCursorLineCnt(pair.txt), pair);
+export const IsSelectExist = (markup: MarkupOptions): boolean => isWrapped(GetSelectText(markup.txt), markup);
+export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
+  isWrapped(GetCursorLineCnt(markup.txt), markup);
 
-export function IsOuterExist(pair: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
-  const { before, end, left, right } = requiredMarkupOf(pair);
+export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
+  const { before, end, left, right } = requiredMarkupOf(markup);
   if (before + end === "") return false;
-  const { value, selectionStart, selectionEnd } = pair.txt;
+  const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
   if (left && (markupStart < 0 || value.slice(markupStart, selectionStart) !== before)) return false;
   if (right && value.slice(selectionEnd, selectionEnd + end.length) !== end) return false;
-  Object.assign(pair, { nFindStart: markupStart, nFindEnd: selectionEnd });
+  Object.assign(markup, { nFindStart: markupStart, nFindEnd: selectionEnd });
   return true;
 }
 
-export function IsWholeLineSelect(o: { txt: TextBox; stExcludeHeadStr?: string; bUseExclude?: boolean }): boolean {
-  const [line, selected, head] = [GetCursorLineCnt(o.txt), GetSelectText(o.txt), o.stExcludeHeadStr ?? ""];
+export function IsWholeLineSelect(options: {
+  txt: TextBox;
+  stExcludeHeadStr?: string;
+  bUseExclude?: boolean;
+}): boolean {
+  const [line, selected, head] = [
+    GetCursorLineCnt(options.txt),
+    GetSelectText(options.txt),
+    options.stExcludeHeadStr ?? "",
+  ];
   if (selected === line) return true;
   if (!line.startsWith(head) || line.slice(head.length) !== selected) return false;
-  o.bUseExclude = true;
+  options.bUseExclude = true;
   return true;
 }
 
@@ -146,10 +154,10 @@ function insertMarkup(editableElement: HTMLElement, markup: string): void {
 }
 
 export function InsertStrByCursor(
-  o: InsertTextOptions | { txt: HTMLElement; stInsertStr: string; bIsDiv: true },
+  options: InsertTextOptions | { txt: HTMLElement; stInsertStr: string; bIsDiv: true },
 ): void {
-  if (o.bIsDiv) insertMarkup(o.txt, o.stInsertStr);
-  else insertText(o);
+  if (options.bIsDiv) insertMarkup(options.txt, options.stInsertStr);
+  else insertText(options);
 }
 
 interface InsertTextOptions {
@@ -162,11 +170,11 @@ interface InsertTextOptions {
   nRightSelectAdj?: number;
 }
 
-function insertText(o: InsertTextOptions): void {
-  const { txt, bNeedAddPrefixSpace, bSelectInsertStr = true, nLeftSelectAdj = 0, nRightSelectAdj = 0 } = o;
+function insertText(options: InsertTextOptions): void {
+  const { txt, bNeedAddPrefixSpace, bSelectInsertStr = true, nLeftSelectAdj = 0, nRightSelectAdj = 0 } = options;
   const { selectionStart: start, selectionEnd: end, value } = txt;
   const needsSpace = bNeedAddPrefixSpace && start > 0 && !/[\r\n]/.test(value[start - 1]!);
-  const insertedText = (needsSpace ? " " : "") + o.stInsertStr;
+  const insertedText = (needsSpace ? " " : "") + options.stInsertStr;
   replaceRange(txt, start, end, insertedText);
   const selectionEnd = start + insertedText.length + nRightSelectAdj;
   SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : selectionEnd, selectionEnd);
@@ -177,8 +185,8 @@ function insertText(o: InsertTextOptions): void {
  * `bSelectInsertStr` is false.
  * @param selectionEnd position in the whole text
  */
-function changeLine(pair: MarkupOptions, change: (line: string) => string, selectionEnd: number): void {
-  const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = pair;
+function changeLine(markup: MarkupOptions, change: (line: string) => string, selectionEnd: number): void {
+  const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = markup;
   const newSelectionStart = txt.selectionStart + nLeftSelectAdj;
   const lineStart = lineStartOf(txt);
   const line = linesOf(txt)[GetCursorLineIndex(txt)]!;
@@ -186,19 +194,19 @@ function changeLine(pair: MarkupOptions, change: (line: string) => string, selec
   SelectText(txt, newSelectionStart, bSelectInsertStr ? selectionEnd + nRightSelectAdj : newSelectionStart);
 }
 
-export function InsertLineHeadAndEnd(pair: MarkupOptions): void {
-  const { txt, stBeforeStr = "", stEndStr = "" } = pair;
-  changeLine(pair, (line) => stBeforeStr + line + stEndStr, txt.selectionEnd + stBeforeStr.length + stEndStr.length);
+export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
+  const { txt, stBeforeStr = "", stEndStr = "" } = markup;
+  changeLine(markup, (line) => stBeforeStr + line + stEndStr, txt.selectionEnd + stBeforeStr.length + stEndStr.length);
 }
 
-export function RemoveLineHeadAndEnd(pair: MarkupOptions): void {
-  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = pair;
+export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = markup;
   const removeMarkup = (line: string) => {
     const rest = line.slice(stBeforeStr.length);
     const endIndex = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
     return endIndex < 0 ? rest : rest.slice(0, endIndex);
   };
-  changeLine(pair, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
+  changeLine(markup, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
 }
 
 /** Lets a text box grow with its content. Its initial height is the minimum. */
