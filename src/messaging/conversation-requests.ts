@@ -59,7 +59,10 @@ export abstract class ConversationRequests extends ConversationStore {
    * Returns an operation that loads the next page of a list. A reload requests as many rows as are loaded, so that users who
    * have scrolled down keep them.
    */
-  private makeListRequest(call: string, listName: ListName): Operation<[o: RequestOptions & { nAsUID?: number }]> {
+  private makeListRequest(
+    call: string,
+    listName: ListName,
+  ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
     const paging = this.pagingByList[listName];
     const { isLatest, shouldStartOver } = paging;
     const nOffset = shouldStartOver ? 0 : paging.nextOffset;
@@ -115,11 +118,11 @@ export abstract class ConversationRequests extends ConversationStore {
     return [...rowsAbove, ...newRows, ...rowsBelow];
   }
 
-  RetriveConJs: Operation<[o?: RequestOptions]> = (options = {}, ...rest) =>
+  RetriveConJs: Operation<[options?: RequestOptions]> = (options = {}, ...rest) =>
     this.makeListRequest("POST GetConJs", "recent")(options, ...rest);
   RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (options, ...rest) =>
     this.makeListRequest("POST GetConJs", "audit")(options, ...rest);
-  RetriveHistoryConJs: Operation<[o?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
+  RetriveHistoryConJs: Operation<[options?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
     this.pagingByList.history.startOver();
     return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
