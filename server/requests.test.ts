@@ -42,13 +42,13 @@ function submitted(days = 1): string {
 /** Returns the values from which the client makes a request's summary for lists. */
 const infoOf = (id: string) => writeRequest(requests.findRequest(id, person(1)), person(1)).ReadString("", "ExtInfo");
 
-it("calls `approved` once, when the last step is approved", () => {
+it("calls `onApproved` once, when the last step is approved", () => {
   const id = submitted(2);
   requests.decide(as(2), id, yes);
   expect(onApproved).not.toHaveBeenCalled();
   requests.decide(as(3), id, { ...yes, step: 1 });
   requests.decide(as(3), id, { ...yes, step: 1 });
-  expect(onApproved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
+  expect(onApproved.mock.calls.map(([request]) => [request.id, request.targetId])).toEqual([[id, 5]]);
   expect(infoOf(id)).toBe('2,"a, b"');
 });
 

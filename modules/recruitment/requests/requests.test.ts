@@ -299,7 +299,7 @@ describe("a hire", () => {
   async function openBlankForm(missingColumn = "") {
     const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const { checkRequest, onSubmitted, onApproved } = scheme;
-    Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
+    Object.assign(scheme, { checkRequest: undefined, onSubmitted: undefined, onApproved: undefined });
     const seed = (form: object) =>
       requestStoreOf(practice.server.company).addSampleRequest({
         scheme,
@@ -309,7 +309,7 @@ describe("a hire", () => {
         form: form as never,
       }).id;
     const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];
-    Object.assign(scheme, { check: checkRequest, submitted: onSubmitted, approved: onApproved });
+    Object.assign(scheme, { checkRequest, onSubmitted, onApproved });
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const schemeColumns = tree(columns());
     schemeColumns.RemoveValue("Hire Info", missingColumn);
