@@ -367,7 +367,8 @@ export class CConfig {
     return node;
   }
 
-  private findValue(path: string, name: string): StoredValue | undefined {
+  /** All read functions call it. The interpreter of scripts replaces it to learn which values a script has read. */
+  findValue(path: string, name: string): StoredValue | undefined {
     return this.findNode(path)?.tblValues[name.toLowerCase()];
   }
 

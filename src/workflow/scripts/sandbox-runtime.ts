@@ -13,11 +13,10 @@ Object.assign(CConfig.prototype, {
 });
 
 const namesReadByScript = new Set<string>();
-const configPrototype = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
-const { record } = configPrototype;
-configPrototype.record = function (path, name) {
+const { findValue } = CConfig.prototype;
+CConfig.prototype.findValue = function (path, name) {
   namesReadByScript.add(name);
-  return record.call(this, path, name);
+  return findValue.call(this, path, name);
 };
 
 /** Replaces the placeholders of trees by getters that load the tree at the first access. */
