@@ -259,8 +259,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private writeMissingColumns(section: CConfig): void {
     const { tree } = this.context;
     for (const { stValue } of tree?.GetAllValues(false) ?? []) {
-      const isText = /^[!~]|SaveRawValue$/.test(stValue);
-      if (!isText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
+      const isTextForReaders = /^[!~]|SaveRawValue$/.test(stValue);
+      if (!isTextForReaders && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
     }
     const { with: column } = this.options;
     if (this.present && column && !section.IsValueExist("", column)) section.WriteString("", column, "");

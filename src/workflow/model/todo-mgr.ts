@@ -40,8 +40,8 @@ export class CTodoMgr extends Service {
   private makeRow(todo: CTodo): TodoRecord {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
-    const stCausedBy = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
-    return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy };
+    const causeText = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
+    return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy: causeText };
   }
 
   GetTodoTaskObj(tree: CConfig): TodoRecord {

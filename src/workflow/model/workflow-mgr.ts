@@ -99,7 +99,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Loads a request, with the user's rights, and doesn't change the current request. */
-  loadWithRights(id: string, options?: RequestOptions): Promise<Result<CWorkFlow>> {
+  loadRequestWithRights(id: string, options?: RequestOptions): Promise<Result<CWorkFlow>> {
     const loadRequest = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response));
     return loadRequest({ stId: id, bWithRights: true, ...options });
   }

@@ -114,7 +114,7 @@ async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow
 }
 
 const reloadRequest = ({ panel, request }: OpenRequest, options?: RequestOptions) =>
-  panel.mdlWorkFlow.loadWithRights(request.stId, options);
+  panel.mdlWorkFlow.loadRequestWithRights(request.stId, options);
 
 /**
  * Reads the request again, and overwrites it only if nobody else has changed it or the user agrees. Returns true if the

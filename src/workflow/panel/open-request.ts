@@ -26,7 +26,7 @@ export type RequestTab = "info" | "approvals" | "diz";
 /** 0: approved. 1: rejected. null: the user hasn't chosen yet. */
 export type Decision = 0 | 1 | null;
 /** Returns true if it succeeded; otherwise the user has been told the reason. */
-export type Action = (open: OpenRequest) => Promise<boolean>;
+export type OpenRequestAction = (open: OpenRequest) => Promise<boolean>;
 
 export class OpenRequest {
   /** Vue key: opening the same request again makes a new view. */
@@ -62,7 +62,7 @@ export class OpenRequest {
   pendingCreation: Promise<boolean> | null = null;
   /** The call that creates this request got no response, so the request may exist on the server. */
   mayExistOnServer = false;
-  runningAction: Action | null = null;
+  runningAction: OpenRequestAction | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
   readonly latestHook = new LatestOnly();
 
@@ -139,7 +139,7 @@ export class OpenRequest {
 
   // ---- actions ----
 
-  async runAction(action: Action): Promise<boolean> {
+  async runAction(action: OpenRequestAction): Promise<boolean> {
     this.latestHook.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;

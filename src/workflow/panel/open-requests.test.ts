@@ -452,7 +452,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
 
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(RequestState.submitted);
-  const result = await panel.mdlWorkFlow.loadWithRights(id);
+  const result = await panel.mdlWorkFlow.loadRequestWithRights(id);
   serverRequests().findRequest(id, server.company.people.get(employee)!).state = RequestState.approved;
   await panel.requestLists.reload();
   if (result.bOk) await panel.requestLists.updateRow(result.value);

@@ -15,7 +15,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { saveRequest } from "./applicant-actions.ts";
 import { saveDecision } from "./approver-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
-import { type Action, type Decision, OpenRequest } from "./open-request.ts";
+import { type Decision, OpenRequest, type OpenRequestAction } from "./open-request.ts";
 import type { UnsavedRequest } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -26,7 +26,7 @@ export interface OpenRequestOptions {
 }
 export type PanelPage = "main" | "edit" | "approve";
 
-export const inFrontOptions = { bIsNeedSetActive: true };
+export const bringToFrontOptions = { bIsNeedSetActive: true };
 
 /** On some phones a tap on a button doesn't take the focus from a text field, and text typed after it would get lost. */
 const blurTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
@@ -196,7 +196,7 @@ export class OpenRequests {
   // ---- actions ----
 
   /** Runs an action, and closes the request if it succeeds and is still on the screen. */
-  async runActionAndClose(open: OpenRequest, action: Action): Promise<void> {
+  async runActionAndClose(open: OpenRequest, action: OpenRequestAction): Promise<void> {
     if (open.state.isBusy) return;
     // another request that is still loading must not open over this one
     cancelNavigation();
@@ -205,7 +205,7 @@ export class OpenRequests {
     if ((hasSucceeded || open.isObsolete) && !open.isInBackground) this.closeShownRequest();
   }
 
-  async runAction(open: OpenRequest, action: Action): Promise<boolean> {
+  async runAction(open: OpenRequest, action: OpenRequestAction): Promise<boolean> {
     const hasSucceeded = await open.runAction(action);
     if (!open.isInBackground) {
       void showUploadError(open.pendingErrorText);
@@ -234,12 +234,12 @@ export class OpenRequests {
     // the box stays open when the user navigates, because it isn't about the current view
     const wantsToOpen = (await askChoice(open.schemeName, reason + hint, buttons, false)) === "ok";
     if (wantsToOpen && !open.isObsolete) {
-      this.show(open, inFrontOptions);
+      this.show(open, bringToFrontOptions);
       return;
     }
     if (open.isObsolete || !open.hasInput) this.discard(open);
     // this copy is obsolete, so load the request again
-    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, inFrontOptions);
+    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, bringToFrontOptions);
   }
 
   /** Replaces the open copy with the version that was just loaded from the server. */

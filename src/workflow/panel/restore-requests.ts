@@ -8,7 +8,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
-import { inFrontOptions, type OpenRequestOptions } from "./open-requests.ts";
+import { bringToFrontOptions, type OpenRequestOptions } from "./open-requests.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
 import type { UnsavedRequest, UnsavedRequestInput } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -79,7 +79,7 @@ async function findCreatedRequest(
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
 async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const loadResult = await mdlWorkFlow.loadWithRights(id, withoutLoadMask);
+  const loadResult = await mdlWorkFlow.loadRequestWithRights(id, withoutLoadMask);
   if (loadResult.bOk) return loadResult.value;
   if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopened(id);
   return null;
@@ -98,7 +98,7 @@ async function finishRenewal(
   if (!request) return;
   if (!request.stReferencedBy) {
     const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-    if (isLatest()) panel.openRequests.show(open, inFrontOptions);
+    if (isLatest()) panel.openRequests.show(open, bringToFrontOptions);
     await panel.openRequests.runAction(open, createSuccessor);
   }
   panel.openRequests.takeUnopened(id);
@@ -112,11 +112,11 @@ async function restoreRequest(
 ): Promise<boolean> {
   const { id, area, isDeciding, result } = unsavedRequest;
   if (id === "") {
-    await panel.OnEditWfe("", inFrontOptions);
+    await panel.OnEditWfe("", bringToFrontOptions);
   } else {
     const request = await loadRequest(panel, id);
     if (!request || !isLatest()) return false;
-    await panel.openLoadedRequest(request, inFrontOptions, isLatest);
+    await panel.openLoadedRequest(request, bringToFrontOptions, isLatest);
   }
   // the user may have closed the question about a conflict: the input stays saved
   if (

@@ -108,7 +108,7 @@ export class CWorkFlowPanel implements ViewPanel {
       return;
     }
     // load and check first, so that the view changes only if there is something to show
-    const result = await this.mdlWorkFlow.loadWithRights(id);
+    const result = await this.mdlWorkFlow.loadRequestWithRights(id);
     if (!isLatest()) return;
     if (result.bOk) {
       await this.openLoadedRequest(result.value, options, isLatest);
@@ -154,7 +154,7 @@ export class CWorkFlowPanel implements ViewPanel {
     if (this.loadedDiscussion.request === open) return;
     this.loadedDiscussion.request = open;
     const { stId: id, iDiz } = open.request;
-    const loadRequest = () => this.mdlWorkFlow.loadWithRights(id, { bShowLoadMask: false });
+    const loadRequest = () => this.mdlWorkFlow.loadRequestWithRights(id, { bShowLoadMask: false });
     this.discussEditor.LoadData(
       threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read: loadRequest }),
     );
