@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { messageStoreOf } from "../../server/areas/messages.ts";
-import { holdNextReply } from "../../server/for-tests/in-process.ts";
-import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
+import { delayNextResponse } from "../../server/for-tests/in-process.ts";
+import { employee, hr, manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
@@ -20,7 +20,7 @@ vi.mock("../ui/sound.ts", () => ({
   },
 }));
 
-let client: TestClient;
+let client: MessagingTestClient;
 let notified: { text: string; data?: string }[];
 let isHidden: boolean;
 
@@ -36,7 +36,7 @@ beforeEach(async () => {
   isHidden = false;
   setMainPack(new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, text]) => [key, { Title: [text] }]))));
   vi.spyOn(document, "visibilityState", "get").mockImplementation(() => (isHidden ? "hidden" : "visible"));
-  client = await startClient();
+  client = await startMessagingClient();
 });
 
 const onPhone = () => {
@@ -48,13 +48,13 @@ const onPhone = () => {
 };
 
 const write = async (from: number, text: string, to: number | string = employee) => {
-  await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
-  await client.receive();
-  await client.manager.enqueue(async () => {});
+  await client.runAs(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.receiveEvents();
+  await client.messageMgr.enqueue(async () => {});
 };
-const row = (id: number | string) => client.manager.GetConJById(id)!;
+const row = (id: number | string) => client.messageMgr.GetConJById(id)!;
 const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;
-const last = (id: number | string) => client.manager.GetConJMsgs(id).at(-1)?.stBody;
+const last = (id: number | string) => client.messageMgr.GetConJMsgs(id).at(-1)?.stBody;
 
 it("a message in a conversation that wasn't listed loads the conversation's unread count", async () => {
   const { company } = client.server;
@@ -63,7 +63,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
     messageStoreOf(company).sendMessage({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
   // one of these conversations has unsaved text, so it is listed before the message arrives
-  client.manager.keepListed(far[1]!.id);
+  client.messageMgr.keepListed(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
     await vi.waitFor(() => expect(row(id).nUnread).toBe(2));
@@ -144,7 +144,7 @@ describe("a message that arrives", () => {
     const id = from === employee ? hr : from;
     expect([last(id), row(id).nUnread, acks() - earlier]).toEqual(["news", wanted.unread, wanted.acked]);
     expect([sounds, notified.length]).toEqual([wanted.sound[native], native ? wanted.notified : 0]);
-    expect(client.manager.lists.recent[0]).toBe(row(id));
+    expect(client.messageMgr.lists.recent[0]).toBe(row(id));
   });
 
   it("counts once, even if it is delivered several times", async () => {
@@ -155,15 +155,15 @@ describe("a message that arrives", () => {
     expect(row(hr).nUnread).toBe(1);
   });
 
-  const renamed = (stGID: string) => client.as(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
+  const renamed = (stGID: string) => client.runAs(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
 
   /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
   async function duringRefresh(change: () => Promise<unknown>): Promise<void> {
-    const list = holdNextReply(client.server);
+    const list = delayNextResponse(client.server);
     const refreshed = client.panel.lists.refresh();
-    await list.isHandled;
+    await list.whenHandled;
     await change();
-    await client.receive();
+    await client.receiveEvents();
     list.send();
     await refreshed;
   }
@@ -175,7 +175,7 @@ describe("a message that arrives", () => {
       (group: CConJ) => client.panel.groupEditor.renameGroup(group, "Moving"),
     ],
   ])("%s, even if an outdated list arrives later", async (_, rename) => {
-    const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.messageMgr.lists.recent.find(({ isGroup }) => isGroup)!;
     await duringRefresh(() => rename(group));
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
   });
@@ -183,18 +183,18 @@ describe("a message that arrives", () => {
   it.each([true, false])(
     "renames the group at the same time as the user: the later name counts (theirs: %s)",
     async (isTheirs) => {
-      const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
+      const group = client.messageMgr.lists.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
-      const reply = holdNextReply(client.server);
+      const reply = delayNextResponse(client.server);
       const done = client.panel.groupEditor.renameGroup(group, "Ours");
-      await reply.isHandled;
+      await reply.whenHandled;
       if (isTheirs) {
         await renamed(group.stId);
-        await client.receive();
+        await client.receiveEvents();
       }
       reply.send();
       await done;
-      await client.receive();
+      await client.receiveEvents();
       await vi.waitFor(() => expect(client.panel.GetConJName(group.stId)).toBe(isTheirs ? "Moving" : "Ours"));
     },
   );
@@ -202,25 +202,25 @@ describe("a message that arrives", () => {
   it("keeps its conversation in the list even if the phone's clock is wrong", async () => {
     const time = row(hr).stTime;
     vi.setSystemTime("2001-01-01");
-    client.manager.updateLastContact(hr, String(Date.parse("2030-01-01") * 1000));
+    client.messageMgr.updateLastContact(hr, String(Date.parse("2030-01-01") * 1000));
     vi.useRealTimers();
     expect(row(hr).stTime > time).toBe(true);
   });
 
   it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {
-    const group = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
+    const group = client.messageMgr.lists.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
-    await duringRefresh(() => client.as(manager, () => new GroupRequests().removeMembers(o)));
-    expect(client.manager.IsConJModelExist(group.stId)).toBe(false);
+    await duringRefresh(() => client.runAs(manager, () => new GroupRequests().removeMembers(o)));
+    expect(client.messageMgr.IsConJModelExist(group.stId)).toBe(false);
   });
 
   it("changes its group, even if the message was already loaded with the conversation", async () => {
-    const { stId } = client.manager.lists.recent.find(({ isGroup }) => isGroup)!;
+    const { stId } = client.messageMgr.lists.recent.find(({ isGroup }) => isGroup)!;
     await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);
-    const shown = client.manager.GetConJMsgs(stId).length;
-    await client.receive();
-    expect([client.panel.GetConJName(stId), client.manager.GetConJMsgs(stId).length]).toEqual(["Moving", shown]);
+    const shown = client.messageMgr.GetConJMsgs(stId).length;
+    await client.receiveEvents();
+    expect([client.panel.GetConJName(stId), client.messageMgr.GetConJMsgs(stId).length]).toEqual(["Moving", shown]);
     expect(row(stId).nUnread).toBe(0);
   });
 
@@ -299,8 +299,8 @@ describe("the notification", () => {
     onPhone();
     isHidden = true;
     await write(manager, "one");
-    await client.as(employee, (messages) => messages.AckConj({ stConJId: manager }));
-    await client.receive();
+    await client.runAs(employee, (messages) => messages.AckConj({ stConJId: manager }));
+    await client.receiveEvents();
     expect(row(manager).nUnread).toBe(0);
     await write(hr, "two");
     expect(notified.at(-1)!.text).toContain("two");
@@ -315,7 +315,7 @@ it("read marks show for both sides, also for messages sent from another device",
   await client.panel.activeConversation.sendTypedText();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
-  await client.as(hr, (messages) => messages.AckConj({ stConJId: employee }));
-  await client.receive();
+  await client.runAs(hr, (messages) => messages.AckConj({ stConJId: employee }));
+  await client.receiveEvents();
   expect(flags()).toEqual(["im.Read", "im.Read"]);
 });

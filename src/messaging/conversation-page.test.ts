@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from "vitest";
 import { createApp } from "vue";
-import { manager, startClient } from "../../server/for-tests/in-process-messages.ts";
+import { manager, startMessagingClient } from "../../server/for-tests/in-process-messages.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import TalkPage from "./ConversationPage.vue";
 
@@ -16,7 +16,7 @@ vi.stubGlobal(
 afterEach(() => setPhone(null));
 
 it("records only in the phone app, for at most a minute", async () => {
-  const { panel } = await startClient();
+  const { panel } = await startMessagingClient();
   await panel.OnSessionConJItemClick(manager);
   const show = (): HTMLButtonElement | null => {
     const page = document.createElement("div");
@@ -31,7 +31,7 @@ it("records only in the phone app, for at most a minute", async () => {
 });
 
 it("an input event during the page's leave transition causes no error", async () => {
-  const { panel } = await startClient();
+  const { panel } = await startMessagingClient();
   await panel.OnSessionConJItemClick(manager);
   const app = createApp(TalkPage, { panel });
   const failed = vi.fn();

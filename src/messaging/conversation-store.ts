@@ -169,8 +169,9 @@ export abstract class ConversationStore extends Service {
     const name = this.nameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
-      const finalName = name === "" && !ConJIDIsGrpID(stId) ? models().GetUserMgr().fetchName(Number(stId)) : name;
-      void Promise.resolve(finalName).then((loadedName) => fnGetConJNameCb(loadedName));
+      const isMissing = name === "" && !ConJIDIsGrpID(stId);
+      const loadedName = isMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
+      void loadedName.then((newName) => fnGetConJNameCb(newName));
     }
     return name;
   }

@@ -2,7 +2,7 @@
 import { setImmediate } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
 import { messageStoreOf } from "../../server/areas/messages.ts";
-import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
+import { employee, hr, manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
@@ -18,7 +18,7 @@ function dice(seed: number): (sides: number) => number {
 
 /** A client whose responses and events arrive late and out of order while others read and write. */
 class Trial {
-  private readonly client: TestClient;
+  private readonly client: MessagingTestClient;
   private readonly store;
   private roll = dice(0);
   private done: string[] = [];
@@ -30,15 +30,15 @@ class Trial {
   private readonly people: readonly number[];
   private readonly conversations: readonly string[];
 
-  constructor(client: TestClient) {
+  constructor(client: MessagingTestClient) {
     this.client = client;
     this.store = messageStoreOf(client.server.company);
     this.delivered = client.server.events.latestNumber;
-    const group = client.manager.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
+    const group = client.messageMgr.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
     this.people = [manager, hr, 7];
     this.conversations = [...this.people.map(String), group];
     for (const id of this.conversations) this.seen.set(id, this.firstUnread(id));
-    client.server.holdBack = () => new Promise<void>((go) => this.waiting.push(go));
+    client.server.delayResponse = () => new Promise<void>((go) => this.waiting.push(go));
   }
 
   private firstUnread(id: string): bigint {
@@ -83,7 +83,7 @@ class Trial {
     refreshes: () => this.client.panel.areListsVisible() && void this.client.panel.lists.refresh(),
     sends: () => {
       const { activeConversation: talk, state } = this.client.panel;
-      if (state.card !== "talk") return;
+      if (state.page !== "talk") return;
       talk.state.typedMarkup = "mine";
       void talk.sendTypedText();
     },
@@ -112,7 +112,7 @@ class Trial {
     await this.steps[name]!();
     for (let turn = 0; turn < 3; turn += 1) await setImmediate();
     const shown = this.client.panel.GetCurConJId();
-    const last = this.client.manager.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
+    const last = this.client.messageMgr.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
     if (last && this.client.panel.isConversationVisible(shown)) this.see(shown, last.stSent);
   }
 
@@ -132,7 +132,7 @@ class Trial {
       await this.step("a response arrives");
       await this.step("an event arrives");
     }
-    const { manager: messages } = this.client;
+    const { messageMgr: messages } = this.client;
     const counts = (count: (id: string) => unknown) =>
       Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
     return {
@@ -151,7 +151,7 @@ class Trial {
 }
 
 it("unread counts are right even if responses and events arrive late and out of order", async () => {
-  const client = await startClient();
+  const client = await startMessagingClient();
   const trial = new Trial(client);
   const differences = [];
   for (let seed = 1; seed <= 300; seed += 1) {
@@ -159,5 +159,5 @@ it("unread counts are right even if responses and events arrive late and out of 
     if (JSON.stringify(shown) !== JSON.stringify(recounted)) differences.push({ seed, done, shown, recounted });
     if (differences.length > 0) break;
   }
-  expect([differences, client.boxes]).toEqual([[], []]);
+  expect([differences, client.boxTexts]).toEqual([[], []]);
 });

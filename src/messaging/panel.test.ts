@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { holdNextReply } from "../../server/for-tests/in-process.ts";
+import { delayNextResponse } from "../../server/for-tests/in-process.ts";
 import {
   admin,
   employee,
   hr,
   manager,
-  startClient,
-  type TestClient,
+  startMessagingClient,
+  type MessagingTestClient,
 } from "../../server/for-tests/in-process-messages.ts";
 import { collectUnsavedInput, restoreUnsavedInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
@@ -16,42 +16,42 @@ import { GroupRequests } from "./group-calls.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
-let client: TestClient;
+let client: MessagingTestClient;
 beforeEach(async () => {
-  client = await startClient();
+  client = await startMessagingClient();
 });
 
 const call = (name: string) => `POST /KVB/GEN/IM/${name}`;
-const row = (id: number | string) => client.manager.GetConJById(id)!;
-const texts = (id: number | string) => client.manager.GetConJMsgs(id).map(({ stBody }) => stBody);
-const ids = () => client.manager.lists.recent.map(({ stId }) => stId);
+const row = (id: number | string) => client.messageMgr.GetConJById(id)!;
+const texts = (id: number | string) => client.messageMgr.GetConJMsgs(id).map(({ stBody }) => stBody);
+const ids = () => client.messageMgr.lists.recent.map(({ stId }) => stId);
 const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
 const send = (text: string) => {
   client.panel.activeConversation.state.typedMarkup = text;
   return client.panel.activeConversation.sendTypedText();
 };
 const write = async (from: number, text: string, to: number | string = employee) => {
-  await client.as(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
-  await client.receive();
+  await client.runAs(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.receiveEvents();
 };
 /** Messages of a conversation on the server. */
 const stored = async (id: number | string) => {
   const wanted = { stConJId: id, nLimit: 500 };
-  await client.manager.RetriveHistoryMsgs(wanted);
-  return client.manager.GetHistoryConJMsgs(id).map(({ stBody }) => stBody);
+  await client.messageMgr.RetriveHistoryMsgs(wanted);
+  return client.messageMgr.GetHistoryConJMsgs(id).map(({ stBody }) => stBody);
 };
 
 describe("the list of conversations", () => {
   it("loads page by page, each conversation once", async () => {
     await write(hr, "moves a row while the user reads");
-    while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.messageMgr.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     expect(ids().length).toBeGreaterThan(25);
     expect(new Set(ids()).size).toBe(ids().length);
   });
 
   it("shows at most 100 rows and scrolls in both directions", async () => {
     const { recentList } = client.panel.lists;
-    for (let id = 1000; id < 1200; id += 1) client.manager.AddConJ({ stConJId: id });
+    for (let id = 1000; id < 1200; id += 1) client.messageMgr.AddConJ({ stConJId: id });
     const first = () => [recentList.rows[0]!.stId, recentList.rows.length, recentList.hasPrevious];
     expect(first()).toEqual(["1199", 100, false]);
     await recentList.load({ bIsBottomLoad: true });
@@ -63,9 +63,9 @@ describe("the list of conversations", () => {
   });
 
   it("reloads as many rows as before, not counting conversations that were added locally", async () => {
-    while (client.manager.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.messageMgr.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
-    client = await startClient(employee, client.server);
+    client = await startMessagingClient(employee, client.server);
     client.panel.activeConversation.restoreUnsaved({
       texts: Object.fromEntries(others.map((id) => [id, "half a word"])),
     });
@@ -78,16 +78,16 @@ describe("the list of conversations", () => {
   it("doesn't change when a refresh fails", async () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
-    client.server.refused.add(call("GetConJs"));
+    client.server.refusedCalls.add(call("GetConJs"));
     await client.panel.lists.refresh();
-    expect(client.boxes[0]).toContain("err.im.loadconj");
+    expect(client.boxTexts[0]).toContain("err.im.loadconj");
     expect([ids(), texts(manager)]).toEqual([before, messages]);
     await write(hr, "one row");
     expect(ids().filter((id) => id === String(hr))).toHaveLength(1);
   });
 
   it("keeps failed messages and newly opened conversations during a refresh", async () => {
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     client.panel.openConversationWith("70");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("70"));
     await send("unsent");
@@ -100,23 +100,23 @@ describe("the list of conversations", () => {
   });
 
   it("counts a message that arrives while it loads once, whether or not the response includes it", async () => {
-    const { manager: messages } = client;
+    const { messageMgr: messages } = client;
     const before = row(hr).nUnread;
     messages.ClearSessionConJCache();
     const late = messages.RetriveConJs();
     await write(hr, "not in the response");
     await late;
     expect(row(hr).nUnread).toBe(before + 1);
-    await client.as(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
+    await client.runAs(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
     messages.ClearSessionConJCache();
     const knowing = messages.RetriveConJs();
-    await client.receive();
+    await client.receiveEvents();
     await knowing;
     expect(row(hr).nUnread).toBe(before + 2);
   });
 
   it("removes the least recently used conversation, never a new one", () => {
-    const { manager: messages, panel } = client;
+    const { messageMgr: messages, panel } = client;
     for (let id = 1000; !messages.IsConJOverFlow(); id += 1)
       messages.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
     // opened from the search, without a message
@@ -130,7 +130,7 @@ describe("opening a conversation", () => {
   it("shows the one that was tapped last, even if its response comes first", async () => {
     await Promise.all([open(manager), open(hr)]);
     const { activeConversation: talk, state } = client.panel;
-    expect([state.card, talk.state.conversation?.stId, client.manager.openConversationId]).toEqual([
+    expect([state.page, talk.state.conversation?.stId, client.messageMgr.openConversationId]).toEqual([
       "talk",
       String(hr),
       String(hr),
@@ -141,9 +141,9 @@ describe("opening a conversation", () => {
     await open(hr);
     const before = row(7).nUnread;
     expect(before).toBeGreaterThan(30);
-    client.server.refused.add(call("GetMsgs"));
+    client.server.refusedCalls.add(call("GetMsgs"));
     await open(7);
-    expect(client.boxes[0]).toContain("err.im.loadlist");
+    expect(client.boxTexts[0]).toContain("err.im.loadlist");
     expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
   });
 
@@ -151,8 +151,8 @@ describe("opening a conversation", () => {
     await open(hr);
     client.panel.showLists();
     await write(hr, "one");
-    const ack = client.manager.AckConj;
-    vi.spyOn(client.manager, "AckConj").mockImplementationOnce(async (...given) => {
+    const ack = client.messageMgr.AckConj;
+    vi.spyOn(client.messageMgr, "AckConj").mockImplementationOnce(async (...given) => {
       const reply = await ack(...given);
       await write(hr, "two");
       return reply;
@@ -166,7 +166,7 @@ describe("opening a conversation", () => {
   it("reloads it if events were lost while another view was open", async () => {
     await open(hr);
     viewport.show({ name: "UserDetail", component: {} });
-    await client.as(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
+    await client.runAs(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
     await client.panel.LoadSessionConJ();
     viewport.show(client.panel, "back");
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]));
@@ -174,8 +174,8 @@ describe("opening a conversation", () => {
 
   it("retries after a failure", async () => {
     await open(hr);
-    await client.as(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
-    const { calls, refused } = client.server;
+    await client.runAs(hr, (messages) => messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }));
+    const { calls, refusedCalls: refused } = client.server;
     calls.length = 0;
     refused.add(call("GetMsgs"));
     await client.panel.LoadSessionConJ();
@@ -183,19 +183,19 @@ describe("opening a conversation", () => {
     refused.clear();
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]), 3000);
     // an automatic refresh shows no errors
-    expect(client.boxes).toEqual([]);
+    expect(client.boxTexts).toEqual([]);
   });
 
   it("leaves it unread if the user went elsewhere before it loaded, also if it is new in the list", async () => {
     await open(hr);
-    await client.as(71, (messages) => messages.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
-    const messages = holdNextReply(client.server);
+    await client.runAs(71, (messages) => messages.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
+    const messages = delayNextResponse(client.server);
     const opened = client.panel.openConversationWith("71");
-    await messages.isHandled;
+    await messages.whenHandled;
     await open(hr);
     messages.send();
     await opened;
-    await client.receive();
+    await client.receiveEvents();
     expect([client.panel.GetCurConJId(), texts(71), row(71).nUnread]).toEqual([String(hr), ["unseen"], 1]);
   });
 
@@ -243,39 +243,39 @@ describe("sending", () => {
   it("a failed text shows its last error, also after a reload", async () => {
     await open(manager);
     const reason = () => row(manager).giMsgs.at(-1)!.stErrorIdMsg;
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     await send("unsent");
     expect(reason()).toBe("err.practice.refused");
-    client.server.refused.clear();
-    client.server.lost.add(call("SendTxt"));
+    client.server.refusedCalls.clear();
+    client.server.lostCalls.add(call("SendTxt"));
     await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     expect(reason()).toBe("err.network");
-    client.server.lost.clear();
-    client.server.refused.add(call("SendTxt"));
+    client.server.lostCalls.clear();
+    client.server.refusedCalls.add(call("SendTxt"));
     await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
-    client = await startClient(employee);
+    client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
     expect(reason()).toBe("err.practice.refused");
   });
 
   it("a conversation with a failed picture opens again after a reload", async () => {
     await open(manager);
-    client.server.refused.add(call("SendAtt"));
+    client.server.refusedCalls.add(call("SendAtt"));
     await client.panel.activeConversation.outbox
       .makeFileUpload(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
-    client = await startClient(employee);
+    client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
-    expect([client.panel.state.card, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
+    expect([client.panel.state.page, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
   });
 
   it("failed texts are never removed, even if there are many", async () => {
     await client.panel.openConversationWith("71");
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     for (let index = 0; index < 21; index += 1) await send(`unsent ${index}`);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     await send("sent");
     expect([texts(71).length, texts(71)[0], texts(71).at(-1)]).toEqual([22, "unsent 0", "sent"]);
   });
@@ -283,13 +283,13 @@ describe("sending", () => {
   it("a failed text stays, even if a refresh has removed its conversation from the list", async () => {
     await open(hr);
     await client.panel.openConversationWith("71");
-    const list = holdNextReply(client.server);
+    const list = delayNextResponse(client.server);
     const refreshed = client.panel.lists.refresh();
-    await list.isHandled;
-    client.server.lost.add(call("SendTxt"));
-    const reply = holdNextReply(client.server);
+    await list.whenHandled;
+    client.server.lostCalls.add(call("SendTxt"));
+    const reply = delayNextResponse(client.server);
     const sent = send("unsent");
-    await reply.isHandled;
+    await reply.whenHandled;
     await open(hr);
     list.send();
     await refreshed;
@@ -301,10 +301,10 @@ describe("sending", () => {
   it("a text that counted as failed but had arrived shows once", async () => {
     await open(manager);
     Object.assign(client.server, { session: "" });
-    client.server.lost.add(call("SendTxt"));
+    client.server.lostCalls.add(call("SendTxt"));
     await send("once");
-    client.server.lost.clear();
-    await client.receive();
+    client.server.lostCalls.clear();
+    await client.receiveEvents();
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // the client can't know yet that both are the same
     await client.panel.activeConversation.outbox.retry(
       row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg,
@@ -317,8 +317,8 @@ describe("sending", () => {
     Object.assign(client.server, { session: "" });
     const sent = send("echo");
     await vi.waitFor(() => expect(client.server.calls).toContain(call("SendTxt")));
-    await Promise.all([client.receive(), sent]);
-    await client.receive();
+    await Promise.all([client.receiveEvents(), sent]);
+    await client.receiveEvents();
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
@@ -326,19 +326,19 @@ describe("sending", () => {
     await open(hr);
     client.panel.activeConversation.state.typedMarkup = "typed";
     await open(manager);
-    client.server.lost.add(call("SendTxt"));
+    client.server.lostCalls.add(call("SendTxt"));
     await send("arrived");
-    client.server.lost.clear();
+    client.server.lostCalls.clear();
     await write(manager, "answered");
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     await send("refused");
-    const reply = holdNextReply(client.server);
-    client.server.refused.clear();
+    const reply = delayNextResponse(client.server);
+    client.server.refusedCalls.clear();
     void send("leaving");
-    await reply.isHandled;
+    await reply.whenHandled;
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
 
-    client = await startClient(employee, client.server);
+    client = await startMessagingClient(employee, client.server);
     await client.panel.restoreConversation(() => true);
     const last = () => row(manager).giMsgs.slice(-4);
     expect(last().map(({ stBody, bSendFailure }) => [stBody, bSendFailure])).toEqual([
@@ -375,7 +375,7 @@ it("paging through the history shows each message once", async () => {
   await open(hr);
   await client.panel.ViewHistory();
   const { history, state } = client.panel;
-  expect([state.card, history.state.messages.length, history.state.possibleTurns]).toEqual([
+  expect([state.page, history.state.messages.length, history.state.possibleTurns]).toEqual([
     "history",
     20,
     { earlier: true, later: false, latest: false },
@@ -397,7 +397,7 @@ it("paging through the history shows each message once", async () => {
 });
 
 it("auditors can always load newer messages, because they get no events", async () => {
-  client = await startClient(admin);
+  client = await startMessagingClient(admin);
   const { history, lists, manager: messages } = client.panel;
   lists.auditedUserId = employee;
   await client.panel.LoadAuditUserConJ();
@@ -416,7 +416,7 @@ it("auditors can always load newer messages, because they get no events", async 
 });
 
 describe("groups", () => {
-  const group = () => client.manager.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
+  const group = () => client.messageMgr.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
   const candidate = (id: number) => client.panel.state.memberPick!.state.candidates.find((one) => one.id === id)!;
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
@@ -430,12 +430,12 @@ describe("groups", () => {
     const picked = await pick(true);
     expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
     expect(await picked.save()).toBe(false);
-    expect(client.boxes).toHaveLength(1);
+    expect(client.boxTexts).toHaveLength(1);
     picked.toggle(candidate(9));
     const { latestNumber } = client.server.events;
-    client.server.lost.add(call("Create"));
+    client.server.lostCalls.add(call("Create"));
     expect(await picked.save()).toBe(false);
-    client.server.lost.clear();
+    client.server.lostCalls.clear();
     expect(await picked.save()).toBe(true);
     // each of the three members got one event: only one group was created
     expect(client.server.events.latestNumber - latestNumber).toBe(3);
@@ -449,17 +449,17 @@ describe("groups", () => {
     const created = picked.save();
     await open(hr);
     expect(await created).toBe(true);
-    await client.manager.enqueue(async () => {});
+    await client.messageMgr.enqueue(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 
   it("after a partial failure only the remaining member changes are sent again", async () => {
-    client = await startClient(manager);
+    client = await startMessagingClient(manager);
     await open(group().stId);
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
     const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
-    const { calls, refused } = client.server;
+    const { calls, refusedCalls: refused } = client.server;
     calls.length = 0;
     refused.add(remove);
     expect([await picked.save(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
@@ -479,10 +479,10 @@ describe("groups", () => {
 
   it("whose members couldn't be loaded are requested again with the next message", async () => {
     const { stId } = group();
-    client.manager.RemoveTblConJById(stId);
-    client.server.refused.add(call("GetGroup"));
+    client.messageMgr.RemoveTblConJById(stId);
+    client.server.refusedCalls.add(call("GetGroup"));
     await write(manager, "one", stId);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     await write(manager, "two", stId);
     await vi.waitFor(() => expect(client.panel.GetConJName(stId)).toBe("新车间搬迁"));
     expect(row(stId).nUnread).toBe(2);
@@ -490,25 +490,25 @@ describe("groups", () => {
 
   it("whose members aren't known load all of them with the next message, not only a new one", async () => {
     const { stId } = group();
-    client.manager.RemoveTblConJById(stId);
-    for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
+    client.messageMgr.RemoveTblConJById(stId);
+    for (const name of ["GetGroup", "GetConJs"]) client.server.refusedCalls.add(call(name));
     await write(manager, "one", stId);
-    await client.as(manager, () => new GroupRequests().addMembers({ stGID: stId, stMembers: "9" }));
-    await client.receive();
-    client.server.refused.clear();
+    await client.runAs(manager, () => new GroupRequests().addMembers({ stGID: stId, stMembers: "9" }));
+    await client.receiveEvents();
+    client.server.refusedCalls.clear();
     await write(manager, "two", stId);
     await vi.waitFor(() => expect(row(stId).gnMembers).toEqual([manager, employee, hr, 5, 6, 8, 9]));
   });
 
   it("change their name only after the server has accepted it", async () => {
     const conversation = group();
-    client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+    client.server.refusedCalls.add("PUT /KVB/GEN/IM/Rename");
     // the same name as before needs no request
     expect(await client.panel.groupEditor.renameGroup(conversation, client.panel.GetConJName(conversation.stId))).toBe(
       true,
     );
     expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(false);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(true);
     expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
   });
@@ -517,10 +517,10 @@ describe("groups", () => {
     const { stId } = group();
     await open(stId);
     client.panel.activeConversation.state.typedMarkup = "half a &lt;";
-    await client.as(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
-    await client.receive();
-    expect([client.manager.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
-    expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
+    await client.runAs(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.receiveEvents();
+    expect([client.messageMgr.IsConJModelExist(stId), client.panel.state.page]).toEqual([false, "lists"]);
+    expect(client.boxTexts).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
 
   it("a user who was removed while no page was open is shown the unsent text once", async () => {
@@ -528,20 +528,20 @@ describe("groups", () => {
     await open(stId);
     client.panel.activeConversation.state.typedMarkup = "half a word";
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
-    await client.as(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
-    client = await startClient(employee, client.server);
+    await client.runAs(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
+    client = await startMessagingClient(employee, client.server);
     await vi.waitFor(() =>
-      expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
+      expect(client.boxTexts).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
     );
-    expect([client.manager.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
+    expect([client.messageMgr.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
   });
 
   it("leaving on another device shows no message", async () => {
     const { stId } = group();
     await open(stId);
-    await client.as(employee, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
-    await client.receive();
-    expect([client.manager.IsConJModelExist(stId), client.boxes]).toEqual([false, []]);
+    await client.runAs(employee, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.receiveEvents();
+    expect([client.messageMgr.IsConJModelExist(stId), client.boxTexts]).toEqual([false, []]);
   });
 });
 
@@ -553,9 +553,9 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.lists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
-  await vi.waitFor(() => expect(client.manager.IsConJNeedRetrive(hr)).toBe(false));
+  await vi.waitFor(() => expect(client.messageMgr.IsConJNeedRetrive(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
-  client = await startClient(employee, client.server);
+  client = await startMessagingClient(employee, client.server);
   await client.panel.lists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);

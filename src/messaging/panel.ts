@@ -48,7 +48,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   readonly name = "IMsgMain";
   readonly component = panelComponent(MessagePanel);
   readonly state = shallowReactive({
-    card: "lists" as "lists" | "talk" | "history",
+    page: "lists" as "lists" | "talk" | "history",
     /** A settings page of the group that covers the conversation. */
     groupPage: null as GroupSettingsPage | null,
     memberPick: null as MemberPick | null,
@@ -108,15 +108,15 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   // ---- what is on the screen ----
 
   get depth(): number {
-    return Number(this.state.card !== "lists");
+    return Number(this.state.page !== "lists");
   }
 
-  private isCardVisible = (card: string): boolean => viewport.active === this && this.state.card === card;
+  private isPageVisible = (page: string): boolean => viewport.active === this && this.state.page === page;
   isConversationVisible = (id: string): boolean =>
-    this.isCardVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
-  areListsVisible = (): boolean => this.isCardVisible("lists");
-  IsTalkPanelActive = (): boolean => this.state.card === "talk";
-  IsConJPanelActive = (): boolean => this.state.card === "lists";
+    this.isPageVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
+  areListsVisible = (): boolean => this.isPageVisible("lists");
+  IsTalkPanelActive = (): boolean => this.state.page === "talk";
+  IsConJPanelActive = (): boolean => this.state.page === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
   DisabledSearchField = (isDisabled: boolean): void => {
@@ -135,10 +135,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     void this.loadEmojiOnce();
   }
 
-  private showCard(card: "talk" | "history"): void {
+  private showPage(page: "talk" | "history"): void {
     cancelNavigation();
     viewport.show(this);
-    Object.assign(this.state, { card, groupPage: null, memberPick: null });
+    Object.assign(this.state, { page, groupPage: null, memberPick: null });
   }
 
   ActiveIMsgMain(): void {
@@ -149,11 +149,11 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   showLists(): void {
     viewport.changeWithin(this);
     this.history.clearMessages();
-    this.state.card = "lists";
+    this.state.page = "lists";
   }
 
   GoBack(): void {
-    if (this.state.card === "lists") mainPage()?.ActiveMain();
+    if (this.state.page === "lists") mainPage()?.ActiveMain();
     else this.showLists();
   }
 
@@ -181,13 +181,13 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   private get unsavedInput(): UnsavedPanelInput {
     const { unsavedMessages, hasUnsavedInput } = this.activeConversation;
     const nonEmptyEntries = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
-    const openConversation = hasUnsavedInput && this.isCardVisible("talk") && { to: this.GetCurConJId() };
+    const openConversation = hasUnsavedInput && this.isPageVisible("talk") && { to: this.GetCurConJId() };
     return { ...Object.fromEntries(nonEmptyEntries), ...openConversation };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
   onRemovedFromGroup(id: ConversationId): void {
-    const isVisible = this.isCardVisible("talk") && this.IsConJActive(id);
+    const isVisible = this.isPageVisible("talk") && this.IsConJActive(id);
     const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextOf(String(id))];
     this.ExitGroupSuccess(id);
     if (!isVisible && unsent === "") return;
@@ -202,7 +202,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.manager.RemoveTblConJById(id);
     if (!isOpen) return;
     Object.assign(this.state, { groupPage: null, memberPick: null });
-    if (this.state.card === "talk") this.showLists();
+    if (this.state.page === "talk") this.showLists();
   }
 
   // ---- a conversation ----
@@ -231,12 +231,12 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     if (!bOk || !isLatest() || !conversation) return;
     this.readReceipts.markLoadedAsSeen(id);
     this.activeConversation.showConversation(conversation);
-    this.showCard("talk");
+    this.showPage("talk");
   }
 
   clearScreen(): void {
     this.voicePlayer.stop();
-    if (this.state.card === "history") this.history.clearMessages();
+    if (this.state.page === "history") this.history.clearMessages();
     else this.activeConversation.hideMessages();
   }
 
@@ -274,7 +274,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   private openHistory(conversation: CConJ, auditedUserId = 0): Promise<void> {
     return runCancellable(async (isLatest) => {
-      if (await this.history.open(conversation, auditedUserId, isLatest)) this.showCard("history");
+      if (await this.history.open(conversation, auditedUserId, isLatest)) this.showPage("history");
     });
   }
 
@@ -293,7 +293,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
       fileTypeOf(message),
       message.attachmentId,
       fileNameOf(message),
-      this.state.card === "history",
+      this.state.page === "history",
     );
 
   /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */

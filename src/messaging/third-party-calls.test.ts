@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 /** Calls of third-party pages to the panel and its manager. */
 import { beforeEach, expect, it, vi } from "vitest";
-import { manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
+import { manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
 import { makeTree } from "../../server/trees.ts";
 import type { CImMsg } from "./conversation.ts";
 
-let client: TestClient;
+let client: MessagingTestClient;
 beforeEach(async () => {
-  client = await startClient();
+  client = await startMessagingClient();
 });
 
 it("GetConJName returns the name at once and passes it to the callback", async () => {
@@ -19,7 +19,7 @@ it("GetConJName returns the name at once and passes it to the callback", async (
 
 it("plain objects of third-party pages work as messages", async () => {
   await client.panel.OnSessionConJItemClick(manager);
-  const { manager: messages } = client;
+  const { messageMgr: messages } = client;
   const cfgArgs = makeTree({ ID: 8n, Type: "image/png", Name: "a.png" });
   const { stId, ...known } = messages.GetConJMsgs(manager).at(-1)!;
   const picture = { ...known, stId: "mine", stType: "ATT", cfgArgs } as CImMsg;

@@ -42,7 +42,7 @@ export class MainApp {
   get canRestoreView(): boolean {
     const { active } = viewport;
     if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.currentPage !== "main";
-    return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.card === "talk");
+    return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.page === "talk");
   }
 
   private openSettings(): void {
