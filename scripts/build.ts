@@ -22,9 +22,8 @@ async function replace(target: string, source: string): Promise<void> {
 }
 
 /** The policy depends on the pages' inline scripts and on the map's hosts. */
-async function writeSettingsAndPolicy(folder: string, settings: Settings): Promise<void> {
+async function writePolicy(folder: string, settings: Settings): Promise<void> {
   const pages = await Promise.all(["login.html", "main.html"].map((name) => readFile(`${folder}/${name}`, "utf8")));
-  await writeFile(`${folder}/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
   const policy = makePagePolicy(pages.join(""), settings);
   await writeFile(`${folder}/policy.txt`, `${policy}\n`);
   // nginx includes this file
@@ -44,8 +43,10 @@ try {
   await nameFiles(`${fresh}/dist`, id);
   await insertBuildId(`${fresh}/dist`, id);
   await copyAboutTexts(`${fresh}/dist`);
-  await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
+  await writeFile(`${fresh}/dist/mobile/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
   await writeManifests(`${fresh}/dist`);
+  // after the manifests, because phones don't need it
+  await writePolicy(`${fresh}/dist/mobile`, settings);
   await keepEarlierFiles("dist", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
