@@ -7,12 +7,12 @@ import { exchange } from "../src/net/exchange.ts";
 import { messageStoreOf } from "./areas/messages.ts";
 import messagesArea from "./areas/messages-area.ts";
 import workflowArea from "./areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { requestStoreOf } from "./requests.ts";
 import { makeTree, type ValueTree } from "./trees.ts";
 
 const [employee, manager, hr, admin, stranger] = [1, 2, 3, 4, 60];
-let server: InProcess;
+let server: InProcessServer;
 let group: string;
 
 async function ask(userId: number, call: string, given: ValueTree): Promise<CConfig | string> {
@@ -24,7 +24,7 @@ async function ask(userId: number, call: string, given: ValueTree): Promise<CCon
 }
 
 beforeEach(async () => {
-  server = answerInProcess([messagesArea]);
+  server = startInProcessServer([messagesArea]);
   setModels(new CModelMgr());
   const list = (await ask(employee, "POST GetConJs", { Offset: 0, Limit: 50 })) as CConfig;
   const ids = list.ObtainSubkey("Content").GetAllSubkeys(false);
@@ -77,7 +77,7 @@ it("a repeated change to a group does nothing and sends no events", async () => 
 });
 
 it("participants of a request's discussion get one message about a new post", async () => {
-  server = answerInProcess([messagesArea, workflowArea]);
+  server = startInProcessServer([messagesArea, workflowArea]);
   const { people } = server.company;
   const [request] = requestStoreOf(server.company).listRequests(people.get(manager)!, { nExportFor: 1 });
   server.userId = manager;

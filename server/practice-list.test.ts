@@ -4,7 +4,7 @@ import { dword, qword, record, sentIfNonZero, text } from "../src/core/record.ts
 import { PagedService } from "../src/model/paged-service.ts";
 import { Refusal } from "./area.ts";
 import { grantPermissions } from "./company.ts";
-import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { PracticeList } from "./practice-list.ts";
 
 const slip = { stId: qword("ID"), nEmployee: dword("Employee"), nState: dword("State"), stRemarks: text("Remarks") };
@@ -40,11 +40,11 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
 }
 
 let slips: PracticeList<CSlip, typeof filters>;
-let server: InProcess;
+let server: InProcessServer;
 const manager = new CSlipMgr();
 
 beforeEach(() => {
-  server = answerInProcess([
+  server = startInProcessServer([
     (company) => {
       slips = new PracticeList(company, {
         path: "/KVB/DAPI/HR/Slip",

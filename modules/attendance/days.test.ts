@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
-import { answerInProcess, holdNextReply } from "../../server/for-tests/in-process.ts";
+import { delayNextResponse, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
 
@@ -27,7 +27,7 @@ describe("attendance days", () => {
       );
       return tree(row(`${ids}12`, "SchdRule:DWORD=77") + row(`${ids}07`, yesterday!) + row(`${ids}03`, today!));
     };
-    answerInProcess([() => ({ [call]: list })]);
+    startInProcessServer([() => ({ [call]: list })]);
     const days = attendanceModel().GetAttendantLogMgr();
     await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
     await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
@@ -61,7 +61,7 @@ describe("attendance days", () => {
       Begin Offset:DWORD=540
       End Offset:DWORD=4294966936
       Effect Duration:DWORD=90`;
-    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
+    startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
     await days.GetAttendantLogById(query);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
@@ -78,7 +78,7 @@ describe("attendance days", () => {
     expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
-    answerInProcess([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
+    startInProcessServer([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
     await days.GetAttendantLogById(query);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
@@ -86,10 +86,10 @@ describe("attendance days", () => {
   it("that are loaded at the same time: the one that was requested last becomes the current record", async () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
-    const heldReply = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
+    const heldReply = delayNextResponse(startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = attendanceModel().GetAttendantLogMgr();
     const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
-    await heldReply.isHandled;
+    await heldReply.whenHandled;
     await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
     heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
 
@@ -33,7 +33,7 @@ describe("a site", () => {
       const time = new Date(2024, 2, 1, 23, 5, 59).getTime() * 1000;
       return tree(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
     };
-    answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
+    startInProcessServer([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
     const callbackArgs: unknown[][] = [];
     const site = attendanceModel().GetExtSiteMgr();
     await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => callbackArgs.push(all.slice(0, 4)));

@@ -1,15 +1,15 @@
 import { beforeEach, expect, it } from "vitest";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { importLeaveRequests } from "./leave-import.ts";
 import { requestTypeIds } from "./request-types.ts";
 
-let server: InProcess;
-let boxes: string[];
+let server: InProcessServer;
+let boxTexts: string[];
 
 beforeEach(async () => {
-  ({ server, boxes } = await startPractice(4));
+  ({ server, boxTexts } = await startPractice(4));
 });
 
 it.each([
@@ -29,7 +29,7 @@ it.each([
   await importLeaveRequests(good);
   server.refused.add(refused);
   await importLeaveRequests(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
-  expect([submitted().length, boxes.length, boxes[0]]).toEqual([
+  expect([submitted().length, boxTexts.length, boxTexts[0]]).toEqual([
     before + 1,
     1,
     expect.stringContaining("(Row Number : 2)"),

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
 
@@ -24,8 +24,8 @@ describe("the tables", () => {
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refused.add(call);
     await attendanceModel().BatchRetriveList();
-    expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
-    answerInProcess([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
+    expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
+    startInProcessServer([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
     await attendanceModel().BatchRetriveList();
     expect(attendanceModel().GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
@@ -37,10 +37,10 @@ describe("the tables", () => {
   it("load one after the other on refresh; the first error is shown and stops the refresh", async () => {
     practice.server.calls.length = 0;
     await attendanceModel().RefreshAll();
-    expect([practice.server.calls.length, practice.boxes]).toEqual([4, []]);
+    expect([practice.server.calls.length, practice.boxTexts]).toEqual([4, []]);
     practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
     await attendanceModel().RefreshAll();
-    expect([practice.server.calls.length, practice.boxes.length]).toEqual([6, 1]);
+    expect([practice.server.calls.length, practice.boxTexts.length]).toEqual([6, 1]);
   });
 
   it("have names of current, former and unknown schedule rules, and the choices of a site", () => {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import shellChs from "../../lpk/chs/main/shell.json";
 import shellPack from "../../lpk/en/main/shell.json";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
-import { tree } from "../../server/for-tests/ini.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
+import { parseTree } from "../../server/for-tests/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -18,17 +18,19 @@ import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
 
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...requests, ...texts }));
-  answerInProcess([]);
+  startInProcessServer([]);
   const attendance = new CHRAMModelMgr();
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: attendance }));
   const live = "Deprecated:QWORD=0";
   attendance
     .GetSchdRuleMgr()
     .RefreshSchdRuleTbl(
-      tree(`[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`),
+      parseTree(
+        `[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`,
+      ),
     );
   attendance.GetVaTypeMgr().RefreshVacationTbl(
-    tree(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
+    parseTree(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
       [Content\\3]\nName:STRING=Old\nDeprecated:QWORD=1609459200000000`),
   );
 });

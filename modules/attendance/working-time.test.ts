@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Call } from "../../server/area.ts";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
 
@@ -65,9 +65,9 @@ describe("the server computes", () => {
       sent = body.SaveIni();
       return tree("Duration:DWORD=4294967295");
     };
-    answerInProcess([() => ({ [call]: answer })]);
+    startInProcessServer([() => ({ [call]: answer })]);
     await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 2)));
-    answerInProcess([]).refused.add(call);
+    startInProcessServer([]).refused.add(call);
     await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 3)));
     expect(given).toEqual([
       [-1, true],

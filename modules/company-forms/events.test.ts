@@ -10,9 +10,9 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
   rethrowLater: (error: unknown) => reported.push(String(error)),
 }));
 
-let boxes: string[];
+let boxTexts: string[];
 beforeEach(async () => {
-  ({ boxes } = await startPracticePage());
+  ({ boxTexts } = await startPracticePage());
   reported.length = 0;
 });
 
@@ -28,10 +28,10 @@ it("a script that stops a request shows which fields it has read", async () => {
     cfgFormData: makeColumnTree({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
   };
   expect(await eventHandlers.BeforeSubmit!(openedForm as never, value)).toBe(false);
-  expect(boxes[0]).toMatch(/<br\/>.*合计/);
-  expect(boxes[0]).toMatch(/<br\/>.*预算/);
+  expect(boxTexts[0]).toMatch(/<br\/>.*合计/);
+  expect(boxTexts[0]).toMatch(/<br\/>.*预算/);
   // the script returns before it reads the event code
-  expect(boxes[0]).not.toContain("编号");
+  expect(boxTexts[0]).not.toContain("编号");
   const total = findField("活动_合计");
   expect(total.error).toContain("This value can't be sent");
   findField("活动_主题").input("another");
@@ -68,7 +68,7 @@ describe("the script that runs before a request is sent", () => {
   ])("%s", async (_, script, isAllowed) => {
     const form = formWith(script === undefined ? {} : { "Before Submit": script, "Before Approve": script });
     expect(await eventHandlers.BeforeSubmit!(form, { nWfID: "7", cfgFormData: new CConfig() })).toBe(isAllowed);
-    expect(boxes.length).toBe(isAllowed ? 0 : 1);
+    expect(boxTexts.length).toBe(isAllowed ? 0 : 1);
   });
 
   it("can change the data that is sent, and gets the decision", async () => {
@@ -94,5 +94,5 @@ it("exceptions in scripts that run after a request was sent are only reported", 
   await eventHandlers.OnAfterApproved!(form, { bIsApprove: true });
   await eventHandlers.OnFinished!(form, { bIsApprove: false });
   expect(reported).toEqual(["Error: {}", 'Error: {"bIsApprove":true}', 'Error: {"bIsApprove":false}']);
-  expect(boxes).toEqual([]);
+  expect(boxTexts).toEqual([]);
 });

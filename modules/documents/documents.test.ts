@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, joinSegments } from "#records";
-import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
+import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
@@ -11,17 +11,22 @@ import { FolderPanel } from "./panels/documents.ts";
 import createDocumentsArea from "./practice.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
-let server: InProcess;
+let server: InProcessServer;
 let folders: CDocTreeMgr;
 let documents: CDocMgr;
-let boxes: string[];
+let boxTexts: string[];
 
 beforeEach(async () => {
   const own = new CDocModelMgr();
   documents = own.mdlDocMgr = new CDocMgr();
   folders = own.GetDocTreeMgr();
   const models = () => ({ mdlDocModelMgr: own });
-  ({ server, boxes } = await startPractice({ module: "documents", areas: [createDocumentsArea], models, userId: 4 }));
+  ({ server, boxTexts } = await startPracticeClient({
+    module: "documents",
+    areas: [createDocumentsArea],
+    models,
+    userId: 4,
+  }));
   server.calls.length = 0;
   viewport.state.active = null;
 });
@@ -45,7 +50,7 @@ describe("folders", () => {
       tree.WriteString(`Content\\${id}`, "Name", joinSegments(steps));
       tree.WriteQWord(`Content\\${id}`, "Deprecated", retired);
     }
-    answerInProcess([() => ({ [`GET ${path}/DocTree/RetriveList`]: () => tree })]);
+    startInProcessServer([() => ({ [`GET ${path}/DocTree/RetriveList`]: () => tree })]);
     await folders.RetriveList();
     const below = (id: number | string, more = {}) => folders.GetDirectChildTreeNode(id, more).map(([one]) => one);
     const cases: [unknown, unknown][] = [
@@ -126,17 +131,17 @@ describe("the panel", () => {
     await folders.RetriveList();
     const top = new FolderPanel();
     expect(await top.LoadFirst()).toBe(false);
-    expect([boxes, top.documents.ready]).toEqual([[], false]);
+    expect([boxTexts, top.documents.ready]).toEqual([[], false]);
     viewport.state.active = top;
     expect(await top.LoadFirst()).toBe(false);
-    expect(boxes.join()).toContain("Error loading document");
+    expect(boxTexts.join()).toContain("Error loading document");
     server.refused.clear();
     expect(await top.reload()).toBe(true);
     expect(names(top)).toContain("规章制度");
     // a failed refresh keeps the rows
     server.refused.add(call);
     expect(await top.reload()).toBe(false);
-    expect([names(top).length, boxes.length]).toEqual([5, 2]);
+    expect([names(top).length, boxTexts.length]).toEqual([5, 2]);
   });
 
   it("reports no error for a folder or document that was closed while it loaded", async () => {
@@ -144,7 +149,7 @@ describe("the panel", () => {
     server.refused.add(`POST ${path}/SVO/Doc/RetriveList`);
     const left = new FolderPanel(idOf("客户"), "客户");
     left.close();
-    expect([await left.documents.load(), boxes]).toEqual([false, []]);
+    expect([await left.documents.load(), boxTexts]).toEqual([false, []]);
     server.refused.clear();
     const folder = new FolderPanel(idOf("客户", "合同"), "合同");
     await folder.documents.load();
@@ -152,7 +157,7 @@ describe("the panel", () => {
     folder.openDocument(folder.documents.rows[0]!.nId);
     folder.state.document!.close();
     await folder.state.document!.LoadData();
-    expect(boxes).toEqual([]);
+    expect(boxTexts).toEqual([]);
   });
 });
 

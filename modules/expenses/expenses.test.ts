@@ -103,8 +103,8 @@ describe("currencies", () => {
   it("that can't be loaded are reported, and the table doesn't change", async () => {
     practice.server.refused.add(`GET ${path}/RetriveList`);
     await models().mdlFinMgr!.RefreshAll();
-    expect([practice.boxes.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
-    expect(practice.boxes[0]).toContain("Error loading the currency configurations");
+    expect([practice.boxTexts.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
+    expect(practice.boxTexts[0]).toContain("Error loading the currency configurations");
   });
 });
 

@@ -1,22 +1,22 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
-import { tree } from "../../server/for-tests/ini.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
+import { parseTree } from "../../server/for-tests/ini.ts";
+import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import createHrCommonArea from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
 
-let server: InProcess;
+let server: InProcessServer;
 let managers: CHRCMNModelMgr;
-let boxes: string[];
+let boxTexts: string[];
 
 beforeEach(async () => {
   managers = new CHRCMNModelMgr();
   const own = () => ({ mdlHRCMNMgr: managers });
-  ({ server, boxes } = await startPractice({
+  ({ server, boxTexts } = await startPracticeClient({
     module: "hr-common",
     areas: [createHrCommonArea],
     models: own,
@@ -36,13 +36,15 @@ describe("tables", () => {
     const accounts = managers.GetBankAcctMgr();
     const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
     jobs.RefreshJpTbl(
-      tree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
+      parseTree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
     );
     const grade = "Category:STRING=A\nGrade:STRING=3\nLow:DWORD=5";
-    grades.RefreshPayGrdTbl(tree(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
+    grades.RefreshPayGrdTbl(parseTree(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
     const model = "Name:STRING=Leadership\nNum.:STRING=P01";
-    models.RefreshCmpMdlTbl(tree(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
-    accounts.RefreshBankAcctTbl(tree(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`));
+    models.RefreshCmpMdlTbl(parseTree(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
+    accounts.RefreshBankAcctTbl(
+      parseTree(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`),
+    );
 
     const table: [unknown, unknown][] = [
       [jobs.GetTitleWidthNumById(12), "$& Clerk [J1]"],
@@ -93,10 +95,12 @@ describe("tables", () => {
 
     server.refused.add(server.calls[0]!);
     await managers.BatchRetriveList({ bShowLoadMask: false });
-    expect([managers.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
+    expect([managers.GetJobPositionMgr().GetTitleById(1), boxTexts]).toEqual(["总经理", []]);
 
-    managers.GetJobPositionMgr().RefreshAdvOpt(tree("Hide Range:STRING=X*"));
-    answerInProcess([() => ({ [server.calls[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
+    managers.GetJobPositionMgr().RefreshAdvOpt(parseTree("Hide Range:STRING=X*"));
+    startInProcessServer([
+      () => ({ [server.calls[0]!]: () => parseTree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) }),
+    ]);
     await managers.BatchRetriveList({ bShowLoadMask: false });
     expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([
@@ -111,10 +115,10 @@ describe("tables", () => {
 
   it("refresh one after another until the first failure, which is reported", async () => {
     await managers.RefreshAll();
-    expect(boxes).toEqual([]);
+    expect(boxTexts).toEqual([]);
     server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
     await managers.RefreshAll();
-    expect(boxes.length).toBe(1);
+    expect(boxTexts.length).toBe(1);
     expect(server.calls.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
   });
 
@@ -161,11 +165,13 @@ describe("tables", () => {
     const bodies: CConfig[] = [];
     const find = ({ body }: { body: CConfig }) => {
       bodies.push(body);
-      return tree(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
+      return parseTree(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
     };
-    answerInProcess([() => ({ "POST /KVB/DAPI/HR/JobPos/Query": find, "POST /KVB/DAPI/HR/JobPos/QueryRev": find })]);
+    startInProcessServer([
+      () => ({ "POST /KVB/DAPI/HR/JobPos/Query": find, "POST /KVB/DAPI/HR/JobPos/QueryRev": find }),
+    ]);
     const jobs = managers.GetJobPositionMgr();
-    const condition = { stQueryKey: "Base", cfgQueryExprData: tree("Expr:STRING=a") };
+    const condition = { stQueryKey: "Base", cfgQueryExprData: parseTree("Expr:STRING=a") };
     await jobs.QueryJobPosition([condition]);
     expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
     expect(jobs.GetTitleById(41)).toBe("Found");
@@ -190,7 +196,7 @@ describe("tables", () => {
     await models.AddCmpToCache(77);
     expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
 
-    const gaps = tree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
+    const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.record(5, gaps);
     expect(record.gLvList.length).toBe(3);
     expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
@@ -220,7 +226,7 @@ describe("a user's sections", () => {
   });
 
   it("are written without the values that the server computes", () => {
-    const cfgExt = tree(`
+    const cfgExt = parseTree(`
       [#user.hr.edubak.\\Educational Background\\3]
       School:STRING=S
       [#user.hr.edubak.\\Educational Background\\07]

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { holdNextReply, type InProcess } from "../../server/for-tests/in-process.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
+import { delayNextResponse, type InProcessServer } from "../../server/for-tests/in-process.ts";
+import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
@@ -12,15 +12,15 @@ import { CInfo, CPartInfo } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 const [employee, manager, hr] = [1, 2, 3];
-let server: InProcess;
+let server: InProcessServer;
 let notices: CInfoPubMgr;
-let boxes: string[];
+let boxTexts: string[];
 
 beforeEach(async () => {
   const own = new CInfoPubModelMgr();
   notices = own.mdlInfoPubMgr = new CInfoPubMgr();
   const models = () => ({ mdlInfoPubModelMgr: own });
-  ({ server, boxes } = await startPractice({
+  ({ server, boxTexts } = await startPracticeClient({
     module: "notices",
     areas: [createNoticesArea],
     models,
@@ -139,7 +139,7 @@ it("a third-party start-up task that only refreshes the module completes, even i
   server.refused.add(`POST ${path}/RetriveList`);
   for (const own of [early, later]) startUpQueue().AppendTask(() => void own.RefreshAll());
   await runQueue(startUpQueue(), () => {});
-  expect(boxes).toEqual([expect.stringContaining("Error occured while loading the message")]);
+  expect(boxTexts).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
 
 describe("the panel", () => {
@@ -161,9 +161,9 @@ describe("the panel", () => {
     const unread = await notices.loadUnread({ nLimit: 200 });
     if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
     const panel = new NoticesPanel();
-    const first = holdNextReply(server);
+    const first = delayNextResponse(server);
     void panel.LoadFirst();
-    await first.isHandled;
+    await first.whenHandled;
     await publish();
     server.userId = employee;
     panel.refresh();
@@ -190,7 +190,7 @@ describe("the panel", () => {
     const arrival = new Promise<void>((resolve) => {
       arrive = resolve;
     });
-    server.holdBack = async (call) => {
+    server.delayResponse = async (call) => {
       if (isMade || !call.endsWith("RetriveList")) return;
       isMade = true;
       await arrival;
@@ -233,8 +233,8 @@ describe("the panel", () => {
     viewport.state.active = null;
     viewport.state.active = panel;
     await opening;
-    expect([panel.state.notice, boxes]).toEqual([null, []]);
+    expect([panel.state.notice, boxTexts]).toEqual([null, []]);
     await panel.openNotice(first!.stId);
-    expect(boxes.join()).toContain("Error occured while loading the message");
+    expect(boxTexts.join()).toContain("Error occured while loading the message");
   });
 });

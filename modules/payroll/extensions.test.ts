@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { models } from "../../src/app/models.ts";
 import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./extensions.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 
 const hr = 3;
-let server: InProcess;
+let server: InProcessServer;
 
 beforeEach(async () => {
   ({ server } = await startPractice(hr));

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
-import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
@@ -11,13 +11,13 @@ import createPayrollArea from "./practice.ts";
 
 const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [employee, manager, hr] = [1, 2, 3];
-let server: InProcess;
+let server: InProcessServer;
 let managers: CPayRollModelMgr;
 let payslips: CPayRollMgr;
-let boxes: string[];
+let boxTexts: string[];
 
 beforeEach(async () => {
-  ({ server, boxes, managers } = await startPractice());
+  ({ server, boxTexts, managers } = await startPractice());
   payslips = managers.GetPayRollMgr();
   viewport.state.active = null;
 });
@@ -75,7 +75,7 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
     return new CConfig();
   };
   const names = ["RetriveList", "BatchCreate", "Create", "Recalculate", "PayAdjust"];
-  answerInProcess([() => Object.fromEntries(names.map((name) => [`POST ${path}/${name}`, recordBody]))]);
+  startInProcessServer([() => Object.fromEntries(names.map((name) => [`POST ${path}/${name}`, recordBody]))]);
   const adjustments = {
     iNetPayAdj: { fAdjValue: 1.5, stRemarks: "a" },
     iRemitPayAdj: { fAdjValue: 0, stRemarks: "" },
@@ -201,7 +201,7 @@ describe("permissions", () => {
     ["2025-01-01", 5, "2024-12-06", "2025-01-05"],
   ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
-    const { company } = answerInProcess([createPayrollArea]);
+    const { company } = startInProcessServer([createPayrollArea]);
     const period = Object.assign(managers.GetPrdMgr().GetCurPrd(true), {
       stName: "new",
       stSettlementDay: settlementDay,
@@ -256,7 +256,7 @@ describe("the panel", () => {
     const panel = new PayslipsPanel();
     server.refused.add(call);
     expect(await panel.LoadFirst()).toBe(false);
-    expect(boxes.join()).toContain("Error occurred while loading the payroll");
+    expect(boxTexts.join()).toContain("Error occurred while loading the payroll");
     server.refused.clear();
     await panel.LoadFirst();
     const days = new Set<string>();
@@ -297,8 +297,8 @@ describe("the panel", () => {
     viewport.state.active = null;
     viewport.state.active = panel;
     await opening;
-    expect(boxes).toEqual([]);
+    expect(boxTexts).toEqual([]);
     await panel.openPayslip(first!);
-    expect([boxes.length, panel.state.payslip]).toEqual([1, null]);
+    expect([boxTexts.length, panel.state.payslip]).toEqual([1, null]);
   });
 });

@@ -1,17 +1,17 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
 import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
-let server: InProcess;
-let boxes: string[];
+let server: InProcessServer;
+let boxTexts: string[];
 let managers: CPayRollModelMgr;
 
 beforeEach(async () => {
-  ({ server, boxes, managers } = await startPractice(admin));
+  ({ server, boxTexts, managers } = await startPractice(admin));
 });
 
 describe("the tables", () => {
@@ -54,7 +54,7 @@ describe("the tables", () => {
     server.refused.add(`GET ${path}/Period/RetriveList`);
     await managers.RefreshAll();
     expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
-    expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
+    expect(boxTexts.join()).toContain("Error occurred while loading payroll period configurations");
   });
 
   it("save the rules of a set of books by name", async () => {

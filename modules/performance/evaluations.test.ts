@@ -1,7 +1,7 @@
 /** Whole evaluations on the practice server, from their creation to the scores. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { todoStoreOf } from "../../server/todos.ts";
 import type { Result } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
@@ -9,7 +9,7 @@ import { startPractice } from "./for-tests/start-practice.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
-let server: InProcess;
+let server: InProcessServer;
 let managers: CHRPEModelMgr;
 beforeEach(async () => {
   ({ server, managers } = await startPractice());

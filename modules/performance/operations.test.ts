@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
-import { tree } from "../../server/for-tests/ini.ts";
+import { parseTree } from "../../server/for-tests/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
@@ -185,7 +185,7 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  managers.GetEmpCheckMgr().SetAdvOptInfo(tree("Warning Level:DWORD=1"));
+  managers.GetEmpCheckMgr().SetAdvOptInfo(parseTree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 

@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
-import { tree } from "../../server/for-tests/ini.ts";
+import { parseTree } from "../../server/for-tests/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -30,7 +30,7 @@ describe("settings", () => {
     const periods = managers.GetPePrdMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
     periods.RefreshPePrdTbl(
-      tree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
+      parseTree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
         [Content\\2]\nName:STRING=Two\n${day(1)}\n${live}\n[Content\\3]\nName:STRING=Three\n${day(1)}\n${deprecated}
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
@@ -54,7 +54,7 @@ describe("settings", () => {
       "hr_pe.set.prd.emp_state_list",
       [],
     ]);
-    periods.RefreshPePrdTbl(tree("[2]\nName:STRING=Alone"), false);
+    periods.RefreshPePrdTbl(parseTree("[2]\nName:STRING=Alone"), false);
     expect([periods.GetNameById(2), periods.GetCurEmpState(), periods.GetLastPeriod()]).toEqual([
       "[Former] Alone",
       0,
@@ -80,7 +80,7 @@ describe("settings", () => {
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.RefreshDptPeTargetTbl(
-      tree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
+      parseTree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
     );
     expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
     expect([
@@ -104,7 +104,7 @@ describe("settings", () => {
     expect(levels.GetAllSubkeys(false).slice(-2)).toEqual(["009", "0010"]);
     const again = new targets.record(
       1,
-      tree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
+      parseTree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
     );
     expect(again.GetCriteriaLevel()).toEqual([
       [1, "a", "0-9"],
@@ -133,13 +133,13 @@ describe("templates and samples", () => {
     ["a template without a name", ["", "A"], [["A2"]]],
   ])("tree with %s", (_, names, nodes) => {
     const templates = managers.GetPersonPeTargetMgr();
-    templates.RefreshPersonPeTargetTbl(tree(names.map((name, index) => named(index + 1, name)).join("\n")));
+    templates.RefreshPersonPeTargetTbl(parseTree(names.map((name, index) => named(index + 1, name)).join("\n")));
     expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
   it("tree nodes tell folders from records, and deprecated records are hidden", () => {
     const samples = managers.GetGoalModelMgr();
-    samples.RefreshGoalModelTbl(tree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
+    samples.RefreshGoalModelTbl(parseTree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
     const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
@@ -161,7 +161,7 @@ describe("templates and samples", () => {
     );
     const template = new (managers.GetPersonPeTargetMgr().record)(
       4,
-      tree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
+      parseTree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
     expect(template.GetProject().map(([, number]) => number)).toEqual(
       Array.from({ length: 10 }, (_, index) => `P${index + 1}`),
@@ -206,7 +206,7 @@ describe("evaluations", () => {
   it("360-degree feedback has no scores until the user has evaluated", () => {
     const record = new C360Check(
       "7",
-      tree("[CmpMdl\\0]\nID:DWORD=4\nLv:DWORD=2\n[Reviewers]\n00:STRING=D,,3\n02:STRING=D,12,3"),
+      parseTree("[CmpMdl\\0]\nID:DWORD=4\nLv:DWORD=2\n[Reviewers]\n00:STRING=D,,3\n02:STRING=D,12,3"),
     );
     expect([record.stId, record.bExistEval, record.gCmpMdl, record.gmixScoreItemsCmpMdl]).toEqual([
       "7",
@@ -221,7 +221,7 @@ describe("evaluations", () => {
     ]);
     const scored = new C360Check(
       "7",
-      tree(
+      parseTree(
         `[CmpMdl\\0]\nID:DWORD=4\n[Eval]\n4:DWORD=0\nTimestamp:${march}\n[Score\\Items]\n4:FLOAT=0.5\n[Comments]\n5:STRING=a`,
       ),
     );
@@ -231,7 +231,7 @@ describe("evaluations", () => {
       scored.stTimestamp,
       scored.gEvalComments,
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
-    const row = new CPart360Check("3", tree("SubmitTime:QWORD=0\nState:DWORD=0"));
+    const row = new CPart360Check("3", parseTree("SubmitTime:QWORD=0\nState:DWORD=0"));
     const cells = managers.Get360CheckMgr().Trans360CheckInfo(row);
     expect([cells.length, cells[0], cells[5], cells[14], managers.Get360CheckMgr().GetState(true).at(-1)]).toEqual([
       16,
@@ -245,7 +245,7 @@ describe("evaluations", () => {
   it("department evaluations have scores by target, and levels of ten points", () => {
     const record = new CDptCheck(
       "8",
-      tree(`[Targets\\5]\nCategory:STRING=c\nTarget:STRING=five\n[Targets\\5\\Criteria\\000]\nDesc:STRING=d\n_Floor:DWORD=60
+      parseTree(`[Targets\\5]\nCategory:STRING=c\nTarget:STRING=five\n[Targets\\5\\Criteria\\000]\nDesc:STRING=d\n_Floor:DWORD=60
         [Targets\\6]\nCategory:STRING=c2\nTarget:STRING=six\n[Score\\Items]\n9:FLOAT=1.5
         [Eval]\nComments:STRING=x\nIs DLF:BOOL=yes\nTimestamp:${march}\n5:DWORD=88`),
     );
@@ -260,7 +260,7 @@ describe("evaluations", () => {
     expect([record.stTargetCategory, record.tblTargetLevel]).toEqual(["c2", { 5: [[1, "d", "60-69"]], 6: [] }]);
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
-    const cells = managers.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", tree("State:DWORD=5")));
+    const cells = managers.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", parseTree("State:DWORD=5")));
     expect([cells.length, cells[12], managers.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
@@ -273,7 +273,7 @@ describe("evaluations", () => {
       `[Goals\\10\\Routine\\${id}]\nNumber:STRING=${id}\nState:DWORD=${state}\nWeightedScore:FLOAT=7\n${more}`;
     const record = new CEmployeCheck(
       "1",
-      tree(`ID:QWORD=9007199254740993\nState:DWORD=1795\n[Goals\\2]\nState:DWORD=1\n[Goals\\10]\nState:DWORD=2\nDurationDays:DWORD=3
+      parseTree(`ID:QWORD=9007199254740993\nState:DWORD=1795\n[Goals\\2]\nState:DWORD=1\n[Goals\\10]\nState:DWORD=2\nDurationDays:DWORD=3
         [Goals\\10\\Uplink]\nGoalID:DWORD=4\n[Final]\nGrade Adjustment:DWORD=4294967295
         ${routine(1, 0, "EvalStatus:DWORD=3")}\n${routine(2, 1, "EvalStatus:DWORD=0")}\n${routine(3, 1, "EvalStatus:DWORD=2")}
         [Goals\\10\\Project\\9]\nNumber:STRING=10
@@ -329,7 +329,7 @@ describe("goals and plans", () => {
     const text = `_AvaPrdEndLst:STRING=${ends.join(",")}\n[SchdPrd]\nBegin Day:QWORD=${day(1)}
       [CumuValues]\n${ends[1]}:FLOAT=-3.6\n${ends[3]}:FLOAT=2.5
       [Scores\\0]\nPrdEnd Day:QWORD=${ends[0]}\nScore:DWORD=50\n[Scores\\1]\nPrdEnd Day:QWORD=${ends[0]}\nScore:FLOAT=87.5\nQuantity:FLOAT=0`;
-    const rows = new CRoutine(1, tree(text)).gEvaList;
+    const rows = new CRoutine(1, parseTree(text)).gEvaList;
     expect(
       rows.map(([, period, sum, quantity, score, , isEvaluated, , ...proposed]) => [
         period,
@@ -345,12 +345,12 @@ describe("goals and plans", () => {
       ["2024-03-01 - 2024-03-31", "", "", "", false, "", 100],
       ["2024-04-01 - 2024-04-30", 2.5, "", "", false, "", 103],
     ]);
-    const byQuantity = new CRoutine(1, tree(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
+    const byQuantity = new CRoutine(1, parseTree(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
     expect(byQuantity.slice(1, 3).map((row) => row.slice(-2))).toEqual([
       [-3.6, ""],
       ["", 100],
     ]);
-    expect([new CRoutine().gEvaList, new CRoutine(1, tree("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
+    expect([new CRoutine().gEvaList, new CRoutine(1, parseTree("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
       [],
       " - 1969-12-31",
     ]);
@@ -359,11 +359,11 @@ describe("goals and plans", () => {
   it("plans are sorted by number (1.9 before 1.10), and a project's progress is a percentage", () => {
     const goal = new CEmpGoal(
       3,
-      tree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
+      parseTree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
     );
     expect(goal.GetProject().map(([id]) => id)).toEqual(["6", "5"]);
     expect(goal.GetRoutine()[0]!.at(-1)).toBe("");
-    const project = new CProject(3, tree("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
+    const project = new CProject(3, parseTree("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
     expect([project.nPercentage, project.bExistRating, project.bExistRation, project.iRation]).toEqual([
       57,
       true,
@@ -375,7 +375,7 @@ describe("goals and plans", () => {
   it("pending plans are returned only once; unknown states have no title", () => {
     const goals = managers.GetEmpGoalMgr();
     goals.RefreshProcessedPlan(
-      tree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
+      parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
     expect(goals.GetPlanInfo().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
       ["0", "〈Invalid〉", "Processed", "〈None〉"],

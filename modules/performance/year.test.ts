@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
-import { tree } from "../../server/for-tests/ini.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
+import { parseTree } from "../../server/for-tests/ini.ts";
 import type { Result } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as states } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
@@ -8,7 +8,7 @@ import { CProject } from "./goals/records.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
-let server: InProcess;
+let server: InProcessServer;
 let managers: CHRPEModelMgr;
 beforeEach(async () => {
   ({ server, managers } = await startPractice());
@@ -179,7 +179,7 @@ it("saving a project replaces its data: omitted parts are removed", async () => 
   await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };
-  const { iRation } = new CProject(0, tree("[Ration]\nUnit:STRING=kg"));
+  const { iRation } = new CProject(0, parseTree("[Ration]\nUnit:STRING=kg"));
   const read = async () => {
     expect(await as(employee, () => goals.RetriveProject(plan))).toBe("");
     const { stName, bExistRation, gCoworkers } = goals.GetCurProject()!;

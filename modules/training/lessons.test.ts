@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { todoStoreOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
@@ -155,7 +155,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
     const method = name === "RetriveList" ? "POST" : "PUT";
     return [`${method} ${path}/${name}`, respond(answer)] as const;
   });
-  answerInProcess([() => Object.fromEntries(calls)]);
+  startInProcessServer([() => Object.fromEntries(calls)]);
 
   await lessons.RetriveList({ nStatus: 0, nCourse: 0, stDpt: "", nGPos: 5 });
   expect(lines(sent[0]!)).toEqual(["Offset:DWORD=0", expect.stringMatching(/^Limit:/), "GPos:DWORD=5"]);
@@ -166,7 +166,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
   const callbackArguments: unknown[][] = [];
   const callback = (...given: unknown[]) => void callbackArguments.push(given.slice(0, 2));
   await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
-  answerInProcess([]);
+  startInProcessServer([]);
   await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
   expect(callbackArguments).toEqual([
     [[""], true],

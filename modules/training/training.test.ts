@@ -17,7 +17,7 @@ beforeEach(async () => {
 it("one request loads courses and institutions; after a failure an error shows, and names are 〈Invalid〉", async () => {
   practice.server.refused.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
   await managers.BatchRetriveList();
-  expect([practice.boxes.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
+  expect([practice.boxTexts.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
   practice.server.refused.clear();
   await managers.BatchRetriveList();
   const [courses, institutions] = [managers.GetCourseMgr(), managers.GetTrnOrgMgr()];

@@ -10,28 +10,28 @@ import { IMsgIFramePanel } from "../../src/messaging/panel.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import messagesArea from "../areas/messages-area.ts";
-import { answerInProcess, type InProcess } from "./in-process.ts";
+import { type InProcessServer, startInProcessServer } from "./in-process.ts";
 
 export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;
 
-export interface TestClient {
-  server: InProcess;
-  manager: CInstantMessageMgr;
+export interface MessagingTestClient {
+  server: InProcessServer;
+  messageMgr: CInstantMessageMgr;
   controller: CInstantMessagerCtl;
   panel: IMsgIFramePanel;
   /** Texts of the message boxes so far. Each box is closed with "ok". */
-  boxes: string[];
+  boxTexts: string[];
   /** Passes the server's new events to the client. */
-  receive(): Promise<void>;
+  receiveEvents(): Promise<void>;
   /** Calls `run` as another user, on another device. */
-  as<T>(userId: number, run: (messages: CInstantMessageMgr) => Promise<T>): Promise<T>;
+  runAs<T>(userId: number, action: (messages: CInstantMessageMgr) => Promise<T>): Promise<T>;
 }
 
 /** Starts a client. With the server of an earlier client, this simulates a reload of the page. */
-export async function startClient(
+export async function startMessagingClient(
   userId: number = employee,
-  server = answerInProcess([messagesArea]),
-): Promise<TestClient> {
+  server = startInProcessServer([messagesArea]),
+): Promise<MessagingTestClient> {
   Object.assign(server, { userId, session: "own" });
   // close the view that an earlier client has left open
   viewport.state.active = null;
@@ -41,9 +41,9 @@ export async function startClient(
   await (models() as Models).BatchRetriveList();
   setPhone(null);
   setMainPage({ ActiveMain() {} } as never);
-  const boxes: string[] = [];
+  const boxTexts: string[] = [];
   screens.showBox = ({ markup, done }) => {
-    boxes.push(markup);
+    boxTexts.push(markup);
     done?.("ok");
   };
   const controller = new CInstantMessagerCtl(messages);
@@ -51,30 +51,30 @@ export async function startClient(
   controller.panel = panel;
   await panel.LoadSessionConJ();
   viewport.show(panel);
-  let last = server.events.latestNumber;
-  const handlers: Record<string, (event: (string | undefined)[]) => void> = {
+  let lastEventNumber = server.events.latestNumber;
+  const eventHandlers: Record<string, (event: (string | undefined)[]) => void> = {
     "IM.Msg": (event) => controller.LongPollingImMsg(event),
     "IM.Read": (event) => controller.LoingPollingImRead(event),
     "IM.DstRead": (event) => controller.LoingPollingDstRead(event),
   };
   return {
     server,
-    manager: messages,
+    messageMgr: messages,
     controller,
     panel,
-    boxes,
-    async receive() {
-      const news = await server.events.waitForEvents(userId, last, 0, "own");
-      last = news.lastNumber;
-      for (const { type, data, time } of news.events) handlers[type]?.(["", data, time]);
+    boxTexts,
+    async receiveEvents() {
+      const newEvents = await server.events.waitForEvents(userId, lastEventNumber, 0, "own");
+      lastEventNumber = newEvents.lastNumber;
+      for (const { type, data, time } of newEvents.events) eventHandlers[type]?.(["", data, time]);
     },
-    async as(other, run) {
-      const before = { userId: server.userId, session: server.session };
+    async runAs(other, run) {
+      const ownSession = { userId: server.userId, session: server.session };
       Object.assign(server, { userId: other, session: `of ${other}` });
       try {
         return await run(new CInstantMessageMgr());
       } finally {
-        Object.assign(server, before);
+        Object.assign(server, ownSession);
       }
     },
   };

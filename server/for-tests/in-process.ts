@@ -7,7 +7,7 @@ import { coreArea } from "../areas/core.ts";
 import { type Company, makeCompany } from "../company.ts";
 import { EventQueue } from "../events.ts";
 
-export interface InProcess {
+export interface InProcessServer {
   company: Company;
   /** All calls so far, such as "POST /KVB/LCore/User/Get". */
   calls: string[];
@@ -16,7 +16,7 @@ export interface InProcess {
   /** Calls that are executed, but whose responses get lost. */
   lost: Set<string>;
   /** Delays the response to an executed call until the returned promise resolves. */
-  holdBack: ((call: string) => Promise<unknown>) | null;
+  delayResponse: ((call: string) => Promise<unknown>) | null;
   /** Id of the logged-in user; 4 is the administrator. */
   userId: number;
   /** Session id of the user's device. */
@@ -24,74 +24,77 @@ export interface InProcess {
   events: EventQueue;
 }
 
-export function answerInProcess(areas: ((company: Company) => Area)[]): InProcess {
+export function startInProcessServer(areas: ((company: Company) => Area)[]): InProcessServer {
   const company = makeCompany("practice");
   const events = new EventQueue();
   const area: Area = Object.assign(
     coreArea(company, events, async () => []),
     ...areas.map((make) => make(company)),
   );
-  const server: InProcess = {
+  const server: InProcessServer = {
     company,
     calls: [],
     refused: new Set(),
     lost: new Set(),
-    holdBack: null,
+    delayResponse: null,
     userId: 4,
     session: "",
     events,
   };
-  const answer = (status: number, text: string, helpId: string | null = null) => ({
+  const makeReply = (status: number, text: string, helpId: string | null = null) => ({
     status,
     text,
     header: (name: string) => (name.toLowerCase() === "x-helpid" ? helpId : null),
   });
   setTransport(async ({ method, url, headers = {}, body }) => {
-    const address = new URL(url, "http://localhost");
-    const name = `${method} ${decodeURIComponent(address.pathname)}`;
+    const parsedUrl = new URL(url, "http://localhost");
+    const name = `${method} ${decodeURIComponent(parsedUrl.pathname)}`;
     server.calls.push(name);
-    const tree = new CConfig();
-    if (typeof body === "string") tree.OpenIni(body);
+    const bodyTree = new CConfig();
+    if (typeof body === "string") bodyTree.OpenIni(body);
     // `Response` encodes a form and adds a content type, which contains the boundary between the form's parts
-    const sent = new Response(body);
-    const form = body instanceof FormData ? { "content-type": sent.headers.get("content-type") ?? "" } : {};
-    const all = new Map(Object.entries({ ...headers, ...form }).map(([key, value]) => [key.toLowerCase(), value]));
+    const encodedRequest = new Response(body);
+    const formHeaders =
+      body instanceof FormData ? { "content-type": encodedRequest.headers.get("content-type") ?? "" } : {};
+    const allHeaders = new Map(
+      Object.entries({ ...headers, ...formHeaders }).map(([key, value]) => [key.toLowerCase(), value]),
+    );
     try {
       const handler = area[name];
       if (!handler || server.refused.has(name)) throw new Refusal("err.practice.refused", name);
       const reply = await handler({
         user: company.people.get(server.userId)!,
         company,
-        body: tree,
-        query: address.searchParams,
+        body: bodyTree,
+        query: parsedUrl.searchParams,
         // hide the client's language, so that the server's texts are English
-        header: (key) => (key === "x-locale" ? undefined : all.get(key.toLowerCase())),
-        rawBody: Buffer.from(await sent.arrayBuffer()),
+        header: (key) => (key === "x-locale" ? undefined : allHeaders.get(key.toLowerCase())),
+        rawBody: Buffer.from(await encodedRequest.arrayBuffer()),
         session: server.session,
         push: (...event) => events.push(...event),
       });
-      await server.holdBack?.(name);
-      if (server.lost.has(name)) return answer(0, "");
-      return answer(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
+      await server.delayResponse?.(name);
+      if (server.lost.has(name)) return makeReply(0, "");
+      return makeReply(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      return answer(error.status, error.message, error.helpId);
+      return makeReply(error.status, error.message, error.helpId);
     }
   });
   return server;
 }
 
-/** Delays the next response. `isHandled` resolves when the call was executed; `send()` sends the response. */
-export function holdNextReply(server: InProcess): { isHandled: Promise<void>; send(): void } {
+/** Delays the next response. `whenHandled` resolves when the call was executed; `send()` sends the response. */
+export function delayNextResponse(server: InProcessServer): { whenHandled: Promise<void>; send(): void } {
   let send = () => {};
-  const isHandled = new Promise<void>((markHandled) => {
-    server.holdBack = () => {
-      server.holdBack = null;
+  const whenHandled = new Promise<void>((markHandled) => {
+    server.delayResponse = () => {
+      server.delayResponse = null;
       markHandled();
       return new Promise<void>((resolve) => {
         send = resolve;
       });
     };
   });
-  return { isHandled, send: () => send() };
+  return { whenHandled, send: () => send() };
 }

@@ -1,10 +1,10 @@
 /** Converts between config trees and their text. The text may be indented like the code around it. */
 import { CConfig } from "../../src/core/config.ts";
 
-export function tree(text: string): CConfig {
+export function parseTree(text: string): CConfig {
   const config = new CConfig();
   config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
   return config;
 }
 
-export const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
+export const linesOf = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");

@@ -3,17 +3,17 @@ import { type Phone, type PositionFix, setPhone } from "../../src/app/phone.ts";
 
 export class MovingPhone {
   private readonly listeners = new Set<(fix: PositionFix) => void>();
-  private at: PositionFix | null = null;
+  private position: PositionFix | null = null;
 
   /** Makes this the client's phone. `others` adds further functions of the phone. */
-  constructor(others: Partial<Phone> = {}) {
-    setPhone({ ...others, watchPosition: (found) => this.watch(found) } as Phone);
+  constructor(otherFunctions: Partial<Phone> = {}) {
+    setPhone({ ...otherFunctions, watchPosition: (found) => this.watch(found) } as Phone);
   }
 
   /** Moves the phone; degrees in WGS-84. */
   moveTo(longitude: number, latitude: number): void {
-    this.at = { longitude, latitude, accuracy: 5 };
-    for (const listener of this.listeners) listener(this.at);
+    this.position = { longitude, latitude, accuracy: 5 };
+    for (const listener of this.listeners) listener(this.position);
   }
 
   /** True if the client is watching the position. */
@@ -21,9 +21,9 @@ export class MovingPhone {
     return this.listeners.size > 0;
   }
 
-  private async watch(found: (fix: PositionFix) => void): Promise<() => void> {
-    this.listeners.add(found);
-    if (this.at) found(this.at);
-    return () => this.listeners.delete(found);
+  private async watch(onFix: (fix: PositionFix) => void): Promise<() => void> {
+    this.listeners.add(onFix);
+    if (this.position) onFix(this.position);
+    return () => this.listeners.delete(onFix);
   }
 }

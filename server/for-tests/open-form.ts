@@ -13,11 +13,11 @@ export async function openForm(
   tree: CConfig,
   { isBlank = false, input, ...given }: Partial<FormContext> & { isBlank?: boolean; input?: FormInput | null } = {},
 ): Promise<LiveForm> {
-  const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.createFor(1), ...given };
-  const isNew = isBlank && at.level === 0;
-  const context = { isNew, models: models(), trees: [tree], ...at };
+  const contextValues = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.createFor(1), ...given };
+  const isNew = isBlank && contextValues.level === 0;
+  const context = { isNew, models: models(), trees: [tree], ...contextValues };
   const form = new LiveForm(type as never, model as never, context);
-  if (input) inputToRestore.set(at.request, input);
+  if (input) inputToRestore.set(contextValues.request, input);
   await form.build(isBlank);
   return form;
 }

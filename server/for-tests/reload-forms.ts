@@ -4,16 +4,22 @@ import { isRows } from "../../src/workflow/forms/getters.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { cellsOf } from "../../src/workflow/forms/rows.ts";
 import { requestStoreOf } from "../requests.ts";
-import { lines, type Practice, tryForms } from "./try-forms.ts";
+import { lines, type PracticeClient, prepareForms } from "./try-forms.ts";
 
-const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024-03-01", time: 570, check: true };
-for (const record of ["site", "place", "costCenter", "jobPosition"]) answers[record] = 2;
+const valueByControl: Record<string, unknown> = {
+  user: 5,
+  department: "12",
+  day: "2024-03-01",
+  time: 570,
+  check: true,
+};
+for (const record of ["site", "place", "costCenter", "jobPosition"]) valueByControl[record] = 2;
 
-async function fillIn(form: LiveForm, field: FormField<unknown>): Promise<void> {
+async function fillInField(form: LiveForm, field: FormField<unknown>): Promise<void> {
   const { control, choices, readOnly, isVisible } = field;
   if (readOnly || !isVisible || control === "request") return;
   if (choices[0]) field.input(choices.at(-1)!.value);
-  else if (control in answers) field.input(answers[control]);
+  else if (control in valueByControl) field.input(valueByControl[control]);
   else field.typeText(control === "number" ? "7" : "typed");
   // wait, because the value may fill in other fields
   await form.isReadyToSave();
@@ -23,7 +29,7 @@ const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
   form.fieldGroups.flatMap(({ fields }) =>
     fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOf) : asFormField(one))),
   );
-const contentOf = (form: LiveForm) => ({
+const formContentOf = (form: LiveForm) => ({
   shown: fieldsOf(form).map(({ name, typedText, isVisible, readOnly, isMissing }) =>
     [name, typedText, isVisible, readOnly, isMissing].join(),
   ),
@@ -34,28 +40,29 @@ const contentOf = (form: LiveForm) => ({
  * Opens the form of a new request, and then that of each approval step, and fills in the first `count` fields. Returns
  * the content of each form before and after a reload of the page.
  */
-export async function reloadForms(practice: Practice, type: object, count: number) {
+export async function reloadForms(practice: PracticeClient, type: object, count: number) {
   const { company } = practice.server;
-  const declared = type as { id: number; model: new () => object };
-  const { steps } = requestStoreOf(company).schemes.find((one) => one.type === declared.id)!;
-  const people = [...company.people.values()].map((person) => [person, { ...person }] as const);
-  const before: ReturnType<typeof contentOf>[] = [];
-  const after: typeof before = [];
+  const requestType = type as { id: number; model: new () => object };
+  const { steps } = requestStoreOf(company).schemes.find((one) => one.type === requestType.id)!;
+  const originalPeople = [...company.people.values()].map((person) => [person, { ...person }] as const);
+  const contentsBefore: ReturnType<typeof formContentOf>[] = [];
+  const contentsAfter: typeof contentsBefore = [];
   let savedRequest = "";
   for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
-    const begin = async (input?: LiveForm["input"]) => {
-      const { open, columns } = tryForms(practice, declared, declared.model);
+    const openNextForm = async (input?: LiveForm["input"]) => {
+      const { open, exportColumns } = prepareForms(practice, requestType, requestType.model);
       if (level > 0) await open(savedRequest, { editable: false });
-      return open(columns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
+      return open(exportColumns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
     };
-    const form = await begin();
-    for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await fillIn(form, fieldsOf(form)[at]!);
-    before.push(contentOf(form));
+    const form = await openNextForm();
+    for (let index = 0; index < Math.min(count, fieldsOf(form).length); index += 1)
+      await fillInField(form, fieldsOf(form)[index]!);
+    contentsBefore.push(formContentOf(form));
     if (level === 0) savedRequest = form.export().SaveIni();
     // change the people's data: the restored form must keep its values
-    for (const [person] of people) Object.assign(person, { departmentId: "13", siteId: 3 });
-    after.push(contentOf(await begin(JSON.parse(JSON.stringify(form.input)))));
-    for (const [person, own] of people) Object.assign(person, own);
+    for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
+    contentsAfter.push(formContentOf(await openNextForm(JSON.parse(JSON.stringify(form.input)))));
+    for (const [person, own] of originalPeople) Object.assign(person, own);
   }
-  return { before, after };
+  return { before: contentsBefore, after: contentsAfter };
 }

@@ -14,19 +14,19 @@ import type { Area } from "../area.ts";
 import workflowArea from "../areas/workflow-area.ts";
 import type { Company } from "../company.ts";
 import { requestStoreOf } from "../requests.ts";
-import { answerInProcess, type InProcess } from "./in-process.ts";
-import { tree } from "./ini.ts";
+import { type InProcessServer, startInProcessServer } from "./in-process.ts";
+import { parseTree } from "./ini.ts";
 import { openForm } from "./open-form.ts";
 
-export { lines, tree } from "./ini.ts";
+export { linesOf as lines, parseTree as tree } from "./ini.ts";
 
-export interface Practice {
-  server: InProcess;
+export interface PracticeClient {
+  server: InProcessServer;
   /** Texts of the message boxes so far. */
-  boxes: string[];
+  boxTexts: string[];
 }
 
-interface Given {
+interface PracticeClientOptions {
   /** Names of the modules whose texts are needed. */
   module: string | readonly string[];
   /** Routes of the modules. */
@@ -38,21 +38,21 @@ interface Given {
 const shellTexts = readMainPack("lpk", "en");
 
 /** Creates a company and logs one of its people in. */
-export async function startPractice(given: Partial<Given> = {}): Promise<Practice> {
+export async function startPracticeClient(given: Partial<PracticeClientOptions> = {}): Promise<PracticeClient> {
   const { module = [], areas = [], models: modelsOf, userId = 1 } = given;
-  const own = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
-  setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...own)));
-  const server = answerInProcess([workflowArea, ...areas]);
+  const moduleTexts = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
+  setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...moduleTexts)));
+  const server = startInProcessServer([workflowArea, ...areas]);
   server.userId = userId;
   setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
-  const boxes: string[] = [];
-  screens.showBox = ({ markup }) => boxes.push(markup);
-  return { server, boxes };
+  const boxTexts: string[] = [];
+  screens.showBox = ({ markup }) => boxTexts.push(markup);
+  return { server, boxTexts };
 }
 
-interface Opening {
+interface FormOptions {
   /** True if nothing is saved in the form yet. */
   isBlank?: boolean;
   editable?: boolean;
@@ -67,18 +67,22 @@ interface Opening {
 }
 
 /** Returns functions that open the forms of one request. The forms share one model. */
-export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
+export function prepareForms<M extends object>({ server }: PracticeClient, type: { id: number }, Model: new () => M) {
   const model = new Model();
-  const trees: CConfig[] = [];
+  const formTrees: CConfig[] = [];
   const scheme = requestStoreOf(server.company).schemes.find((one) => one.type === type.id)!;
   return {
     model,
     /** Returns the columns of a step's form, or of the request form. */
-    columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
-    async open(text: string, o: Opening = {}): Promise<LiveForm> {
-      trees.push(tree(text));
-      if (o.isBlank && !o.level) await models().GetWFSMgr().GetWfsById(scheme.id);
-      const form = await openForm(type, model, tree(text), { options: scheme.options, trees: [...trees], ...o });
+    exportColumns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
+    async open(text: string, options: FormOptions = {}): Promise<LiveForm> {
+      formTrees.push(parseTree(text));
+      if (options.isBlank && !options.level) await models().GetWFSMgr().GetWfsById(scheme.id);
+      const form = await openForm(type, model, parseTree(text), {
+        options: scheme.options,
+        trees: [...formTrees],
+        ...options,
+      });
       await form.isReadyToSave();
       return form;
     },

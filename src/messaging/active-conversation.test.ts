@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import messagesArea from "../../server/areas/messages-area.ts";
-import { startInProcessServer, type InProcessServer } from "../../server/for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
@@ -72,10 +72,10 @@ it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its c
 });
 
 it("a recording that was in flight during a reload can be sent again and shows once", async () => {
-  server.lostCalls.add(upload);
+  server.lost.add(upload);
   await talk.outbox.recordAndSendVoice(talk.conversationId);
   const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
-  server.lostCalls.clear();
+  server.lost.clear();
   messages = new CInstantMessageMgr();
   await messages.RetriveConJs();
   talk = new ActiveConversation(messages);
@@ -88,7 +88,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
 });
 
 it("a pending recording doesn't bring back a group that the user has left", async () => {
-  server.refusedCalls.add(upload);
+  server.refused.add(upload);
   const group = messages.lists.recent.find(({ isGroup }) => isGroup)!;
   await talk.outbox.recordAndSendVoice(group.stId);
   expect(talk.unsavedMessages.clips).toHaveLength(1);

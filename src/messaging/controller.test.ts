@@ -2,7 +2,13 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { messageStoreOf } from "../../server/areas/messages.ts";
 import { delayNextResponse } from "../../server/for-tests/in-process.ts";
-import { employee, hr, manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
+import {
+  employee,
+  hr,
+  type MessagingTestClient,
+  manager,
+  startMessagingClient,
+} from "../../server/for-tests/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
@@ -155,7 +161,8 @@ describe("a message that arrives", () => {
     expect(row(hr).nUnread).toBe(1);
   });
 
-  const renamed = (stGID: string) => client.runAs(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
+  const renamed = (stGID: string) =>
+    client.runAs(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
 
   /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
   async function duringRefresh(change: () => Promise<unknown>): Promise<void> {

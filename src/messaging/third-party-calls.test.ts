@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 /** Calls of third-party pages to the panel and its manager. */
 import { beforeEach, expect, it, vi } from "vitest";
-import { manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
+import { type MessagingTestClient, manager, startMessagingClient } from "../../server/for-tests/in-process-messages.ts";
 import { makeTree } from "../../server/trees.ts";
 import type { CImMsg } from "./conversation.ts";
 

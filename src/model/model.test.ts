@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { Area } from "../../server/area.ts";
-import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
@@ -12,7 +12,7 @@ import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 import { Service } from "./service.ts";
 
-let server: InProcess;
+let server: InProcessServer;
 const boxes: unknown[] = [];
 
 const slipColumns = { stName: text("Name"), nState: dword("State") };
@@ -47,7 +47,7 @@ function slips(): Area {
 beforeEach(async () => {
   boxes.length = 0;
   screens.showBox = (box) => boxes.push(box);
-  server = answerInProcess([slips]);
+  server = startInProcessServer([slips]);
   setModels(new CModelMgr());
   await models().GetAppMgr().GetSelfInfo();
   models().GetAppMgr().InitVRInfo();
@@ -210,7 +210,7 @@ describe("the session", () => {
   });
 
   it("fails if the response has no user id", async () => {
-    answerInProcess([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
+    startInProcessServer([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
     expect(await new CModelMgr().GetAppMgr().GetSelfInfo()).toMatchObject({ bOk: false });
   });
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import type { Area } from "../../server/area.ts";
-import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
@@ -35,7 +35,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   hosts = () => this.page.map(({ stHost }) => stHost);
 }
 
-let server: InProcess;
+let server: InProcessServer;
 let ids: string[];
 let manager: CVisitMgr;
 /** Delays the next response for a single record. */
@@ -55,7 +55,7 @@ const wait = (): Promise<void> | undefined => {
 let created: CConfig;
 
 beforeEach(() => {
-  server = answerInProcess([
+  server = startInProcessServer([
     (company) => {
       const visits = new PracticeList(company, {
         path: "/KVB/DAPI/Visit",

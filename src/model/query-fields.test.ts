@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { CLangPack } from "../core/lang-pack.ts";
@@ -80,7 +80,7 @@ it("query fields are offered as a list and as trees, with the titles and ids of 
 });
 
 it("query fields provide the operators and the input field of each condition", async () => {
-  answerInProcess([]);
+  startInProcessServer([]);
   setModels(new CModelMgr());
   await models().BatchRetriveList();
   const [node] = advanced.choiceTree();

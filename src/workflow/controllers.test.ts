@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { InProcess } from "../../server/for-tests/in-process.ts";
-import { startPractice } from "../../server/for-tests/try-forms.ts";
+import type { InProcessServer } from "../../server/for-tests/in-process.ts";
+import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
@@ -15,14 +15,14 @@ vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
 const manager = 2;
 const scheme = 2;
-let server: InProcess;
+let server: InProcessServer;
 let todos: CTodoTaskCtl;
 let workflow: CWorkflowCtl;
 let badge: string;
 let reloads: number;
 
 beforeEach(async () => {
-  ({ server } = await startPractice({ userId: manager }));
+  ({ server } = await startPracticeClient({ userId: manager }));
   setPhone(null);
   reloads = 0;
   const page = { showTodoCount: (text: string) => (badge = text), UpdateWorkFlow: () => (reloads += 1) };

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { answerInProcess } from "../../../server/for-tests/in-process.ts";
+import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
 import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
@@ -30,7 +30,7 @@ beforeEach(async () => {
     },
   );
   document.body.innerHTML = '<div id="map"></div>';
-  answerInProcess([createAttendanceArea]);
+  startInProcessServer([createAttendanceArea]);
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
   await models().GetAppMgr().GetSelfInfo();
   walk = new MovingPhone();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { samplePlaces } from "../../../server/areas/map.ts";
-import type { InProcess } from "../../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../../server/for-tests/in-process.ts";
 import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
 import { models } from "../../../src/app/models.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
@@ -10,13 +10,13 @@ import { JournalPanel } from "./journal.ts";
 import { VacationBalanceList } from "./vacations.ts";
 
 const plant = samplePlaces[1]!;
-let boxes: string[];
+let boxTexts: string[];
 const notices: string[] = [];
-let server: InProcess;
+let server: InProcessServer;
 let walk: MovingPhone;
 
 beforeEach(async () => {
-  ({ server, boxes } = await startPractice());
+  ({ server, boxTexts } = await startPractice());
   vi.useFakeTimers();
   notices.length = 0;
   walk = new MovingPhone({
@@ -53,7 +53,7 @@ it("the punch is offered only to people with the attendance type GPS, at sites w
   person.sections.WriteDWord("#user.hr.attendtype.", "Attendant Type", 3);
   expect(await isOffered()).toBe(false);
   server.refused.add("POST /KVB/LCore/User/Get");
-  expect([await isOffered(), boxes]).toEqual([false, []]);
+  expect([await isOffered(), boxTexts]).toEqual([false, []]);
 });
 
 it.each([
@@ -76,15 +76,15 @@ it.each([
     const punching = page.punch();
     page.stopUpdates();
     await punching;
-    expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
+    expect([page.state.punchedAt, boxTexts.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
     server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
     await page.punch();
-    expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", ["Failed"]]);
+    expect([page.state.punchedAt, boxTexts.splice(0)]).toEqual(["", ["Failed"]]);
     server.refused.clear();
     server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
     await vi.advanceTimersByTimeAsync(120_000);
     await page.punch();
-    expect([page.state.workTimesText, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
+    expect([page.state.workTimesText, boxTexts]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
   },
 );
 
@@ -115,7 +115,7 @@ it("a position older than 5 minutes isn't used: no punch is sent until there is 
   walk.moveTo(0, 0);
   vi.setSystemTime(Date.now() + 6 * 60_000);
   await page.punch();
-  expect([page.state.isInRange, boxes, server.calls]).toEqual([false, [" Out of Range"], []]);
+  expect([page.state.isInRange, boxTexts, server.calls]).toEqual([false, [" Out of Range"], []]);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(page.state.isInRange).toBe(false);
   walk.moveTo(plant.longitude, plant.latitude);
@@ -143,7 +143,7 @@ it("the notification shows once while the user is in range, also when the page i
   await panel.openPunchPage();
   expect([notices, panel.state.punchPage?.state.isInRange]).toEqual([[], false]);
   await panel.state.punchPage?.punch();
-  expect([boxes, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
+  expect([boxTexts, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
 });
 
 it("an error shows if the phone finds no position; no page opens if the user has left the panel", async () => {
@@ -151,17 +151,17 @@ it("an error shows if the phone finds no position; no page opens if the user has
   new MovingPhone();
   const opening = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(29_000);
-  expect([panel.state.isLocating, boxes]).toEqual([true, []]);
+  expect([panel.state.isLocating, boxTexts]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(2000);
   await opening;
-  expect([panel.state.isLocating, boxes.length]).toEqual([false, 1]);
+  expect([panel.state.isLocating, boxTexts.length]).toEqual([false, 1]);
   const next = new MovingPhone();
   const secondOpening = panel.openPunchPage();
   await vi.advanceTimersByTimeAsync(1000);
   viewport.state.active = null;
   next.moveTo(plant.longitude, plant.latitude);
   await secondOpening;
-  expect([panel.state.punchPage, boxes.length]).toEqual([null, 1]);
+  expect([panel.state.punchPage, boxTexts.length]).toEqual([null, 1]);
 });
 
 it("if vacations can't be loaded, the list doesn't appear as empty, and the next tap loads them again", async () => {
@@ -173,7 +173,7 @@ it("if vacations can't be loaded, the list doesn't appear as empty, and the next
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refused.add(refused);
     vacations.loadOnce();
-    await vi.waitFor(() => expect(boxes.length).toBe(index + 1));
+    await vi.waitFor(() => expect(boxTexts.length).toBe(index + 1));
     expect([vacations.pageList.ready, vacations.pageList.failed]).toEqual([false, {}]);
     server.refused.clear();
   }

@@ -13,8 +13,8 @@ const submits = (form: object) => batchOvertime.events!.BeforeSubmit!(form as ne
 const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
 async function begin(options?: object) {
-  const { model, open, columns } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
-  const form = await open(columns(), { isBlank: true, ...(options && { options: makeTree(options as never) }) });
+  const { model, open, exportColumns } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
+  const form = await open(exportColumns(), { isBlank: true, ...(options && { options: makeTree(options as never) }) });
   const {
     "OT Info": info,
     "OT Sheet": { Grid: sheet },
@@ -102,7 +102,7 @@ it("without common times each row has its own times; a missing duration prevents
   row(1)["Begin Offset"].input(0);
   row(1)["End Offset"].input(60);
   await form.isReadyToSave();
-  expect([form.check(), form.focused, practice.boxes.length]).toEqual([false, row(1).Duration, 1]);
+  expect([form.check(), form.focused, practice.boxTexts.length]).toEqual([false, row(1).Duration, 1]);
   calc.mockResolvedValue({ bOk: true, value: 0 });
   row(1)["End Offset"].input(30);
   await form.isReadyToSave();
@@ -111,7 +111,7 @@ it("without common times each row has its own times; a missing duration prevents
   row(2).Remarks.input("x");
   expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
   row(0).Employee.input(null);
-  expect([form.firstMissingCells, submits(form), practice.boxes.length]).toEqual([[row(0).Employee], false, 2]);
+  expect([form.firstMissingCells, submits(form), practice.boxTexts.length]).toEqual([[row(0).Employee], false, 2]);
 });
 
 const stored = `[OT Info]

@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 
 async function begin(vars?: ColumnTree) {
-  const { model, open, columns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
+  const { model, open, exportColumns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   const form = await open(asked(), { isBlank: true, ...(vars && { options: makeColumnTree({ Vars: vars }) }) });
   const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
   const cell = (row: number, name: string) => (sheet.rows[row] as Record<string, Field>)[name]!;
@@ -135,7 +135,7 @@ it.each([
 });
 
 it("a formula may return choices; a read-only form computes all results again", async () => {
-  const { model, open, columns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
+  const { model, open, exportColumns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
   const form = await open(asked(), { isBlank: true });
   const row = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
   const offered = () => row()["Vars\\等级"]!.choices.map(({ value }) => value);

@@ -14,7 +14,7 @@ beforeEach(async () => {
   practice = await startPractice();
   const forms = tryForms(practice, leave, CWftLeave);
   ({ model, open } = forms);
-  columns = forms.columns();
+  columns = forms.exportColumns();
 });
 
 const info = () => model.fields["Leave Info"];
@@ -59,7 +59,7 @@ describe("a leave request", () => {
     await form.isReadyToSave();
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
     expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
-    expect(practice.boxes.length).toBe(1);
+    expect(practice.boxTexts.length).toBe(1);
     // a missing day gets the focus
     expect([form.check(), form.focused?.label]).toEqual(
       minutes === 0 ? [true, undefined] : [false, begin === "" ? "Begin Day:" : "End Day:"],
@@ -107,7 +107,7 @@ describe("a leave request", () => {
     expect([info()["!Dpt"].text, info()["Vacation Type"].text]).toEqual(["恒远精密\\研发部", "年假"]);
     practice.server.refused.add("POST /KVB/LCore/User/Get");
     info().Employee.input(5);
-    await vi.waitFor(() => expect(practice.boxes.length).toBe(1));
+    await vi.waitFor(() => expect(practice.boxTexts.length).toBe(1));
     expect([info()["!Dpt"].text, info()["Vacation Type"].choices, info()["!Duration"].value]).toEqual(["", [], null]);
   });
 });
@@ -115,7 +115,7 @@ describe("a leave request", () => {
 it("if the employee can't be loaded, no types are offered, and the next tap on the field loads them again", async () => {
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   const form = await open(columns, { isBlank: true });
-  expect([info()["Vacation Type"].choices, practice.boxes.length]).toEqual([[], 1]);
+  expect([info()["Vacation Type"].choices, practice.boxTexts.length]).toEqual([[], 1]);
   practice.server.refused.clear();
   (info()["Vacation Type"] as unknown as { emit(event: "focus"): void }).emit("focus");
   await form.isReadyToSave();
@@ -134,7 +134,7 @@ it("if a draft's employee could not be loaded, the next change loads the record 
     !Duration:STRING=480,8`);
   info()["End Day"].input("2024-03-04");
   await form.isReadyToSave();
-  expect([info()["!Duration"].value, practice.boxes.length]).toEqual([null, 2]);
+  expect([info()["!Duration"].value, practice.boxTexts.length]).toEqual([null, 2]);
   practice.server.refused.clear();
   info()["End Day"].input("2024-03-05");
   await form.isReadyToSave();
@@ -167,7 +167,7 @@ it("if an employee's types can't be loaded, the employee is cleared", async () =
   await form.isReadyToSave();
   const { Employee, "Vacation Type": type, Precursor } = info();
   expect([Employee.value, type.value, type.choices, Precursor.query.nTarget]).toEqual([null, null, [], 0]);
-  expect([practice.boxes.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);
+  expect([practice.boxTexts.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);
 });
 
 it("HR enters the adjustment in days if the type counts whole days; a saved confirmation shows its saved text", async () => {

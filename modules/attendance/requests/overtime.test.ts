@@ -27,8 +27,8 @@ it("special attendance of a deleted employee shows an error that names the emplo
 
 describe("an overtime request", () => {
   it("offers the scheme's types, and shows the duration that the server computes", async () => {
-    const { model, open, columns } = tryOvertime();
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryOvertime();
+    const form = await open(exportColumns(), { isBlank: true });
     const info = model.fields["OT Info"];
     expect([info.Employee.text, info["!Dpt"].text, info["OT Type"].text, info["MA Type"].text]).toEqual([
       "林悦",
@@ -68,9 +68,9 @@ describe("an overtime request", () => {
     ["P", 0, [2]],
     ["x", null, []],
   ])("with the scheme's types %j can't be submitted with %j minutes", async (letters, minutes, offered) => {
-    const { model, open, columns } = tryOvertime();
+    const { model, open, exportColumns } = tryOvertime();
     const options = makeTree({ "OT Type": letters, "Present Type": ["At Company [P]", ""] });
-    const stored = `${columns()}!Duration:STRING=${minutes ?? ""}`;
+    const stored = `${exportColumns()}!Duration:STRING=${minutes ?? ""}`;
     rules().CalcOvertimeDuration = async () =>
       minutes === null ? { bOk: false, stErrId: "", stErrMsg: "" } : { bOk: true, value: minutes };
     const form = await open(stored, { options });
@@ -79,12 +79,12 @@ describe("an overtime request", () => {
     // a type that is no longer offered has no text, but keeps its value until the user chooses another one
     expect([info["OT Type"].text, info["OT Type"].value]).toEqual([offered.includes(0) ? "Irregular" : "", 0]);
     expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["At Company", "At Company [P]"]);
-    expect([submits(form), practice.boxes.length]).toEqual([false, 1]);
+    expect([submits(form), practice.boxTexts.length]).toEqual([false, 1]);
   });
 
   it("ignores responses for earlier times, and has no duration while a time is missing", async () => {
-    const { model, open, columns } = tryOvertime();
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryOvertime();
+    const form = await open(exportColumns(), { isBlank: true });
     const { Date: day, "End Offset": end, "!Duration": duration } = model.fields["OT Info"];
     const answers: ((minutes: number) => void)[] = [];
     rules().CalcOvertimeDuration = () =>
@@ -113,7 +113,7 @@ const request = `[OT Info]
   Begin Offset:DWORD=1080
   End Offset:DWORD=1200
   !Duration:STRING=120`;
-const [managerColumns, hrColumns] = [0, 1].map((step) => () => tryOvertime().columns(step)) as [
+const [managerColumns, hrColumns] = [0, 1].map((step) => () => tryOvertime().exportColumns(step)) as [
   () => string,
   () => string,
 ];
@@ -153,7 +153,7 @@ describe("the manager's confirmation", () => {
     forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
     await step.isReadyToSave();
     practice.server.refused.clear();
-    expect([step.check(), practice.boxes.length]).toEqual([false, 1]);
+    expect([step.check(), practice.boxTexts.length]).toEqual([false, 1]);
     await step.isReadyToSave();
     expect([step.check(), shown(forms)[3]]).toEqual([true, "3 hours"]);
   });
@@ -209,8 +209,8 @@ describe("HR's confirmation", () => {
 
 describe("special attendance", () => {
   it("may end on the next day, and selects the only presence type", async () => {
-    const { model, open, columns } = tryAttendance();
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryAttendance();
+    const form = await open(exportColumns(), { isBlank: true });
     const info = model.fields["Attend Info"];
     expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["忘记打卡", "忘记打卡 [P]"]);
     const count = vi.spyOn(rules(), "CalcWorkingDurationInSingleDay");
@@ -226,8 +226,8 @@ describe("special attendance", () => {
   });
 
   it("can't be submitted if the scheme has no presence types", async () => {
-    const { open, columns } = tryAttendance();
-    const form = await open(columns(), { isBlank: true, options: makeTree({}) });
+    const { open, exportColumns } = tryAttendance();
+    const form = await open(exportColumns(), { isBlank: true, options: makeTree({}) });
     expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Present Type"]);
   });
 });

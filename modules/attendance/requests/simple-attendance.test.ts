@@ -30,7 +30,7 @@ const sheet = () => forms.model.fields["Attend Sheet"].Grid.rows;
 const texts = () => sheet().map((day) => [day.Day.text, day["!StateDesc"].text, day.Regular.text]);
 
 async function begin() {
-  const form = await forms.open(forms.columns(), { isBlank: true });
+  const form = await forms.open(forms.exportColumns(), { isBlank: true });
   head()["Begin Day"].input("2024-03-01");
   head()["End Day"].input("2024-03-03");
   await form.isReadyToSave();
@@ -69,23 +69,23 @@ it("another employee or range clears the list at once, and it stays empty after 
   head().Employee.input(1);
   expect(sheet()).toEqual([]);
   await form.isReadyToSave();
-  expect([sheet(), list.mock.calls.length, practice.boxes.length]).toEqual([[], 1, 1]);
+  expect([sheet(), list.mock.calls.length, practice.boxTexts.length]).toEqual([[], 1, 1]);
   head().Employee.input(2);
   await form.isReadyToSave();
   expect([sheet().length, list.mock.lastCall![0].nEmployee]).toEqual([3, 2]);
   list.mockResolvedValue(fails);
   head()["Begin Day"].input("2024-03-02");
   await form.isReadyToSave();
-  expect([sheet(), practice.boxes.at(-1)]).toEqual([[], expect.stringContaining("loading the attendance records")]);
+  expect([sheet(), practice.boxTexts.at(-1)]).toEqual([[], expect.stringContaining("loading the attendance records")]);
   vi.spyOn(models().mdlHRAMMgr!.mdlAttendAntLogMgr, "RegardRange").mockResolvedValue(fails as never);
   list.mockClear();
   head()["Begin Day"].input("2024-03-01");
   await form.isReadyToSave();
-  expect([list.mock.calls.length, practice.boxes.length]).toEqual([0, 3]);
+  expect([list.mock.calls.length, practice.boxTexts.length]).toEqual([0, 3]);
   const draft = form.export().SaveIni();
   head()["Begin Day"].input("2024-03-04");
   await form.isReadyToSave();
-  expect(practice.boxes.length).toBe(3);
+  expect(practice.boxTexts.length).toBe(3);
   vi.restoreAllMocks();
   list.mockResolvedValue({ bOk: true, value: recorded("A", "N", "NE") });
   await forms.open(draft);
@@ -98,7 +98,7 @@ it("a long range is loaded in pages, without the days before it", async () => {
     // the newest two days have no record yet
     value: recorded(..."NNNNNNNN").slice(nOffset, nOffset + Math.min(2, nLimit)),
   }));
-  await forms.open(forms.columns(), { isBlank: true });
+  await forms.open(forms.exportColumns(), { isBlank: true });
   head()["Begin Day"].input("2024-03-04");
   head()["End Day"].input("2024-03-10");
   await vi.waitFor(() => expect(sheet().length).toBe(5));

@@ -11,8 +11,8 @@ beforeEach(async () => {
 
 describe("a business trip", () => {
   const begin = async () => {
-    const { model, open, columns } = tryForms(practice, travel, CWftTravel);
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryForms(practice, travel, CWftTravel);
+    const form = await open(exportColumns(), { isBlank: true });
     return { form, info: model.fields["Travel Info"] };
   };
 
@@ -81,8 +81,8 @@ describe("a schedule change", () => {
 
   it("shows the employee's current rule, and offers the other rules of the employee's site", async () => {
     practice.server.userId = 4;
-    const { model, open, columns } = forms();
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = forms();
+    const form = await open(exportColumns(), { isBlank: true });
     const info = model.fields["SchdRule Info"];
     expect(shown(info)).toEqual(["", "", "", []]);
     info.Employee.input(1);
@@ -96,11 +96,11 @@ describe("a schedule change", () => {
     info.Employee.input(5);
     expect([...shown(info).slice(1), info.SchdRule.value, info.Precursor.query.nTarget]).toEqual(["", "", [], null, 5]);
     await form.isReadyToSave();
-    expect([shown(info)[2], shown(info)[3], practice.boxes.length]).toEqual(["标准工时", [], 1]);
+    expect([shown(info)[2], shown(info)[3], practice.boxTexts.length]).toEqual(["标准工时", [], 1]);
     practice.server.refused.add("POST /KVB/LCore/User/Get");
     info.Employee.input(1);
     await form.isReadyToSave();
-    expect([shown(info).slice(1), practice.boxes.length]).toEqual([["", "", []], 2]);
+    expect([shown(info).slice(1), practice.boxTexts.length]).toEqual([["", "", []], 2]);
     const draft = form.export();
     expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
     practice.server.refused.clear();

@@ -41,7 +41,7 @@ it.each([
 it("an optional end time of a trip without days is still unanswered when the draft is opened again", async () => {
   const forms = tryForms(await startPractice(), travel, CWftTravel);
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
-  const draft = await forms.open(forms.columns(), { isBlank: true });
+  const draft = await forms.open(forms.exportColumns(), { isBlank: true });
   end().input(null);
   await forms.open(draft.export().SaveIni());
   expect(end().value).toBeNull();

@@ -1,13 +1,13 @@
 /** Opens a company-defined form, for tests. */
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import type { Field, FieldEvent, FormContext, Rows } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";
 import { eventSchemeOptions } from "../practice/scheme.ts";
 
-export const startPracticePage = () => startPractice({ module: "company-forms" });
+export const startPracticePage = () => startPracticeClient({ module: "company-forms" });
 
 export async function openCustomForm(form: CConfig, context: Partial<FormContext> = {}) {
   const { options = eventSchemeOptions, editable = true, level = 0, isNew = false } = context;

@@ -1,14 +1,19 @@
 /** Starts the practice server for tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
+import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import createHrCommonArea from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
 import createExpensesArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
+export {
+  lines,
+  type PracticeClient as Practice,
+  prepareForms as tryForms,
+  tree,
+} from "../../../server/for-tests/try-forms.ts";
 
-export async function startPractice(userId = 1): Promise<Practice> {
+export async function startPractice(userId = 1): Promise<PracticeClient> {
   const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
   const practice = await start({
     module: "expenses",

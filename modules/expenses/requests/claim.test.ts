@@ -11,7 +11,7 @@ beforeEach(async () => {
   const forms = tryForms(await startPractice(), claim, CWftExpense);
   open = forms.open;
   model = forms.model;
-  columns = forms.columns();
+  columns = forms.exportColumns();
 });
 
 /** A claim as other clients store it: columns at the top level, rows by number, totals by currency. */

@@ -11,8 +11,8 @@ beforeEach(async () => {
 
 describe("a purchase", () => {
   it("calculates the sums of its rows unless the user changes them, and the difference to the paid amount", async () => {
-    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(exportColumns(), { isBlank: true });
     const { "Purchase Info": head, Details, Subtotal } = model.fields;
     expect([head["!Telephone"].value, head.Date.value]).toEqual(["13800000001", ""]);
     const [row] = Details.Grid.rows;
@@ -65,8 +65,8 @@ describe("a purchase", () => {
   });
 
   it("restores the paid amount, also with an incomplete row", async () => {
-    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(exportColumns(), { isBlank: true });
     const { Details, Subtotal } = model.fields;
     for (const name of ["n", ""]) {
       const row = Details.Grid.rows.at(-1)!;
@@ -77,14 +77,14 @@ describe("a purchase", () => {
       row.Amount.input(1);
     }
     Subtotal.Grid.rows[0]!.Disbursements.input(8);
-    await open(columns(), { isBlank: true, input: form.input });
+    await open(exportColumns(), { isBlank: true, input: form.input });
     const [total] = model.fields.Subtotal.Grid.rows;
     expect([Details.Grid.rows.length, total!.Disbursements.value]).toEqual([3, 8]);
   });
 
   it("a row with only a description counts as empty", async () => {
-    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
-    const form = await open(columns(), { isBlank: true });
+    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(exportColumns(), { isBlank: true });
     const { "Purchase Info": head, Details, Subtotal } = model.fields;
     head.Category.input(head.Category.choices[0]!.value as string);
     for (const day of [head.Date, head["Finish Day"]]) day.input("2024-03-01");
@@ -104,8 +104,8 @@ describe("a purchase", () => {
 });
 
 it("equipment usage selects the only category, adds a row after any input, and accepts only whole numbers", async () => {
-  const { model, open, columns } = tryForms(practice, usage, CWftUsage);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, usage, CWftUsage);
+  const form = await open(exportColumns(), { isBlank: true });
   const { "Usage Info": head, Details } = model.fields;
   expect([head.Category.value, head["Owner Dpt."].value, head["Cost Center"].value]).toEqual(["会议设备", "", 2]);
   const [row] = Details.Grid.rows;

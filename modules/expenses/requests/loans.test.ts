@@ -14,8 +14,8 @@ beforeEach(async () => {
 const named = (form: { focused?: { name: string } | undefined }) => form.focused?.name;
 
 it("a loan adds empty rows, counts rows with an amount, and sends complete ones", async () => {
-  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const form = await open(exportColumns(), { isBlank: true });
   const { "Loan Info": head, Details, Subtotal } = model.fields;
   expect([head.Telephone, head["Pay Department"], head["Cost Center"]].map(({ text }) => text)).toEqual([
     "13800000001",
@@ -51,7 +51,7 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
 
 it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {
   practice.server.userId = 3;
-  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
   const requestedForm = requestStoreOf(practice.server.company)
     .schemes.find(({ type }) => type === loan.id)!
     .columns.Export();
@@ -59,7 +59,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
   requestedForm.WriteString("Subtotal", "Card Info", "6214832100000001");
   requestedForm.WriteString("Subtotal", "!Card Info", "Card then");
   await open(requestedForm.SaveIni(), { editable: false });
-  const form = await open(columns(1), { isBlank: true, level: 2 });
+  const form = await open(exportColumns(1), { isBlank: true, level: 2 });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
   expect([method.value, card.text, card.choices.length]).toEqual([
     0,
@@ -77,13 +77,13 @@ it("the approver who pays a loan starts with the requested method, and can choos
   practice.server.userId = 5;
   const approverForms = tryForms(practice, loan, CWftLoan);
   await approverForms.open(requestedForm.SaveIni(), { editable: false });
-  await approverForms.open(columns(1), { isBlank: true, level: 2 });
+  await approverForms.open(exportColumns(1), { isBlank: true, level: 2 });
   const { "Card Info": seen } = approverForms.model.fields.Subtotal;
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 
   // the next approver starts with this choice
   await open(form.export().SaveIni(), { editable: false, level: 2 });
-  await open(columns(1), { isBlank: true, level: 3 });
+  await open(exportColumns(1), { isBlank: true, level: 3 });
   const { "Pay Type": next, "Card Info": noCard } = model.fields.Subtotal;
   expect([next.value, noCard.value]).toEqual([1, ""]);
 });
@@ -111,12 +111,12 @@ it("only the applicant's form starts with the user as employee", async () => {
 });
 
 it("the only type is selected automatically in an editable form", async () => {
-  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
-  const without = tree(columns());
+  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const without = tree(exportColumns());
   without.RemoveValue("Loan Info", "Type");
   for (const [form, listed, type] of [
-    [columns(), "STRING_SET", "备用金"],
-    [columns(), "STRING", "备用金"],
+    [exportColumns(), "STRING_SET", "备用金"],
+    [exportColumns(), "STRING", "备用金"],
     [without.SaveIni(), "STRING_SET", ""],
   ] as const) {
     const options = tree(`Loan Type:${listed}=备用金`);
@@ -138,22 +138,22 @@ it("a type that the scheme no longer offers stays in a draft, but can't be submi
 });
 
 it("after a failure the cards are loaded again when payment by card is selected", async () => {
-  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";
   practice.server.refused.add(call);
-  const form = await open(columns(), { isBlank: true });
+  const form = await open(exportColumns(), { isBlank: true });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
-  expect([practice.boxes.length, model.fields["Loan Info"].Employee.value, card.choices.length]).toEqual([1, 1, 0]);
+  expect([practice.boxTexts.length, model.fields["Loan Info"].Employee.value, card.choices.length]).toEqual([1, 1, 0]);
   practice.server.refused.delete(call);
   method.input(1);
   method.input(0);
   await form.isReadyToSave();
-  expect([card.choices.length, card.value, practice.boxes.length]).toEqual([2, "", 1]);
+  expect([card.choices.length, card.value, practice.boxTexts.length]).toEqual([2, "", 1]);
 });
 
 it("a repayment requires a loan and an expense in each row, or the answer that there is none, and links them at each save", async () => {
-  const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, repayment, CWftRepayment);
+  const form = await open(exportColumns(), { isBlank: true });
   const { Grid } = model.fields.Details;
   const row = Grid.rows[0]!;
   row.Currency.input(1);
@@ -189,8 +189,8 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
 });
 
 it("a payment request can refer to payment requests and approved purchases; the user's own come first", async () => {
-  const { model, open, columns } = tryForms(practice, paymentRequest, CWftPayment);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, paymentRequest, CWftPayment);
+  const form = await open(exportColumns(), { isBlank: true });
   const head = model.fields["Payment Info"];
   await head.Precursor.loadMore();
   const requests = requestStoreOf(practice.server.company);

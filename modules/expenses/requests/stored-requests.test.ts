@@ -200,7 +200,7 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
   ])("of %s client keeps its values, under the current names", async (_, text) => {
     const form = await tryForms(practice, type, Model).open(text);
     expect(valuesOf(form.export())).toEqual(valuesOf(tree(today)));
-    expect(practice.boxes).toEqual([]);
+    expect(practice.boxTexts).toEqual([]);
   });
 
   it("shows a rounded total", async () => {

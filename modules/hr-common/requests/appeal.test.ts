@@ -1,25 +1,25 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../../server/for-tests/in-process.ts";
-import { lines, tree } from "../../../server/for-tests/ini.ts";
+import type { InProcessServer } from "../../../server/for-tests/in-process.ts";
+import { linesOf, parseTree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
 
-let server: InProcess;
+let server: InProcessServer;
 let model: CWftAppeal;
 
 beforeEach(async () => {
-  ({ server } = await startPractice({ module: "hr-common", areas: [], models: () => ({}) }));
+  ({ server } = await startPracticeClient({ module: "hr-common", areas: [], models: () => ({}) }));
   model = new CWftAppeal();
 });
 
-const options = tree("Appeal Types:STRING_SET=考勤|薪资|");
+const options = parseTree("Appeal Types:STRING_SET=考勤|薪资|");
 
 async function open(text: string, o: Partial<FormContext> & { isBlank?: boolean } = {}) {
-  return openForm(appeal, model, tree(text), { options, ...o });
+  return openForm(appeal, model, parseTree(text), { options, ...o });
 }
 
 const columns = `[Appeal]
@@ -98,7 +98,7 @@ describe("an appeal", () => {
       !Arbiter:STRING=
       !Arbiter_Dpt:STRING=`;
     const form = await open(stored);
-    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+    expect(linesOf(form.export()).sort()).toEqual(linesOf(parseTree(stored)).sort());
     const short = (await open("[Appeal]\nDesc:STRING=", { isBlank: true })).export();
     expect(["!Indictee_Dpt", "!Arbiter_Dpt"].map((name) => short.IsValueExist("Appeal", name))).toEqual([true, true]);
   });
@@ -129,7 +129,7 @@ describe("an appeal", () => {
   });
 
   it("has the members that third-party code calls", () => {
-    model.Import(tree(columns));
+    model.Import(parseTree(columns));
     model.ResetAppeal({ nIndictee: 12, stIndictee: "Somebody", stDesc: "d" });
     model.ResetResults({ stCutoffDay: "", nVerification: 1 });
     expect([model.iAppeal.nIndictee, model.iAppeal.stIndictee, model.iAppeal.stDesc]).toEqual([12, "Somebody", "d"]);

@@ -13,9 +13,9 @@ beforeEach(async () => {
 });
 
 const begin = async () => {
-  const { model, open, columns } = tryForms(practice, checkIn, CWftCheckIn);
-  const form = await open(columns(), { isBlank: true });
-  return { form, model, open, columns, ...model.fields };
+  const { model, open, exportColumns } = tryForms(practice, checkIn, CWftCheckIn);
+  const form = await open(exportColumns(), { isBlank: true });
+  return { form, model, open, columns: exportColumns, ...model.fields };
 };
 
 describe("the end of a contract", () => {
@@ -75,7 +75,7 @@ it.each([
 it("the form shows an error if the company's options can't be loaded", async () => {
   practice.server.refused.add("GET /KVB/LCore/User/GetAdvOpt");
   const { form } = await begin();
-  expect([form.state, practice.boxes[0]]).toEqual(["failed", expect.stringContaining("loading employee")]);
+  expect([form.state, practice.boxTexts[0]]).toEqual(["failed", expect.stringContaining("loading employee")]);
 });
 
 it("a new manager of a department reports to the manager above", async () => {

@@ -21,8 +21,8 @@ const types: [name: string, type: { id: number }, model: new () => object, expor
 ];
 
 async function begin([, type, Model]: (typeof types)[number]) {
-  const { model, open, columns } = tryForms(practice, type, Model as typeof CWftFire);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, type, Model as typeof CWftFire);
+  const form = await open(exportColumns(), { isBlank: true });
   return { form, employee: model.fields.Employee, sent: () => lines(form.export()) };
 }
 
@@ -71,7 +71,7 @@ describe.each(types)("the %s request", (...type) => {
     expect(sent().filter((line) => !empty.includes(line))).toEqual(["UID:DWORD=12", expect.stringContaining("林浩")]);
     const { query, value, readOnly, choices } = employee.Precursor;
     expect([query.nTarget, query.nExportFor, value, readOnly, choices]).toEqual([12, type[3], "0", false, []]);
-    expect(practice.boxes.length).toBe(1);
+    expect(practice.boxTexts.length).toBe(1);
     employee.UID.input(3);
     expect(query.nExportFor).toBe(type[3] && 4);
   });
@@ -83,8 +83,8 @@ it.each([
 ] as const)("a %s draft without details loads them when it is opened, and keeps what was typed", async (...row) => {
   const [, type, Model, section, key, typed] = row;
   const forms = () => tryForms<CWftFire>(practice, type, Model as never);
-  const { model, open, columns } = forms();
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = forms();
+  const form = await open(exportColumns(), { isBlank: true });
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   model.fields.Employee.UID.input(12);
   await form.isReadyToSave();

@@ -12,8 +12,8 @@ beforeEach(async () => {
 });
 
 it("a new request shows the current user's details, also if another user is loaded meanwhile", async () => {
-  const { model, open, columns } = tryForms(practice, retirement, CWftRetire);
-  const opening = open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, retirement, CWftRetire);
+  const opening = open(exportColumns(), { isBlank: true });
   await Promise.all([opening, models().GetUserMgr().GetUserById(12)]);
   const { Employee } = model.fields;
   const shown = Object.values(Employee).map(({ text }) => text);
@@ -63,8 +63,8 @@ it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
 );
 
 it("a request that renews another one gets the same precursor", async () => {
-  const { model, open, columns } = tryForms(practice, resignation, CWftResign);
-  const form = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, resignation, CWftResign);
+  const form = await open(exportColumns(), { isBlank: true });
   const requestWithPrecursor = (id: string) => {
     const cfgModelForm = new CConfig();
     cfgModelForm.WriteQWord("Employee", "Precursor", id);

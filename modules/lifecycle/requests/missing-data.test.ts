@@ -50,8 +50,8 @@ it("without the common HR module the forms open, with empty lists and invalid po
   Object.assign(models(), { mdlHRCMNMgr: undefined });
   const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
   setMainPack(new CLangPack(Object.assign({}, ...packs)));
-  const { model, open, columns } = tryForms(practice, checkIn, CWftCheckIn);
-  const opened = await open(columns(), { isBlank: true });
+  const { model, open, exportColumns } = tryForms(practice, checkIn, CWftCheckIn);
+  const opened = await open(exportColumns(), { isBlank: true });
   expect(opened.state).toBe("ready");
   const { Recruitment, Job } = model.fields;
   Job["Job Position"].value = 5;
@@ -61,7 +61,7 @@ it("without the common HR module the forms open, with empty lists and invalid po
     "〈Invalid〉",
   ]);
   const transferForms = tryForms(practice, transfer, CWftTransfer);
-  const form = await transferForms.open(transferForms.columns(), { isBlank: true });
+  const form = await transferForms.open(transferForms.exportColumns(), { isBlank: true });
   const { UID, Position, Department, Type } = transferForms.model.fields.Employee;
   UID.input(12);
   await form.isReadyToSave();

@@ -14,8 +14,8 @@ afterEach(() => {
 });
 
 async function begin() {
-  const { model, open, columns } = tryForms(practice, transfer, CWftTransfer);
-  return { form: await open(columns(), { isBlank: true }), ...model.fields };
+  const { model, open, exportColumns } = tryForms(practice, transfer, CWftTransfer);
+  return { form: await open(exportColumns(), { isBlank: true }), ...model.fields };
 }
 const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
 
@@ -42,7 +42,7 @@ it("if the department can't be loaded, the manager stays empty until the draft i
   practice.server.refused.add("POST /KVB/LCore/Group/Get");
   Employee.UID.input(12);
   await form.isReadyToSave();
-  expect([Employee.Department.value, Employee.Manager.value, practice.boxes.length]).toEqual(["研发部", "", 1]);
+  expect([Employee.Department.value, Employee.Manager.value, practice.boxTexts.length]).toEqual(["研发部", "", 1]);
   practice.server.refused.clear();
   Employee["!bIsMgr"].input(false);
   const draft = tryForms(practice, transfer, CWftTransfer);

@@ -1,9 +1,9 @@
 /** Starts the practice server for tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
+import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CPayRollModelMgr } from "../model-mgr.ts";
 import createPayrollArea from "../practice.ts";
 
-export async function startPractice(userId = 1): Promise<Practice & { managers: CPayRollModelMgr }> {
+export async function startPractice(userId = 1): Promise<PracticeClient & { managers: CPayRollModelMgr }> {
   const managers = new CPayRollModelMgr();
   const makeModels = () => ({ mdlPayRollModelMgr: managers });
   const practice = await start({ module: "payroll", areas: [createPayrollArea], models: makeModels, userId });

@@ -1,11 +1,11 @@
 /** Starts the practice server for tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
+import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import createHrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
 import createPerformanceArea from "../practice.ts";
 
-export async function startPractice(userId = 4): Promise<Practice & { managers: CHRPEModelMgr }> {
+export async function startPractice(userId = 4): Promise<PracticeClient & { managers: CHRPEModelMgr }> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const moduleNames = ["hr-common", "performance"];
   const practice = await start({

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../../server/for-tests/in-process.ts";
-import { lines, tree } from "../../../server/for-tests/ini.ts";
+import type { InProcessServer } from "../../../server/for-tests/in-process.ts";
+import { linesOf, parseTree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
@@ -11,7 +11,7 @@ import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvementPlan } from "./improvement.ts";
 
-let server: InProcess;
+let server: InProcessServer;
 let model: CWftPerformanceUpdate;
 beforeEach(async () => {
   ({ server } = await startPractice(3));
@@ -43,7 +43,7 @@ const legacyPlan = `[PIP]
   ~~DptManagerSaveRawValue:STRING=Manager then`;
 
 it("a plan of an earlier version shows its saved texts, and is saved under the current names", async () => {
-  const opened = await open(tree(legacyPlan));
+  const opened = await open(parseTree(legacyPlan));
   const sent = opened.export().ObtainSubkey("PIP");
   expect(employeeDetails()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
   expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
@@ -57,7 +57,7 @@ it("a plan of an earlier version shows its saved texts, and is saved under the c
 });
 
 it("a draft that is opened and saved without changes stays the same", async () => {
-  const stored = tree(`[PIP]
+  const stored = parseTree(`[PIP]
     Precursor:QWORD=727415193600000001
     Indictee:DWORD=5
     !Indictee:STRING=Name then
@@ -67,12 +67,12 @@ it("a draft that is opened and saved without changes stays the same", async () =
     Cut off Day:QWORD=1709596800000000
     Desc:STRING=d
     Solution:STRING=s`);
-  expect(lines((await open(stored)).export())).toEqual(lines(stored));
+  expect(linesOf((await open(stored)).export())).toEqual(linesOf(stored));
 });
 
 it("the form loads the job positions if they are missing", async () => {
   Object.assign(models(), { mdlHRCMNMgr: new CHRCMNModelMgr() });
-  const opened = await open(tree(legacyPlan));
+  const opened = await open(parseTree(legacyPlan));
   model.fields.PIP.Indictee.input(12);
   await opened.isReadyToSave();
   expect(opened.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
@@ -89,7 +89,7 @@ it("choosing another employee replaces department, manager and earlier plans; af
       form: { PIP: { Indictee } },
     });
   }
-  const opened = await open(tree(legacyPlan));
+  const opened = await open(parseTree(legacyPlan));
   const { Precursor, Indictee } = model.fields.PIP;
   Indictee.input(12);
   expect(employeeDetails().slice(1)).toEqual(["", "", ""]);
@@ -117,7 +117,7 @@ it("third-party code reads and fills the plan by its fixed names", () => {
     0,
     "",
   ]);
-  model.Import(tree("[PIP]\nPrecursor:QWORD=0\nIndictee:DWORD=0\n[Results]\nResult:DWORD=0"));
+  model.Import(parseTree("[PIP]\nPrecursor:QWORD=0\nIndictee:DWORD=0\n[Results]\nResult:DWORD=0"));
   model.ResetPIPInfo({ nIndictee: 5, stIndictee: "Somebody", stDesc: "d", stCutoffDay: "2024-03-05" });
   model.ResetResultsInfo({ nResult: 2, stConclusion: "c" });
   const sent = new CConfig();

@@ -19,8 +19,8 @@ const loadPosting = "POST /KVB/DAPI/HR/STF/SVO/JobPosting/Get";
 
 describe("a requisition", () => {
   it("shows how many hires are above the quota; only the latest request counts", async () => {
-    const { open, columns, model } = tryForms(practice, requisition, CWftJobRequstion);
-    const form = await open(columns(), { isBlank: true });
+    const { open, exportColumns, model } = tryForms(practice, requisition, CWftJobRequstion);
+    const form = await open(exportColumns(), { isBlank: true });
     const { Department, "Hire Count": count, "!Unscheduled": above } = model.fields["Job Requstion"];
     const callCount = practice.server.calls.length;
     count.input(5);
@@ -36,7 +36,7 @@ describe("a requisition", () => {
     count.input(1);
     Department.input("13");
     await form.isReadyToSave();
-    expect([above.value, above.text.trim(), practice.boxes]).toEqual([
+    expect([above.value, above.text.trim(), practice.boxTexts]).toEqual([
       "",
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
@@ -50,9 +50,9 @@ describe("a requisition", () => {
       "7",
       tree("[Supplements]\nSuccessor:QWORD=8\n[Supplements\\JobCount Alloc.]\n11:DWORD=2\n:DWORD=3"),
     );
-    const { open, columns } = tryForms(practice, requisition, CWftJobRequstion);
+    const { open, exportColumns } = tryForms(practice, requisition, CWftJobRequstion);
     for (const [text, level] of [
-      [columns(), 0],
+      [exportColumns(), 0],
       ["", 1],
     ] as const) {
       const form = await open(text, { level, request });
@@ -69,8 +69,8 @@ describe("a requisition", () => {
 
 describe("an interview", () => {
   async function openBlankForm(missingColumn = "") {
-    const { model, open, columns } = tryForms(practice, interview, CWftInterview);
-    const schemeColumns = tree(columns());
+    const { model, open, exportColumns } = tryForms(practice, interview, CWftInterview);
+    const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Interview Info", missingColumn);
     const form = await open(schemeColumns.SaveIni(), { isBlank: true });
     await model.fields["Interview Info"].JobPosting.loadMore();
@@ -153,7 +153,7 @@ describe("an interview", () => {
     practice.server.refused.add(loadPosting);
     info.JobPosting.input(ids[1]!);
     await form.isReadyToSave();
-    expect([saved(), practice.boxes.length]).toEqual([before, 1]);
+    expect([saved(), practice.boxTexts.length]).toEqual([before, 1]);
     // a candidate who was chosen during the failed load isn't chosen for the next posting
     const [first, second] = info.CandiID.choices;
     info.JobPosting.input(ids[1]!);
@@ -260,11 +260,11 @@ describe("an interview", () => {
   });
 
   it("numbers its records without counting other steps, and averages the known scores", async () => {
-    const { open, columns } = tryForms(practice, interview, CWftInterview);
-    await open(columns(), { editable: false });
+    const { open, exportColumns } = tryForms(practice, interview, CWftInterview);
+    await open(exportColumns(), { editable: false });
     await open("[Other]\na:STRING=", { editable: false, level: 1 });
     await open("[First Interview Record]\nMethod:DWORD=0\nSuitable Jobs:STRING=3,3", { editable: false, level: 2 });
-    const form = await open(columns(2), { level: 3, isBlank: true });
+    const form = await open(exportColumns(2), { level: 3, isBlank: true });
     const field = (name: string) => form.findField(`Interview Record2_${name}`) as Field;
     expect(form.fieldGroups.map(({ title }) => title)).toEqual([
       "Interview Record 2",
@@ -310,8 +310,8 @@ describe("a hire", () => {
       }).id;
     const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];
     Object.assign(scheme, { checkRequest, onSubmitted, onApproved });
-    const { model, open, columns } = tryForms(practice, hire, CWftHire);
-    const schemeColumns = tree(columns());
+    const { model, open, exportColumns } = tryForms(practice, hire, CWftHire);
+    const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Hire Info", missingColumn);
     const form = await open(schemeColumns.SaveIni(), { isBlank: true });
     return { form, id, empty, ...model.fields };
@@ -346,7 +346,7 @@ describe("a hire", () => {
     practice.server.refused.add("POST /KVB/GEN/WFE/Get");
     interviewInfo.Precursor.input(empty);
     await form.isReadyToSave();
-    expect([interviewInfo.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
+    expect([interviewInfo.Precursor.value, shown(), practice.boxTexts.length]).toEqual([id, copied, 1]);
     expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
     // "as manager" was changed during the failed load: the restored department's manager is found again
     interviewInfo.Precursor.input(empty);
@@ -367,12 +367,12 @@ describe("a hire", () => {
   });
 
   it("has unanswered fields if the server has created the draft for an uploaded file", async () => {
-    const { model, open, columns } = tryForms(practice, hire, CWftHire);
+    const { model, open, exportColumns } = tryForms(practice, hire, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
     const request = new CWorkFlow("7", tree(""));
     request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);
     const days = (of: typeof form) => of.findField("Additional Fields_*Days") as Field;
-    const form = await open(`${columns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });
+    const form = await open(`${exportColumns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });
     expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);
     days(form).input(0);

@@ -124,8 +124,8 @@ it("values that third-party code writes can be read at once; id 0 has no name", 
 });
 
 it("an interviewer's saved record keeps its values, and further suitable jobs are added to it", async () => {
-  const { open, columns } = tryForms(practice, interview, CWftInterview);
-  const stored = tree(columns(1));
+  const { open, exportColumns } = tryForms(practice, interview, CWftInterview);
+  const stored = tree(exportColumns(1));
   stored.Import("", tree(record));
   const form = await open(stored.SaveIni(), { level: 2, request: new CWorkFlow("7", new CConfig()) });
   const { "!Suitable Job": job, Method } = (form.fields as unknown as CWftInterview["fields"])["Interview Record"];

@@ -1,12 +1,17 @@
 /** Starts the practice server for tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
+import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import createTrainingArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
+export {
+  lines,
+  type PracticeClient as Practice,
+  prepareForms as tryForms,
+  tree,
+} from "../../../server/for-tests/try-forms.ts";
 
 /** Doesn't load courses and institutions. Tests that need them call `BatchRetriveList`. */
-export async function startPractice(userId: number): Promise<Practice> {
+export async function startPractice(userId: number): Promise<PracticeClient> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({
     module: "training",

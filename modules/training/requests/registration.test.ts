@@ -22,7 +22,7 @@ const employeeDetails = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!T
 
 async function openBlankForm() {
   const type = tryForms(practice, registration, CWftCourseRegister);
-  const form = await type.open(type.columns(), { isBlank: true });
+  const form = await type.open(type.exportColumns(), { isBlank: true });
   const info = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
   const lesson = info.LessonID as unknown as Picker<object>;
   await lesson.loadMore();
@@ -77,7 +77,7 @@ it("if a lesson or an employee can't be loaded, the previous choice and its deta
   info.Employee!.input(5);
   await whenLoaded();
   expect([...textsOf(lessonDetails), ...textsOf(employeeDetails)]).toEqual(before);
-  expect(practice.boxes).toHaveLength(2);
+  expect(practice.boxTexts).toHaveLength(2);
 });
 
 it("a new request is for the current user even if their record can't be loaded", async () => {

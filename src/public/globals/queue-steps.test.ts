@@ -1,21 +1,27 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
-import { employee, hr, manager, startClient, type TestClient } from "../../../server/for-tests/in-process-messages.ts";
+import {
+  employee,
+  hr,
+  type MessagingTestClient,
+  manager,
+  startMessagingClient,
+} from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
 import { addQueueSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
-type Manager = TestClient["manager"] & {
+type Manager = MessagingTestClient["messageMgr"] & {
   AppendTask(task: () => void): void;
 } & Record<"Create" | "Rename", (queue: RequestQueue, given: object) => void>;
 
-let client: TestClient;
+let client: MessagingTestClient;
 let messages: Manager;
 beforeEach(async () => {
   addQueueSteps();
-  client = await startClient();
-  messages = client.manager as Manager;
+  client = await startMessagingClient();
+  messages = client.messageMgr as Manager;
 });
 
 const outcomeOf = (begin: (queue: RequestQueue) => unknown): Promise<RequestQueue> =>

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
@@ -30,10 +30,10 @@ import { UserDetailPanel } from "./user-detail.ts";
 
 const [employee, manager] = [1, 2];
 const ActiveMain = vi.fn();
-let server: InProcess;
+let server: InProcessServer;
 
 beforeEach(async () => {
-  server = answerInProcess([]);
+  server = startInProcessServer([]);
   server.userId = employee;
   setModels(new CModelMgr());
   await models().GetAppMgr().GetSelfInfo();
@@ -117,7 +117,7 @@ describe("logging out", () => {
     vi.restoreAllMocks();
   });
 
-  type Held = ReturnType<typeof holdNextReply>;
+  type Held = ReturnType<typeof delayNextResponse>;
   it.each<[string, (reply: Held) => void]>([
     ["it has succeeded", (reply) => reply.send()],
     [
@@ -132,10 +132,10 @@ describe("logging out", () => {
     ["the page is closed", () => window.dispatchEvent(new Event("pagehide"))],
     ["the page is hidden", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
   ])("waits for a pending request until %s", async (_, end) => {
-    const reply = holdNextReply(server);
+    const reply = delayNextResponse(server);
     const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
-    await reply.isHandled;
+    await reply.whenHandled;
     void new MainPanel({}).logOut();
     await soon();
     // the saved login is removed at once, because the user may close the app at any time
@@ -152,9 +152,9 @@ describe("logging out", () => {
   });
 
   it("doesn't wait for requests that only read", async () => {
-    const reply = holdNextReply(server);
+    const reply = delayNextResponse(server);
     const reading = models().GetUserMgr().GetUserById(manager);
-    await reply.isHandled;
+    await reply.whenHandled;
     void new MainPanel({}).logOut();
     await soon();
     expect(server.calls.at(-1)).toBe(logout);
@@ -164,7 +164,7 @@ describe("logging out", () => {
 });
 
 it("a tap uses lists of requests that are still loading; a pushed event loads them again", async () => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
   server.userId = employee;
   setModels(addWorkflowManagers(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
@@ -174,7 +174,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
     respond = resolve;
   });
   const holdBack = vi.fn(() => canRespond);
-  server.holdBack = holdBack;
+  server.delayResponse = holdBack;
   app.loadRequestLists();
   await vi.waitFor(() => expect(holdBack).toHaveBeenCalledTimes(2));
   const requests = requestStoreOf(server.company);

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess } from "../../../server/for-tests/in-process.ts";
-import { openPanel } from "../../../server/for-tests/open-panel.ts";
+import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { screens } from "../../app/screens.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
@@ -13,7 +13,7 @@ it.each(["a stored draft", "a new request"])(
   "unsaved input of %s is restored on each new page until the user saves it",
   async (kind) => {
     const employee = 1;
-    const server = answerInProcess([workflowArea]);
+    const server = startInProcessServer([workflowArea]);
     vi.spyOn(screens, "showBox").mockReturnValue();
     const own = () =>
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
@@ -21,10 +21,10 @@ it.each(["a stored draft", "a new request"])(
     const begin = async (isSlow = false) => {
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
       const saved = await readUnsavedInput(employee);
-      await openPanel(server, employee);
+      await openRequestsPanel(server, employee);
       const store = new UnsavedInputStore(app, saved);
       // the store is created before the panels
-      const panel = await openPanel(server, employee);
+      const panel = await openRequestsPanel(server, employee);
       app.pnlWorkFlow = panel;
       const ready = Promise.resolve();
       // the user opens another request before everything has loaded

@@ -1,8 +1,8 @@
 /** Fields that are filled in after a choice. They never show another record's data, also if responses fail or are late. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { InProcess } from "../../../server/for-tests/in-process.ts";
+import type { InProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
 import { autofill } from "./autofill.ts";
@@ -16,10 +16,10 @@ import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 import { findRequestsToLink, linkRequests, type RequestPicker } from "./request-picker.ts";
 
-let server: InProcess;
-let boxes: string[];
+let server: InProcessServer;
+let boxTexts: string[];
 beforeEach(async () => {
-  ({ server, boxes } = await startPractice());
+  ({ server, boxTexts } = await startPracticeClient());
 });
 
 const columns = "[A]\nPrecursor:QWORD=0\nEmployee:DWORD=0\nLesson:QWORD=0\nHost:STRING=";
@@ -94,7 +94,7 @@ describe("an employee", () => {
     server.refused.add(load);
     fields.Employee.input(12);
     await form.isReadyToSave();
-    expect([shown(fields), boxes.length]).toEqual([expected, 1]);
+    expect([shown(fields), boxTexts.length]).toEqual([expected, 1]);
   });
 
   it.each([
@@ -105,7 +105,7 @@ describe("an employee", () => {
     const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: !text });
     await form.isReadyToSave();
     fields["!Telephone"].input("5");
-    expect([await form.isReadyToSave(), await form.isReadyToSubmit(), shown(fields)[1], boxes.length]).toEqual([
+    expect([await form.isReadyToSave(), await form.isReadyToSubmit(), shown(fields)[1], boxTexts.length]).toEqual([
       true,
       false,
       "",
@@ -113,7 +113,7 @@ describe("an employee", () => {
     ]);
     server.refused.clear();
     // the user's own input in the missing details stays
-    expect([await form.isReadyToSubmit(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
+    expect([await form.isReadyToSubmit(), ...shown(fields), boxTexts.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
     expect(await form.isReadyToSubmit()).toBe(true);
     expect(server.calls.filter((call) => call === load).length).toBe(3);
   });
@@ -135,8 +135,8 @@ it("a draft with `needsRecord` keeps its values, and loads the further data of `
   const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\nHost:STRING=";
   const { form, fields } = await open(follow, { text, isNew: false });
   await form.isReadyToSave();
-  expect([fields["!Dpt"].text, fields.Host.text, boxes.length]).toEqual(["then", "", 1]);
-  expect([await form.isReadyToSubmit(), boxes.length]).toEqual([false, 2]);
+  expect([fields["!Dpt"].text, fields.Host.text, boxTexts.length]).toEqual(["then", "", 1]);
+  expect([await form.isReadyToSubmit(), boxTexts.length]).toEqual([false, 2]);
   server.refused.clear();
   await Promise.all([ensureLoaded(), ensureLoaded()]);
   await ensureLoaded();
@@ -217,7 +217,7 @@ it.each(["missing", "useless"])(
     fields.Lesson.input(problem);
     // the first attempt to save stops, because the user hasn't seen the restored choice yet
     expect([await form.isReadyToSave(), await form.isReadyToSave()]).toEqual([false, true]);
-    expect([fields.Lesson.value, fields.Host.value, boxes.length]).toEqual([
+    expect([fields.Lesson.value, fields.Host.value, boxTexts.length]).toEqual([
       "1",
       "somebody else",
       problem === "missing" ? 1 : 0,
@@ -254,7 +254,7 @@ it("a request that several rows refer to is linked once; after a failure the nex
   const picker = (value: string, link?: "always") => ({ value, link, bNeedSetRefBy: true }) as RequestPicker;
   const pickers = [picker("7", "always"), picker("7", "always"), picker("0"), picker("8")];
   expect([await linkRequests(pickers, "1"), await linkRequests(pickers, "1")]).toEqual([false, true]);
-  expect([linkedIds, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
+  expect([linkedIds, boxTexts.length]).toEqual([["7", "8", "7", "8"], 1]);
   link.mockRestore();
 });
 

@@ -1,8 +1,8 @@
 /** Request types as business modules declare them, with rows, totals and field types of their own. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { tree } from "../../../server/for-tests/ini.ts";
+import { parseTree } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import type { FormContext } from "./field.ts";
 import * as k from "./field-types.ts";
@@ -10,7 +10,7 @@ import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { defineWorkflow } from "./register-workflow.ts";
 
-beforeEach(() => startPractice());
+beforeEach(() => startPracticeClient());
 
 const currencies = [
   { value: 1, text: "CNY" },
@@ -66,7 +66,7 @@ const expense = defineWorkflow({
 });
 
 const columns = () =>
-  tree(`[Expense Info]
+  parseTree(`[Expense Info]
     Category:STRING=
     [Details]
     Sub-Category:STRING=
@@ -162,7 +162,7 @@ it("the options `group`, `name` and `with` determine a field's group, its name, 
     },
   });
   const model = new CWftShift();
-  const form = await openForm(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
+  const form = await openForm(type, model, parseTree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
   const { Employee: now } = model.fields;
   expect(form.fieldGroups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
     ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "Employee_!Length"]],
@@ -178,7 +178,7 @@ it("the options `group`, `name` and `with` determine a field's group, its name, 
     540,
   ]);
   // a form that an earlier version of the client has saved
-  const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,8"));
+  const older = new CWftShift(parseTree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,8"));
   expect(older.fields.Employee["!Length"].value).toEqual({ minutes: 60, day: 8 });
 });
 
@@ -197,7 +197,7 @@ it("sections can depend on the scheme's options", async () => {
   const form = await openForm(
     defineWorkflow({ id: 3, title: "", model }),
     live,
-    tree("[Skill]\nScore:DWORD=0\n[Manner]\nScore:DWORD=7"),
+    parseTree("[Skill]\nScore:DWORD=0\n[Manner]\nScore:DWORD=7"),
     {
       options,
     },

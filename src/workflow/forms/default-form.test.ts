@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { defaultWft, hooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
@@ -9,7 +9,7 @@ import type { Field } from "./field.ts";
 import { RequestFormPanel } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
 
-beforeEach(() => startPractice());
+beforeEach(() => startPracticeClient());
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new RequestFormPanel();

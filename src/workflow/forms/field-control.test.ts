@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
-import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { pause } from "../../core/pause.ts";
 import FieldControl from "./FieldControl.vue";
@@ -10,7 +10,7 @@ import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 
 beforeEach(async () => {
-  await startPractice();
+  await startPracticeClient();
   document.body.innerHTML = "<main></main>";
   Element.prototype.scrollIntoView = () => {};
 });

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
+import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
@@ -58,9 +58,9 @@ const claim = defineWorkflow({
   },
 });
 
-let server: InProcess;
+let server: InProcessServer;
 beforeEach(async () => {
-  ({ server } = await startPractice());
+  ({ server } = await startPracticeClient());
   registerWorkflow(claim as never);
   models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
 });
@@ -296,7 +296,9 @@ describe("rules", () => {
     // saving shows the error again
     expect([await at.pnlRequestInfoForm.editedForm!.isReadyToSave(), boxes.length]).toEqual([false, 2]);
     isGood = true;
-    server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
+    server = startInProcessServer([
+      () => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") }),
+    ]);
     at.pnlRequestInfoForm.forms[0]!.retry();
     expect(await at.pnlRequestInfoForm.editedForm!.isReadyToSave()).toBe(true);
     if (o.tables)
@@ -308,7 +310,7 @@ describe("rules", () => {
     await tables.BatchRetriveList();
     registerWorkflow({ ...claim, tables: () => [tables] } as never);
     expect((await open(stored(), false)).live.state).toBe("failed");
-    answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
+    startInProcessServer([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
     expect([(await open(stored(), false)).live.state, tables.name]).toEqual(["ready", "here"]);
   });
 });

@@ -1,7 +1,7 @@
 /** Lists of rows that users fill in, and lists that the form makes itself. */
 import { beforeEach, expect, it } from "vitest";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import type { Field, FieldSet, FieldTypes, Rows } from "./field.ts";
 import * as k from "./field-types.ts";
 import type { FormInput } from "./form-input.ts";
@@ -9,7 +9,7 @@ import { formModel } from "./form-model.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { makeRowSummary } from "./row-summary.ts";
 
-beforeEach(() => startPractice());
+beforeEach(() => startPracticeClient());
 
 async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
   const model = new (formModel({ A }))();

@@ -1,7 +1,7 @@
 /** A list whose columns a scheme defines. Each row computes its own formulas. */
 import { beforeEach, expect, it, vi } from "vitest";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
@@ -12,7 +12,7 @@ import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { resultText, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
 
-beforeEach(() => startPractice());
+beforeEach(() => startPracticeClient());
 
 const columnsOf = (at?: FormContext) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
 const model = formModel((at?: FormContext) => ({

@@ -1,8 +1,8 @@
 /** Reading values from saved requests and schemes' columns into a form, and saving them. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { tree as ini, lines } from "../../../server/for-tests/ini.ts";
+import { parseTree as ini, linesOf } from "../../../server/for-tests/ini.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
-import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
@@ -12,7 +12,7 @@ import * as k from "./field-types.ts";
 import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 
-beforeEach(() => startPractice());
+beforeEach(() => startPracticeClient());
 
 const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 
@@ -47,9 +47,9 @@ describe("a value", () => {
     const { fields, sent } = await open({ V: type }, stored);
     const field = fields.V as Field;
     expect(field.value).toBe(value);
-    expect(lines(sent())).toEqual([stored.startsWith("V") ? stored : written]);
+    expect(linesOf(sent())).toEqual([stored.startsWith("V") ? stored : written]);
     field.input(value);
-    expect(lines(sent())).toEqual([written]);
+    expect(linesOf(sent())).toEqual([written]);
   });
 });
 
@@ -58,10 +58,10 @@ it("names of values can have backslashes, in the section and in a subkey", async
   const count = k.number("dword", "");
   const { fields, form } = await open({ "Keys\\Cards": count, "Items\\Pen\\Ink": count }, stored);
   const [own, deeper] = [fields["Keys\\Cards"], fields["Items\\Pen\\Ink"]];
-  expect([own.value, deeper.value, lines(form.export())]).toEqual([2, 3, lines(tree(stored))]);
+  expect([own.value, deeper.value, linesOf(form.export())]).toEqual([2, 3, linesOf(tree(stored))]);
   own.input(4);
   deeper.input(5);
-  expect(lines(form.export())).toEqual(lines(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
+  expect(linesOf(form.export())).toEqual(linesOf(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
 });
 
 it("unanswered fields of a draft are still unanswered when the draft is opened again", async () => {
@@ -101,7 +101,7 @@ it("whole numbers that can't be saved are invalid", async () => {
 
 it("an end time that was saved as 0 is 24:00, and is saved as such", async () => {
   const { fields, sent } = await open({ V: k.endTime("V") }, "V:DWORD=0");
-  expect([fields.V.text, lines(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);
+  expect([fields.V.text, linesOf(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);
 });
 
 it("the scheme's values are the initial values, except lists, 0 and missing days", async () => {
@@ -125,10 +125,10 @@ it("fields with the option `with` need that column, and optional columns aren't 
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
     Note: k.textBox("N"),
   };
-  expect(lines((await open(fields, "Other:DWORD=1")).sent())).toEqual(["Note:STRING="]);
+  expect(linesOf((await open(fields, "Other:DWORD=1")).sent())).toEqual(["Note:STRING="]);
   const { form, sent } = await open(fields, "Who:DWORD=2");
   expect(form.fieldGroups[0]!.fields.map(({ name }) => name)).toEqual(["A_Who", "A_!Dpt"]);
-  expect(lines(sent())).toEqual(["Who:DWORD=2", "!Who:STRING=陈悦", "!Dpt:STRING=", "Note:STRING="]);
+  expect(linesOf(sent())).toEqual(["Who:DWORD=2", "!Who:STRING=陈悦", "!Dpt:STRING=", "Note:STRING="]);
 });
 
 it("fields that a scheme defines keep their order, and can be in a subkey", async () => {
@@ -199,7 +199,7 @@ it("third-party code can fill in a section, with times as texts, and saved texts
   model.ResetA({ stWhoSaveRawValue: "Name then", nWho: 3, stDptSaveRawValue: "Sales", nBeginOffset: "09:15" });
   const written = new CConfig();
   model.ExportA(written);
-  expect(lines(written.ObtainSubkey("A"))).toEqual([
+  expect(linesOf(written.ObtainSubkey("A"))).toEqual([
     "Who:DWORD=3",
     "!Who:STRING=Name then",
     "!Dpt:STRING=Sales",
@@ -219,7 +219,7 @@ it("a section that third-party code fills in without reading it has the columns 
   const [model, written] = [new (formModel({ A }))(), new CConfig()];
   model.ResetA({ bKeep: false, stPayer: "11" });
   model.ExportA(written);
-  expect(lines(written.ObtainSubkey("A"))).toEqual([
+  expect(linesOf(written.ObtainSubkey("A"))).toEqual([
     "Keep:BOOL=no",
     "Payer:STRING=11",
     "!Payer:STRING=恒远精密\\销售部",
@@ -237,7 +237,7 @@ it("third-party code gives rows as a tree, also for hidden sections", () => {
     const form = new CConfig();
     model.ExportA(form);
     model.ExportTravel(form);
-    return lines(form).filter(Boolean);
+    return linesOf(form).filter(Boolean);
   };
   model.ResetA({ PayType: 1, cfgDetail: ini("Sum:FLOAT=0\n[0000]\nSum:FLOAT=2") });
   model.ResetTravel({ stPrecursor: "9", cfgTravel: ini("[000]\nTo:STRING=there") });

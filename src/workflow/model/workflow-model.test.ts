@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
@@ -12,7 +12,7 @@ import { requestState } from "./workflow.ts";
 import { addWorkflowManagers } from "./workflow-models.ts";
 
 const [employee, manager, clerk, chief] = [1, 2, 3, 4];
-let server: InProcess;
+let server: InProcessServer;
 
 /** Logs in as the given user, and returns new managers. */
 async function as(userId: number): Promise<Models> {
@@ -24,7 +24,7 @@ async function as(userId: number): Promise<Models> {
 }
 
 beforeEach(() => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
 });
 
 const [seal, office] = [1, 2];

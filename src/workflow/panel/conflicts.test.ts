@@ -3,8 +3,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { openPanel } from "../../../server/for-tests/open-panel.ts";
+import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
@@ -21,7 +21,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 const [employee, manager] = [1, 2];
 const type = 792;
 const columns = { Trip: { To: "text" } } as const;
-let server: InProcess;
+let server: InProcessServer;
 let panel: CWorkFlowPanel;
 let boxes: Box[];
 let id: string;
@@ -58,7 +58,7 @@ async function open(user: number, state: number): Promise<void> {
     days: 0,
     form: { Trip: { To: "Xi'an" } },
   }).id;
-  panel = await openPanel(server, user);
+  panel = await openRequestsPanel(server, user);
   await panel.OnEditWfe(id);
 }
 
@@ -73,7 +73,7 @@ const elsewhere = {
 };
 
 beforeEach(() => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
@@ -249,9 +249,9 @@ it("a decision isn't applied to a later step, also if the user has left the requ
   serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
   Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
-  const look = holdNextReply(server);
+  const look = delayNextResponse(server);
   const decided = panel.OnApproveWfe();
-  await look.isHandled;
+  await look.whenHandled;
   await panel.OnEditWfe("");
   elsewhere.decide();
   look.send();

@@ -2,8 +2,8 @@
 /** Requests that the user leaves while the server is still working on them, and requests with unsaved input. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { openPanel } from "../../../server/for-tests/open-panel.ts";
+import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
@@ -20,7 +20,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 const [employee, manager] = [1, 2];
 const type = 791;
 const call = "/KVB/GEN/WFE/";
-let server: InProcess;
+let server: InProcessServer;
 let panel: CWorkFlowPanel;
 let boxes: Box[];
 let scheme: number;
@@ -44,13 +44,13 @@ const to = () => panel.findField("Trip_To") as Field;
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
 beforeEach(async () => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
   scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;
-  panel = await openPanel(server, employee);
+  panel = await openRequestsPanel(server, employee);
 });
 
 /** Holds back the response to a call that the server has handled. The returned function sends it. */
@@ -59,7 +59,7 @@ function delayResponse(name: string): () => void {
   const wait = new Promise<void>((resolve) => {
     send = resolve;
   });
-  server.holdBack = async (one) => (one.endsWith(call + name) ? wait : undefined);
+  server.delayResponse = async (one) => (one.endsWith(call + name) ? wait : undefined);
   return send;
 }
 
@@ -178,7 +178,7 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
 
 it("a request with an unsaved decision shows again after the user has closed the request that they opened next", async () => {
   const [first, second, third] = [1, 2, 3].map(() => seeded(RequestState.submitted)) as [Seeded, Seeded, Seeded];
-  panel = await openPanel(server, manager);
+  panel = await openRequestsPanel(server, manager);
   await panel.OnEditWfe(first.id);
   panel.ActiveApprove();
   panel.shownRequest.setDecision(1);
@@ -335,7 +335,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
   const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
   const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
-  const { isHandled: isMade, send: arrive } = holdNextReply(server);
+  const { whenHandled: isMade, send: arrive } = delayNextResponse(server);
   const refreshed = refreshRequest(panel.shownRequest);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
@@ -478,7 +478,7 @@ describe("after a reload", () => {
     JSON.parse(JSON.stringify(panel.collectUnsavedInput())) as ReturnType<typeof panel.collectUnsavedInput>;
   const reloadPage = async (requests: ReturnType<typeof saveInput>, user = employee) => {
     restoreUnsavedInput({ requests });
-    panel = await openPanel(server, user);
+    panel = await openRequestsPanel(server, user);
     return panel.restoreRequests(startNavigation());
   };
   const sent = () => server.calls.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
@@ -630,8 +630,8 @@ describe("after a reload", () => {
       const savedInput = saveInput();
       // the user does something else at once after the restart
       restoreUnsavedInput({ requests: savedInput.filter(({ input, isRenewed }) => input || isRenewed) });
-      server.holdBack = null;
-      panel = await openPanel(server, employee);
+      server.delayResponse = null;
+      panel = await openRequestsPanel(server, employee);
       await panel.restoreRequests(() => false);
       sendResponse();
       expect([own().length, old.successorId, saveInput(), panel.currentPage]).toEqual([

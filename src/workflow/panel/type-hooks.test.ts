@@ -2,8 +2,8 @@
 /** Hooks and rules of request types while requests are saved, submitted and approved. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { openPanel } from "../../../server/for-tests/open-panel.ts";
+import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
@@ -32,16 +32,16 @@ vi.mock("../../core/rethrow.ts", () => ({
 
 const [employee, manager] = [1, 2];
 const type = 781;
-let server: InProcess;
+let server: InProcessServer;
 let panel: CWorkFlowPanel;
 let boxes: Box[];
 
 async function as(userId: number): Promise<void> {
-  panel = await openPanel(server, userId);
+  panel = await openRequestsPanel(server, userId);
 }
 
 beforeEach(async () => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
   boxes = [];
   reported.length = 0;
   screens.showBox = (box) => void boxes.push(box);

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
-import { openPanel } from "../../../server/for-tests/open-panel.ts";
+import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
+import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
@@ -26,17 +26,17 @@ const plain = { name: "", type: 4294967295, columns: {}, steps: [{ path: "M,1" }
 const unknownScheme = () => serverRequests().addScheme({ ...plain, type: 1 });
 const call = "/KVB/GEN/WFE/";
 
-let server: InProcess;
+let server: InProcessServer;
 let panel: CWorkFlowPanel;
 let boxes: string[];
 
 /** Opens the panel as the given user. */
 async function as(userId: number): Promise<void> {
-  panel = await openPanel(server, userId);
+  panel = await openRequestsPanel(server, userId);
 }
 
 beforeEach(async () => {
-  server = answerInProcess([workflowArea]);
+  server = startInProcessServer([workflowArea]);
   boxes = [];
   screens.showBox = ({ markup, done }) => {
     boxes.push(markup);

@@ -130,9 +130,12 @@ describe("a manual adjustment", () => {
     types.RetriveListByUID = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
     info().Employee.input(3);
     await form.isReadyToSave();
-    expect([info()["Vacation Type"].value, info()["Vacation Type"].choices, shown()[0], practice.boxes.length]).toEqual(
-      [null, [], "", 1],
-    );
+    expect([
+      info()["Vacation Type"].value,
+      info()["Vacation Type"].choices,
+      shown()[0],
+      practice.boxTexts.length,
+    ]).toEqual([null, [], "", 1]);
   });
 
   it("shows today's balance in a draft, and the saved balance in an approval step", async () => {
@@ -169,7 +172,7 @@ it("a step can't be approved if the balance could not be loaded; the attempt to 
   } as never);
   const form = await forms.open(schemeOf("销假").steps[0]!.fields!.SaveIni(), { level: 1, isBlank: true });
   balance()["Remaining Minutes Detla"].input(60);
-  expect([shown()[1], practice.boxes.length, form.check(), practice.boxes.length]).toEqual(["", 1, false, 2]);
+  expect([shown()[1], practice.boxTexts.length, form.check(), practice.boxTexts.length]).toEqual(["", 1, false, 2]);
   await form.isReadyToSave();
   expect([shown()[1], form.check()]).toEqual(["5 Days and 1 hours (41 hours total)", true]);
 });
@@ -274,11 +277,11 @@ describe("an adjustment after a leave", () => {
     expect(before.slice(1)).toEqual(["2 Days (48 hours total)", "1 Days"]);
     leave().Precursor.input("12345");
     await form.isReadyToSave();
-    expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
+    expect([texts(), info()["Vacation Type"].text, practice.boxTexts.length]).toEqual([before, "婚假", 1]);
     const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
     leave().Precursor.input(requestStoreOf(practice.server.company).addSampleRequest(request).id);
     await form.isReadyToSave();
-    expect([texts(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
+    expect([texts(), info()["Vacation Type"].text, practice.boxTexts.length]).toEqual([before, "婚假", 2]);
   });
 
   it("is the initial value in a step whose approver enters the adjustment", async () => {
