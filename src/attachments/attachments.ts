@@ -62,7 +62,11 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
 
 /** Reads the attachment from the result of an upload. */
 export function uploadedRow({ result }: { result: string }): AttachmentRow {
-  const tree = new CConfig();
-  tree.OpenCsv(result);
-  return [tree.ReadQWord("", "ID"), tree.ReadString("", "Name"), tree.ReadString("", "Type")];
+  const attachmentTree = new CConfig();
+  attachmentTree.OpenCsv(result);
+  return [
+    attachmentTree.ReadQWord("", "ID"),
+    attachmentTree.ReadString("", "Name"),
+    attachmentTree.ReadString("", "Type"),
+  ];
 }

@@ -70,9 +70,9 @@ export class CInstantMessagerCtl {
   // ---- a new message ----
 
   LongPollingImMsg([, payload = ""]: PushedEvent): void {
-    const tree = new CConfig();
-    tree.OpenIni(payload);
-    const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, tree));
+    const messageTree = new CConfig();
+    messageTree.OpenIni(payload);
+    const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
     const message = this.manager.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
     const isOwn = message.nFrom === this.userId;
     const conversationId = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);

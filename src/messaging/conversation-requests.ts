@@ -30,13 +30,13 @@ class Paging {
   hasMore = false;
   /** True if the next response replaces the list. */
   shouldStartOver = true;
-  private readonly latestStart = new LatestOnly();
+  private readonly startTracker = new LatestOnly();
   /** Returns false after the next `startOver`: responses to earlier requests are ignored. */
-  isLatest = this.latestStart.start();
+  isLatest = this.startTracker.start();
 
   startOver(): void {
     this.shouldStartOver = true;
-    this.isLatest = this.latestStart.start();
+    this.isLatest = this.startTracker.start();
   }
 }
 
@@ -150,7 +150,7 @@ export abstract class ConversationRequests extends ConversationStore {
     if (!isKnown) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
-  private readonly requestExistence = this.request(
+  private readonly checkExistence = this.request(
     "POST IsConJExist",
     requestColumns.existence,
     (response) => readColumns(existenceColumns, response),
@@ -161,7 +161,7 @@ export abstract class ConversationRequests extends ConversationStore {
     options: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
     fnCb?: Callback | null,
     scope?: unknown,
-  ) => this.requestExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
+  ) => this.checkExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly refreshNewestCounts = refreshWithRetry(() => {

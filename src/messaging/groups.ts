@@ -44,30 +44,30 @@ export class GroupEditor {
 
   async createGroup(memberIds: readonly number[], stToken: string): Promise<boolean> {
     const isLatest = startNavigation();
-    const joinedIds = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
-    const request = this.requests.create({ stMembers: joinedIds, stToken });
+    const memberIdText = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
+    const request = this.requests.create({ stMembers: memberIdText, stToken });
     return this.callOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
-      this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: joinedIds });
+      this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
       this.manager.updateLastContact(stConJId);
       if (isLatest()) this.onCreated(stConJId);
     });
   }
 
   async removeMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
-    const joinedIds = memberIds.join(",");
-    const request = this.requests.removeMembers({ stGID, stMembers: joinedIds });
+    const memberIdText = memberIds.join(",");
+    const request = this.requests.removeMembers({ stGID, stMembers: memberIdText });
     return this.callOrShowFailure("err.im.Failed to remove the group member", request, () => {
       // super users may remove themselves
       if (memberIds.includes(this.userId)) this.onLeft(stGID);
-      else this.applyOwnChange(stGID, { nAction: GroupAction.removed, stMembers: joinedIds });
+      else this.applyOwnChange(stGID, { nAction: GroupAction.removed, stMembers: memberIdText });
     });
   }
 
   async addMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
-    const joinedIds = memberIds.join(",");
-    const request = this.requests.addMembers({ stGID, stMembers: joinedIds });
+    const memberIdText = memberIds.join(",");
+    const request = this.requests.addMembers({ stGID, stMembers: memberIdText });
     return this.callOrShowFailure("err.im.Failed to add the group member", request, () =>
-      this.applyOwnChange(stGID, { nAction: GroupAction.added, stMembers: joinedIds }),
+      this.applyOwnChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
     );
   }
 

@@ -91,11 +91,14 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
     const isVisible = (id: string) => !isPageHidden() && this.isConversationVisible(id);
-    const isVisibleButBehind = (id: string) => isVisible(id) && !this.readReceipts.isUpToDate(id);
-    const catchUp = refreshWithRetry((id: string) => this.readReceipts.catchUp(id, () => isVisible(id)));
+    const isVisibleButOutdated = (id: string) => isVisible(id) && !this.readReceipts.isUpToDate(id);
+    const loadMissedMessages = refreshWithRetry((id: string) =>
+      this.readReceipts.loadMissedMessages(id, () => isVisible(id)),
+    );
     watch(
-      () => (isVisibleButBehind(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null),
-      (unread) => unread && void catchUp(this.GetCurConJId()),
+      () =>
+        isVisibleButOutdated(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null,
+      (unread) => unread && void loadMissedMessages(this.GetCurConJId()),
     );
     void this.loadEmojiOnce();
   }
@@ -181,8 +184,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   private get unsavedInput(): UnsavedPanelInput {
     const { unsavedMessages, hasUnsavedInput } = this.activeConversation;
     const nonEmptyEntries = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
-    const openConversation = hasUnsavedInput && this.isPageVisible("talk") && { to: this.GetCurConJId() };
-    return { ...Object.fromEntries(nonEmptyEntries), ...openConversation };
+    const conversationToRestore = hasUnsavedInput && this.isPageVisible("talk") && { to: this.GetCurConJId() };
+    return { ...Object.fromEntries(nonEmptyEntries), ...conversationToRestore };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */

@@ -55,7 +55,7 @@ export class ReadReceipts {
   }
 
   /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
-  async catchUp(id: string, isVisible: () => boolean): Promise<RetryResult> {
+  async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isUpToDate(id)) return successResult;
     return this.manager.enqueue(async () => {
       const result = await this.loadAndAcknowledge(id, isVisible);

@@ -31,14 +31,14 @@ export type GroupChange = Partial<ValuesOf<typeof groupChangeColumns>>;
 /** Smaller ids are ids of users. */
 export const firstGroupId = 4294967295n;
 
-const timeColumn = (serverName: string) => qword(serverName, String(NOT_VALID_Number));
+const makeTimeColumn = (serverName: string) => qword(serverName, String(NOT_VALID_Number));
 
 /** Columns of a message, in responses and in the pushed event "IM.Msg". */
 export const messageColumns = {
   stId: text("ID"),
   nFrom: dword("From"),
   stTo: qword("To"),
-  stSent: timeColumn("Time"),
+  stSent: makeTimeColumn("Time"),
   stType: text("Type"),
   stBody: text("Body"),
   cfgArgs: subtree("Args"),
@@ -52,7 +52,7 @@ export const conversationColumns = {
   /** Number of the user's latest messages that the other side hasn't read. */
   nDstUnread: dword("DstUnread"),
   /** Time of the last message that the counts include. */
-  stLast: timeColumn("Time"),
+  stLast: makeTimeColumn("Time"),
   stName: text("Name"),
   nLeader: dword("Leader"),
   stMembers: text("Members"),

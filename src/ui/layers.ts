@@ -39,21 +39,21 @@ export interface Layer {
 const levelsByKind: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
 const isBox = ({ kind }: Layer): boolean => levelsByKind[kind] === levelsByKind.news;
 
-interface OpenLayer {
+interface LayerEntry {
   layer: Layer;
   view: unknown;
   /** Gets the focus again when the layer closes. */
   focusBefore: Element | null;
 }
 
-const openLayers = shallowRef<OpenLayer[]>([]);
+const layerStack = shallowRef<LayerEntry[]>([]);
 let currentView: unknown = null;
-const viewChanges = new LatestOnly();
+const viewTracker = new LatestOnly();
 let inertElements: Element[] = [];
 
 /** The layers that show now, the lowest first. */
-const findVisibleLayers = (): OpenLayer[] =>
-  openLayers.value.filter(({ layer, view: below }) =>
+const findVisibleLayers = (): LayerEntry[] =>
+  layerStack.value.filter(({ layer, view: below }) =>
     layer.isOpen ? runSafely(() => layer.isOpen?.()) : below === currentView || layer.kind === "news",
   );
 
@@ -72,9 +72,9 @@ function findElementsBelow(top: Element, others: Element[]): Element[] {
   return coveredElements.filter((one) => one !== null && !one.contains(top)) as Element[];
 }
 
-const findOpenBoxes = (): OpenLayer[] => findVisibleLayers().filter(({ layer }) => isBox(layer));
+const findOpenBoxes = (): LayerEntry[] => findVisibleLayers().filter(({ layer }) => isBox(layer));
 /** A message box doesn't take the focus while the user is typing. */
-const findFocusableLayers = (): OpenLayer[] =>
+const findFocusableLayers = (): LayerEntry[] =>
   findVisibleLayers().filter(({ layer }) => !(isBox(layer) && hasTextFocus()));
 
 function updateInertElements(): void {
@@ -102,14 +102,14 @@ function focusMessageBox(): boolean {
   return isBoxWaiting;
 }
 
-function removeLayer(openLayer: OpenLayer): boolean {
-  if (!openLayers.value.includes(openLayer)) return false;
-  openLayers.value = openLayers.value.filter((one) => one !== openLayer);
-  if (!openLayer.layer.element) return true;
+function removeLayer(layerEntry: LayerEntry): boolean {
+  if (!layerStack.value.includes(layerEntry)) return false;
+  layerStack.value = layerStack.value.filter((one) => one !== layerEntry);
+  if (!layerEntry.layer.element) return true;
   const { activeElement } = document;
-  const hadFocus = activeElement === document.body || openLayer.layer.element()?.contains(activeElement);
+  const hadFocus = activeElement === document.body || layerEntry.layer.element()?.contains(activeElement);
   updateInertElements();
-  if (hadFocus && openLayer.focusBefore?.isConnected) moveFocus(openLayer.focusBefore as HTMLElement);
+  if (hadFocus && layerEntry.focusBefore?.isConnected) moveFocus(layerEntry.focusBefore as HTMLElement);
   return true;
 }
 
@@ -117,15 +117,15 @@ export const layers = {
   /** Adds a layer. Returns a function that closes it, and that returns false if the layer was already closed. */
   open(layer: Layer): () => boolean {
     if (!isBox(layer) && !layer.isOpen) cancelNavigation();
-    const openLayer = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
-    const isAbove = (one: OpenLayer) => levelsByKind[one.layer.kind] > levelsByKind[layer.kind];
-    openLayers.value = [
-      ...openLayers.value.filter((one) => !isAbove(one)),
-      openLayer,
-      ...openLayers.value.filter(isAbove),
+    const layerEntry = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
+    const isAbove = (one: LayerEntry) => levelsByKind[one.layer.kind] > levelsByKind[layer.kind];
+    layerStack.value = [
+      ...layerStack.value.filter((one) => !isAbove(one)),
+      layerEntry,
+      ...layerStack.value.filter(isAbove),
     ];
     if (layer.element) void nextTick(updateInertElements);
-    return () => removeLayer(openLayer);
+    return () => removeLayer(layerEntry);
   },
 
   get isEmpty(): boolean {
@@ -139,12 +139,12 @@ export const layers = {
 
   /** Closes the top layer, or the top one with that name. Returns false if there is none. */
   closeTop(name?: string): boolean {
-    for (const openLayer of findVisibleLayers().reverse()) {
-      const { layer } = openLayer;
+    for (const layerEntry of findVisibleLayers().reverse()) {
+      const { layer } = layerEntry;
       if (name !== undefined && layer.name !== name) continue;
       try {
         if (!isBox(layer)) cancelNavigationAndMask();
-        if (!layer.isOpen) removeLayer(openLayer);
+        if (!layer.isOpen) removeLayer(layerEntry);
         layer.close();
         return true;
       } catch (error) {
@@ -156,17 +156,17 @@ export const layers = {
   },
 
   /** Returns a function that returns true until another view shows. */
-  peekView: viewChanges.peek,
+  peekView: viewTracker.peek,
 
   bringToFront(nextView: unknown): void {
-    viewChanges.cancel();
+    viewTracker.cancel();
     const closingLayers = findVisibleLayers().filter(
       ({ layer }) => layer.kind === "sheet" || layer.kind === "question",
     );
     currentView = nextView;
-    openLayers.value = openLayers.value.filter((one) => one.layer.isOpen || !closingLayers.includes(one));
+    layerStack.value = layerStack.value.filter((one) => one.layer.isOpen || !closingLayers.includes(one));
     for (const { layer } of closingLayers.reverse()) runSafely(() => layer.close());
-    if (inertElements.length > 0 || openLayers.value.some(({ layer }) => layer.element))
+    if (inertElements.length > 0 || layerStack.value.some(({ layer }) => layer.element))
       void nextTick(updateInertElements);
   },
 };

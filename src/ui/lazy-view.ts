@@ -18,11 +18,11 @@ export const showLoadingError = (error: unknown): void =>
  */
 export async function runCancellable<T>(run: (isLatest: () => boolean) => Promise<T>): Promise<T> {
   const isLatest = startNavigation();
-  const close = layers.open({ kind: "page", name: "Waiting", isOpen: isLatest, close() {} });
+  const closeLayer = layers.open({ kind: "page", name: "Waiting", isOpen: isLatest, close() {} });
   try {
     return await run(isLatest);
   } finally {
-    close();
+    closeLayer();
   }
 }
 

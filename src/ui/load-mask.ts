@@ -9,9 +9,9 @@ export class CLoadMask implements LoadMask {
   nShowDelay = 200;
   nHideDelay = 300;
   /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
-  private readonly namedCallers = new Set<object>();
+  private readonly waitingCallers = new Set<object>();
   /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */
-  private cancelledCallCount = 0;
+  private cancelledShowCount = 0;
 
   constructor() {
     this.domLoadingWrap = document.createElement("div");
@@ -22,7 +22,7 @@ export class CLoadMask implements LoadMask {
   }
 
   Show(holder?: object): void {
-    if (holder) this.namedCallers.add(holder);
+    if (holder) this.waitingCallers.add(holder);
     this.showAfterDelay(this.nShowDelay);
   }
 
@@ -31,9 +31,9 @@ export class CLoadMask implements LoadMask {
   }
 
   Hide(holder?: object): void {
-    if (holder && !this.namedCallers.delete(holder)) return;
-    if (this.nRC === 0 && this.cancelledCallCount > 0) {
-      this.cancelledCallCount -= 1;
+    if (holder && !this.waitingCallers.delete(holder)) return;
+    if (this.nRC === 0 && this.cancelledShowCount > 0) {
+      this.cancelledShowCount -= 1;
       return;
     }
     this.nRC -= 1;
@@ -42,8 +42,8 @@ export class CLoadMask implements LoadMask {
 
   EnsureHide(): void {
     const isNeeded = this.nRC > 0;
-    this.cancelledCallCount += Math.max(0, this.nRC - this.namedCallers.size);
-    this.namedCallers.clear();
+    this.cancelledShowCount += Math.max(0, this.nRC - this.waitingCallers.size);
+    this.waitingCallers.clear();
     this.nRC = 0;
     if (isNeeded) this.hideAfterDelay();
   }

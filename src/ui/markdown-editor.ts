@@ -12,7 +12,7 @@ export interface EditorPicture {
   stUrl?: string;
 }
 
-type Listener = (editor: CMarkDownEditor) => void;
+type EditorListener = (editor: CMarkDownEditor) => void;
 
 export interface EditorOptions {
   placeHodler?: string;
@@ -41,7 +41,7 @@ export class CMarkDownEditor {
   readonly placeHodler: string;
   readonly bHideTbar: boolean;
   readonly fnLoadPic: () => EditorPicture[];
-  private readonly iEvents = new Map<string, Listener[]>();
+  private readonly iEvents = new Map<string, EditorListener[]>();
   private textBox = makeDetachedTextBox();
   private adjustHeight: () => void = () => {};
   private isComposing = false;
@@ -108,7 +108,7 @@ export class CMarkDownEditor {
     );
   }
 
-  on(name: string, listener: Listener): this {
+  on(name: string, listener: EditorListener): this {
     this.iEvents.set(name, [...(this.iEvents.get(name) ?? []), listener]);
     return this;
   }

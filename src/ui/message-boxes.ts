@@ -6,15 +6,15 @@ import MessageBox from "./MessageBox.vue";
 import { makeApp } from "./make-app.ts";
 import "vant/es/button/index.css";
 
-const openBoxes = new Set<Box>();
+const visibleBoxes = new Set<Box>();
 
 /** Shows a box over everything else. */
 export function showBox(newBox: Box): void {
-  if ([...openBoxes].some((box) => mergeBox(box, newBox))) return;
+  if ([...visibleBoxes].some((box) => mergeBox(box, newBox))) return;
   const box = shallowReactive(newBox);
   const element = document.createElement("div");
   const unmount = () => {
-    openBoxes.delete(box);
+    visibleBoxes.delete(box);
     app.unmount();
     element.remove();
   };
@@ -34,7 +34,7 @@ export function showBox(newBox: Box): void {
     box.done?.(id);
   };
   const app = makeApp({ render: () => h(MessageBox, { box, onDone }) });
-  openBoxes.add(box);
+  visibleBoxes.add(box);
   document.body.append(element);
   app.mount(element);
 }

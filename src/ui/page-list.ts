@@ -58,9 +58,9 @@ export class PageList<R> {
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
-  private readonly latestRefresh = new LatestOnly();
+  private readonly refreshTracker = new LatestOnly();
   /** Returns false after a later refresh has started. The response is then ignored. */
-  private isLatestRefresh = this.latestRefresh.start();
+  private isLatestRefresh = this.refreshTracker.start();
   private runningLoad: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
@@ -155,7 +155,7 @@ export class PageList<R> {
 
   private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
-      this.isLatestRefresh = this.latestRefresh.start();
+      this.isLatestRefresh = this.refreshTracker.start();
       this.isStale = false;
     }
     const newLoad = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {

@@ -34,7 +34,7 @@ const leaveDelayMs = 350;
 const tapLifetimeMs = 9000;
 
 /** Returns the number of the history entry that matches the open views and layers. */
-function calculateNeededDepth(): number {
+function findNeededEntryNumber(): number {
   const { active } = viewport;
   const openStepCount = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
   return openStepCount > 0 || !layers.isEmpty ? Math.max(openStepCount, 1) + 1 : 0;
@@ -60,7 +60,7 @@ export class CPageNav {
       this.isUnloading = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
-    watch([calculateNeededDepth, () => viewport.active], () => this.syncHistory());
+    watch([findNeededEntryNumber, () => viewport.active], () => this.syncHistory());
   }
 
   private onUserInput(): void {
@@ -92,10 +92,10 @@ export class CPageNav {
   /** Moves to the entry that is needed, and writes the view's name into the address. */
   syncHistory(): void {
     if (!this.isAtRest) return;
-    const needed = calculateNeededDepth();
-    if (needed === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
-    else if (this.canAddEntries) this.addEntriesUpTo(needed);
-    else this.goToEntry(Math.max(this.entryNumber, Math.min(needed, this.highestEntryNumber)));
+    const neededEntryNumber = findNeededEntryNumber();
+    if (neededEntryNumber === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
+    else if (this.canAddEntries) this.addEntriesUpTo(neededEntryNumber);
+    else this.goToEntry(Math.max(this.entryNumber, Math.min(neededEntryNumber, this.highestEntryNumber)));
     this.writeViewName();
   }
 
@@ -107,17 +107,17 @@ export class CPageNav {
   }
 
   private goToFirstEntry(): void {
-    if (calculateNeededDepth() === 0 && this.isAtRest) this.goToEntry(0);
+    if (findNeededEntryNumber() === 0 && this.isAtRest) this.goToEntry(0);
   }
 
-  private goToEntry(depth: number): void {
-    if (depth === this.entryNumber || this.isUnloading) return;
-    history.go(depth - this.entryNumber);
-    this.entryNumber = depth;
+  private goToEntry(entryNumber: number): void {
+    if (entryNumber === this.entryNumber || this.isUnloading) return;
+    history.go(entryNumber - this.entryNumber);
+    this.entryNumber = entryNumber;
   }
 
-  private addEntriesUpTo(depth: number): void {
-    while (this.entryNumber < depth) this.addEntry({ query: viewport.active?.name });
+  private addEntriesUpTo(entryNumber: number): void {
+    while (this.entryNumber < entryNumber) this.addEntry({ query: viewport.active?.name });
   }
 
   private addEntry(page: HistoryEntry): void {
@@ -153,10 +153,10 @@ export class CPageNav {
   }
 }
 
-let nav: CPageNav | undefined;
+let pageNav: CPageNav | undefined;
 export function getPageNav(): CPageNav {
-  nav ??= new CPageNav();
-  return nav;
+  pageNav ??= new CPageNav();
+  return pageNav;
 }
 
 /** Does the same as the phone's own back button. */

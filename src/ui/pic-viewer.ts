@@ -20,7 +20,7 @@ export class CPicViewer {
   private readonly iEvents = new Map<string, ViewerListener[]>();
   private giDoOnceOnClose: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
-  private readonly frameElement = document.createElement("div");
+  private readonly viewerElement = document.createElement("div");
   private removeLayer = (): boolean => false;
   private fnCloseCb: (() => void) | undefined;
 
@@ -34,8 +34,8 @@ export class CPicViewer {
     this.fnCloseCb = fnCloseCb;
     this.bIsShow = gitems.length > 0;
     if (!this.bIsShow) return;
-    document.body.append(this.frameElement);
-    const [close, element] = [() => this.Close(), () => this.frameElement];
+    document.body.append(this.viewerElement);
+    const [close, element] = [() => this.Close(), () => this.viewerElement];
     this.removeLayer = layers.open({ kind: "sheet", name: "ShowPic", close, element });
     const hide = () => {
       this.bIsShow = false;
@@ -51,7 +51,7 @@ export class CPicViewer {
       startPosition: nActiveIndex,
       showIndex: false,
       showIndicators: bShowDot && gitems.length > 1,
-      teleport: this.frameElement,
+      teleport: this.viewerElement,
       onClose: () => {
         hide();
         fnCloseCb?.();

@@ -36,14 +36,14 @@ export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
 /** Returns a pair's markup. `left` and `right` tell whether it must be found on that side; an empty string needn't. */
-function requiredMarkupOf({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
+function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
   const isLeftRequired = bDetectLeft && stBeforeStr !== "";
   const isRightRequired = bDetectRight && stEndStr !== "";
   return { before: stBeforeStr, end: stEndStr, left: isLeftRequired, right: isRightRequired };
 }
 
 function isWrapped(text: string, markup: MarkupOptions): boolean {
-  const { before, end, left, right } = requiredMarkupOf(markup);
+  const { before, end, left, right } = getMarkupToFind(markup);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
@@ -52,7 +52,7 @@ export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
   isWrapped(GetCursorLineCnt(markup.txt), markup);
 
 export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
-  const { before, end, left, right } = requiredMarkupOf(markup);
+  const { before, end, left, right } = getMarkupToFind(markup);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
