@@ -22,7 +22,7 @@ export class AttPanel {
   /** True after the tap on a sound, even while it is still being downloaded. */
   private hasStartedSound = false;
 
-  /** Without an owner the list is read-only. */
+  /** Without actions the list is read-only. */
   constructor(actions: AttachmentActions = {}) {
     this.actions = actions;
     this.upload = actions.upload ?? new FileUpload();

@@ -26,11 +26,8 @@ type PushedEvent = readonly (string | undefined)[];
 
 /** What the controller needs from the panel. */
 export interface MessageScreen {
-  /** True if the conversation is on the screen. */
   isConversationVisible(id: string): boolean;
-  /** True if the lists of conversations are on the screen. */
   areListsVisible(): boolean;
-  /** Called when the user was removed from a group. */
   onRemovedFromGroup(id: string): void;
   /** Called when the user has left a group, on this or another device. */
   ExitGroupSuccess(id: string): void;
@@ -43,9 +40,7 @@ export class CInstantMessagerCtl {
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
   private unacknowledgedId = "";
-  /** Names of the requests that are waiting in the queue. */
   private readonly queuedRequestNames = new Set<string>();
-  /** Ids of the conversations whose messages the notification reports. */
   private readonly notifiedConversationIds = new Set<string>();
 
   constructor(manager: CInstantMessageMgr) {
@@ -57,7 +52,7 @@ export class CInstantMessagerCtl {
     });
   }
 
-  /** The panel's loading state; its `open` shows the panel as soon as it is ready. */
+  /** The panel's loading state; its `runWhenLoaded` shows the panel as soon as it is ready. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   RegistLoingPollingMsgCb(): void {

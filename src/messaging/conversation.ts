@@ -17,7 +17,7 @@ export class CImMsg {
   stTo = "";
   /** Local time, "yyyy-mm-dd hh:mm:ss". */
   stTime = "";
-  /** The server's time. `Unread` compares it to find out whether the message has been read. */
+  /** The server's time. `UnreadCount` compares it to find out whether the message has been read. */
   stSent = "";
   stType: string = BASE_IMSG_BASETYPE.TXT;
   stBody = "";

@@ -2,7 +2,13 @@
 import { setImmediate } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
 import { messageStoreOf } from "../../server/areas/messages.ts";
-import { employee, hr, manager, startMessagingClient, type MessagingTestClient } from "../../server/for-tests/in-process-messages.ts";
+import {
+  employee,
+  hr,
+  type MessagingTestClient,
+  manager,
+  startMessagingClient,
+} from "../../server/for-tests/in-process-messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));

@@ -36,7 +36,7 @@ export interface HistoryPageRequest extends RequestOptions {
 
 /**
  * Returns true if a failed text is among the newly received messages, so it did arrive. Removes the found message from
- * `received`, because it can match only one failed text.
+ * `receivedMessages`, because it can match only one failed text.
  */
 function hasArrived({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
   const isSameText = (one: CImMsg) =>

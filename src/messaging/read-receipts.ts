@@ -54,7 +54,7 @@ export class ReadReceipts {
       : response;
   }
 
-  /** Like `prepare`, for a conversation that is already on the screen. Failures aren't shown. */
+  /** Like `prepareOpening`, for a conversation that is already on the screen. Failures aren't shown. */
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isUpToDate(id)) return successResult;
     return this.manager.enqueue(async () => {

@@ -7,7 +7,7 @@ interface UnreadState {
   uncountedTimes: readonly bigint[];
   /** The server counts messages up to this time as read, because they were fetched. The user may not have seen them. */
   serverReadUpTo: bigint;
-  /** Number of unseen messages that are too old to be in `uncounted`. */
+  /** Number of unseen messages that are too old to be in `uncountedTimes`. */
   tooOldCount: number;
 }
 

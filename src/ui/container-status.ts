@@ -49,7 +49,7 @@ export class CContainerStatus {
     if (this.takePendingAction()) showError();
   }
 
-  /** Hides the load mask, and returns the function that the tap has passed to `open`, unless the user has cancelled it. */
+  /** Hides the load mask, and returns the function that the tap has passed to `runWhenLoaded`, unless the user has cancelled it. */
   private takePendingAction(): (() => void) | undefined {
     const { pendingOpening } = this;
     pendingOpening?.end();

@@ -205,7 +205,7 @@ export class CMarkDownEditor {
     });
   }
 
-  /** Inserts text on both sides of the selection. Then selects it again, together with `more` characters before it. */
+  /** Inserts text on both sides of the selection. Then selects it again, together with `extraSelected` characters before it. */
   private insertAround(
     txt: TEXT.TextBox,
     textBefore: string,

@@ -44,7 +44,6 @@ function addServerAddresses(body: HTMLElement): HTMLElement {
   return body;
 }
 
-/** Sanitizes the server's own pages. */
 export const sanitizeServerPage = (markup: string): string =>
   sanitize(addServerAddresses(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
 

@@ -84,7 +84,7 @@ export class CPageNav {
     return performance.now() - this.lastTapTime < tapLifetimeMs;
   }
 
-  /** False while the browser still moves to `depth`; `onHistoryMove` then updates the page. */
+  /** False while the browser still moves to `entryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
     return this.entryNumber === entriesBelow();
   }
@@ -128,7 +128,7 @@ export class CPageNav {
 
   private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
     const ownState = { depth: this.entryNumber, view: viewport.active?.name };
-    // third-party code may use the same names; earlier versions of the client, to which a server may return, read `own` there
+    // third-party code may use the same names; earlier versions of the client, to which a server may return, read `ownState` there
     history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
   }
 

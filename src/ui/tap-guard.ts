@@ -1,7 +1,7 @@
 /**
  * Ignores taps on a control that has just appeared under the finger, such as the second half of a double tap.
  *
- * After a tap, `check` notes the time at which another control appears at that point. It runs only when something may have
+ * After a tap, `checkTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
  * moved controls, so it costs nothing while the page doesn't change.
  */
 
@@ -22,7 +22,7 @@ interface Tap {
   control: Element | null;
   /** The control that is at this point now. */
   currentControl: Element | null;
-  /** When `current` appeared, or began to slide in. */
+  /** When `currentControl` appeared, or began to slide in. */
   changedAt: number;
   /** End of the block that repeated taps have prolonged. */
   blockedUntil: number;

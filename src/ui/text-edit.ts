@@ -35,7 +35,7 @@ export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowN
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
-/** Returns a pair's markup. `left` and `right` tell whether it must be found on that side; an empty string needn't. */
+/** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
 function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
   const isLeftRequired = bDetectLeft && stBeforeStr !== "";
   const isRightRequired = bDetectRight && stEndStr !== "";
@@ -181,7 +181,7 @@ function insertText(options: InsertTextOptions): void {
 }
 
 /**
- * Changes the line of the caret. Afterwards selects the text from the old caret position to `last`, unless
+ * Changes the line of the caret. Afterwards selects the text from the old caret position to `selectionEnd`, unless
  * `bSelectInsertStr` is false.
  * @param selectionEnd position in the whole text
  */
