@@ -78,7 +78,7 @@ describe("attendance days", () => {
     expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
-    startInProcessServer([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
+    startInProcessServer([]).refusedCalls.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
     await days.GetAttendantLogById(query);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });

@@ -27,7 +27,7 @@ it.each([
   const rest = (day: string) => `2024-03-0${day},09:00,2024-03-0${day},18:00,"a, b",${scheme}`;
   const good = `number,type,…\r\n10001,1,${rest("1")}\r\n`;
   await importLeaveRequests(good);
-  server.refused.add(refused);
+  server.refusedCalls.add(refused);
   await importLeaveRequests(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
   expect([submitted().length, boxTexts.length, boxTexts[0]]).toEqual([
     before + 1,

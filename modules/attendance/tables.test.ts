@@ -22,7 +22,7 @@ describe("the tables", () => {
       ["10", 1],
     ]);
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
-    practice.server.refused.add(call);
+    practice.server.refusedCalls.add(call);
     await attendanceModel().BatchRetriveList();
     expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
     startInProcessServer([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
@@ -38,7 +38,7 @@ describe("the tables", () => {
     practice.server.calls.length = 0;
     await attendanceModel().RefreshAll();
     expect([practice.server.calls.length, practice.boxTexts]).toEqual([4, []]);
-    practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
+    practice.server.refusedCalls.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
     await attendanceModel().RefreshAll();
     expect([practice.server.calls.length, practice.boxTexts.length]).toEqual([6, 1]);
   });

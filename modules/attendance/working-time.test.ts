@@ -67,7 +67,7 @@ describe("the server computes", () => {
     };
     startInProcessServer([() => ({ [call]: answer })]);
     await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 2)));
-    startInProcessServer([]).refused.add(call);
+    startInProcessServer([]).refusedCalls.add(call);
     await rules.CalcOvertimeDuration(query, (...all: unknown[]) => given.push(all.slice(0, 3)));
     expect(given).toEqual([
       [-1, true],

@@ -127,7 +127,7 @@ describe("the panel", () => {
 
   it("loads folders that failed at start-up, and reports errors only while it is open", async () => {
     const call = `GET ${path}/DocTree/RetriveList`;
-    server.refused.add(call);
+    server.refusedCalls.add(call);
     await folders.RetriveList();
     const top = new FolderPanel();
     expect(await top.LoadFirst()).toBe(false);
@@ -135,25 +135,25 @@ describe("the panel", () => {
     viewport.state.active = top;
     expect(await top.LoadFirst()).toBe(false);
     expect(boxTexts.join()).toContain("Error loading document");
-    server.refused.clear();
+    server.refusedCalls.clear();
     expect(await top.reload()).toBe(true);
     expect(names(top)).toContain("规章制度");
     // a failed refresh keeps the rows
-    server.refused.add(call);
+    server.refusedCalls.add(call);
     expect(await top.reload()).toBe(false);
     expect([names(top).length, boxTexts.length]).toEqual([5, 2]);
   });
 
   it("reports no error for a folder or document that was closed while it loaded", async () => {
     await folders.RetriveList();
-    server.refused.add(`POST ${path}/SVO/Doc/RetriveList`);
+    server.refusedCalls.add(`POST ${path}/SVO/Doc/RetriveList`);
     const left = new FolderPanel(idOf("客户"), "客户");
     left.close();
     expect([await left.documents.load(), boxTexts]).toEqual([false, []]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     const folder = new FolderPanel(idOf("客户", "合同"), "合同");
     await folder.documents.load();
-    server.refused.add(`POST ${path}/SVO/Doc/Get`);
+    server.refusedCalls.add(`POST ${path}/SVO/Doc/Get`);
     folder.openDocument(folder.documents.rows[0]!.nId);
     folder.state.document!.close();
     await folder.state.document!.LoadData();

@@ -92,7 +92,7 @@ describe("currencies", () => {
     await currencies.GetCurrencyDiffBrief(brief);
     expect(brief.stDiffBrief).toBe("Name: 美元 → 美金");
 
-    practice.server.refused.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
+    practice.server.refusedCalls.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
     await currencies.GetCurrencyRev(past);
     expect([currencies.GetCurCurrency().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
       "",
@@ -101,7 +101,7 @@ describe("currencies", () => {
   });
 
   it("that can't be loaded are reported, and the table doesn't change", async () => {
-    practice.server.refused.add(`GET ${path}/RetriveList`);
+    practice.server.refusedCalls.add(`GET ${path}/RetriveList`);
     await models().mdlFinMgr!.RefreshAll();
     expect([practice.boxTexts.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
     expect(practice.boxTexts[0]).toContain("Error loading the currency configurations");

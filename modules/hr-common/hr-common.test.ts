@@ -93,7 +93,7 @@ describe("tables", () => {
     expect(managers.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
     expect(managers.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
 
-    server.refused.add(server.calls[0]!);
+    server.refusedCalls.add(server.calls[0]!);
     await managers.BatchRetriveList({ bShowLoadMask: false });
     expect([managers.GetJobPositionMgr().GetTitleById(1), boxTexts]).toEqual(["总经理", []]);
 
@@ -116,7 +116,7 @@ describe("tables", () => {
   it("refresh one after another until the first failure, which is reported", async () => {
     await managers.RefreshAll();
     expect(boxTexts).toEqual([]);
-    server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
+    server.refusedCalls.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
     await managers.RefreshAll();
     expect(boxTexts.length).toBe(1);
     expect(server.calls.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");

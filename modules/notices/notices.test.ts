@@ -136,7 +136,7 @@ it("the server's events update the page of notices that was loaded last", async 
 it("a third-party start-up task that only refreshes the module completes, even if the request fails", async () => {
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
-  server.refused.add(`POST ${path}/RetriveList`);
+  server.refusedCalls.add(`POST ${path}/RetriveList`);
   for (const own of [early, later]) startUpQueue().AppendTask(() => void own.RefreshAll());
   await runQueue(startUpQueue(), () => {});
   expect(boxTexts).toEqual([expect.stringContaining("Error occured while loading the message")]);
@@ -227,7 +227,7 @@ describe("the panel", () => {
     ]);
 
     panel.close();
-    server.refused.add(`POST ${path}/Get`);
+    server.refusedCalls.add(`POST ${path}/Get`);
     const opening = panel.openNotice(first!.stId);
     // the user leaves and returns before the response
     viewport.state.active = null;

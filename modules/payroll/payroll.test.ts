@@ -254,10 +254,10 @@ describe("the panel", () => {
 
   it("shows every paid payslip once and in order, even if some requests fail", async () => {
     const panel = new PayslipsPanel();
-    server.refused.add(call);
+    server.refusedCalls.add(call);
     expect(await panel.LoadFirst()).toBe(false);
     expect(boxTexts.join()).toContain("Error occurred while loading the payroll");
-    server.refused.clear();
+    server.refusedCalls.clear();
     await panel.LoadFirst();
     const days = new Set<string>();
     for (let page = 0; page < 8; page += 1) {
@@ -266,12 +266,12 @@ describe("the panel", () => {
         days.add(row.stSettlementDay);
       }
       if (page === 2) {
-        server.refused.add(call);
+        server.refusedCalls.add(call);
         const before = panel.payslips.rows;
         expect(await panel.payslips.load({ bIsBottomLoad: true })).toBe(false);
         expect(await panel.payslips.load()).toBe(false);
         expect(panel.payslips.rows).toBe(before);
-        server.refused.clear();
+        server.refusedCalls.clear();
       }
       await panel.payslips.load({ bIsBottomLoad: true });
     }
@@ -291,7 +291,7 @@ describe("the panel", () => {
     ]);
     panel.close();
     expect(panel.state).toEqual({ payslip: null, rows: [] });
-    server.refused.add(`POST ${path}/Get`);
+    server.refusedCalls.add(`POST ${path}/Get`);
     const opening = panel.openPayslip(first!);
     // the user leaves and returns before the response
     viewport.state.active = null;

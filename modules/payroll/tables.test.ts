@@ -16,10 +16,10 @@ beforeEach(async () => {
 
 describe("the tables", () => {
   it("load in one request; a failure changes nothing", async () => {
-    server.refused.add(`GET ${path}/BatchRetriveList`);
+    server.refusedCalls.add(`GET ${path}/BatchRetriveList`);
     expect((await managers.BatchRetriveList()).bOk).toBe(false);
     expect(managers.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
-    server.refused.clear();
+    server.refusedCalls.clear();
     await managers.BatchRetriveList();
     const periods = managers.GetPrdMgr();
     expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
@@ -51,7 +51,7 @@ describe("the tables", () => {
   });
 
   it("load one after the other on refresh, until one fails", async () => {
-    server.refused.add(`GET ${path}/Period/RetriveList`);
+    server.refusedCalls.add(`GET ${path}/Period/RetriveList`);
     await managers.RefreshAll();
     expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
     expect(boxTexts.join()).toContain("Error occurred while loading payroll period configurations");
@@ -103,7 +103,7 @@ describe("the tables", () => {
     await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
     expect(ruleSets.GetCurSosec().nId).toBe(3);
-    server.refused.add(`POST ${path}/SoSec/Get`);
+    server.refusedCalls.add(`POST ${path}/SoSec/Get`);
     await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual([]);
   });

@@ -49,7 +49,7 @@ describe("job postings", () => {
       "〈None〉",
       "〈Invalid〉",
     ]);
-    practice.server.refused.add("POST /KVB/DAPI/HR/STF/SVO/JobPosting/RetriveList");
+    practice.server.refusedCalls.add("POST /KVB/DAPI/HR/STF/SVO/JobPosting/RetriveList");
     await postings.RetriveList({});
     expect(postings.GetListInfo()).toEqual(rows);
   });

@@ -15,10 +15,10 @@ beforeEach(async () => {
 });
 
 it("one request loads courses and institutions; after a failure an error shows, and names are 〈Invalid〉", async () => {
-  practice.server.refused.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
+  practice.server.refusedCalls.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
   await managers.BatchRetriveList();
   expect([practice.boxTexts.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
-  practice.server.refused.clear();
+  practice.server.refusedCalls.clear();
   await managers.BatchRetriveList();
   const [courses, institutions] = [managers.GetCourseMgr(), managers.GetTrnOrgMgr()];
   const found = [

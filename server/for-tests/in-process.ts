@@ -12,9 +12,9 @@ export interface InProcessServer {
   /** All calls so far, such as "POST /KVB/LCore/User/Get". */
   calls: string[];
   /** Calls that fail with an error. */
-  refused: Set<string>;
+  refusedCalls: Set<string>;
   /** Calls that are executed, but whose responses get lost. */
-  lost: Set<string>;
+  lostCalls: Set<string>;
   /** Delays the response to an executed call until the returned promise resolves. */
   delayResponse: ((call: string) => Promise<unknown>) | null;
   /** Id of the logged-in user; 4 is the administrator. */
@@ -34,8 +34,8 @@ export function startInProcessServer(areas: ((company: Company) => Area)[]): InP
   const server: InProcessServer = {
     company,
     calls: [],
-    refused: new Set(),
-    lost: new Set(),
+    refusedCalls: new Set(),
+    lostCalls: new Set(),
     delayResponse: null,
     userId: 4,
     session: "",
@@ -61,7 +61,7 @@ export function startInProcessServer(areas: ((company: Company) => Area)[]): InP
     );
     try {
       const handler = area[name];
-      if (!handler || server.refused.has(name)) throw new Refusal("err.practice.refused", name);
+      if (!handler || server.refusedCalls.has(name)) throw new Refusal("err.practice.refused", name);
       const reply = await handler({
         user: company.people.get(server.userId)!,
         company,
@@ -74,7 +74,7 @@ export function startInProcessServer(areas: ((company: Company) => Area)[]): InP
         push: (...event) => events.push(...event),
       });
       await server.delayResponse?.(name);
-      if (server.lost.has(name)) return makeReply(0, "");
+      if (server.lostCalls.has(name)) return makeReply(0, "");
       return makeReply(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

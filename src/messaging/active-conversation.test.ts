@@ -55,27 +55,30 @@ it("a recording is sent with its duration, and deleted from the phone after it h
   expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
 });
 
-it.each(["refused", "lost"] as const)("Retry delivers a recording once, to its conversation: %s", async (fault) => {
-  server[fault].add(upload);
-  const recorded = talk.outbox.recordAndSendVoice(talk.conversationId);
-  talk.showConversation(messages.GetConJById(hr)!);
-  await recorded;
-  await waitForUpload();
-  const failed = last(manager)!;
-  expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
-  server[fault].clear();
-  await talk.outbox.retry(failed);
-  expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
-  await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  const clips = messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7);
-  expect(clips).toHaveLength(1);
-});
+it.each(["refusedCalls", "lostCalls"] as const)(
+  "Retry delivers a recording once, to its conversation: %s",
+  async (fault) => {
+    server[fault].add(upload);
+    const recorded = talk.outbox.recordAndSendVoice(talk.conversationId);
+    talk.showConversation(messages.GetConJById(hr)!);
+    await recorded;
+    await waitForUpload();
+    const failed = last(manager)!;
+    expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
+    server[fault].clear();
+    await talk.outbox.retry(failed);
+    expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
+    await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+    const clips = messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7);
+    expect(clips).toHaveLength(1);
+  },
+);
 
 it("a recording that was in flight during a reload can be sent again and shows once", async () => {
-  server.lost.add(upload);
+  server.lostCalls.add(upload);
   await talk.outbox.recordAndSendVoice(talk.conversationId);
   const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
-  server.lost.clear();
+  server.lostCalls.clear();
   messages = new CInstantMessageMgr();
   await messages.RetriveConJs();
   talk = new ActiveConversation(messages);
@@ -88,7 +91,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
 });
 
 it("a pending recording doesn't bring back a group that the user has left", async () => {
-  server.refused.add(upload);
+  server.refusedCalls.add(upload);
   const group = messages.lists.recent.find(({ isGroup }) => isGroup)!;
   await talk.outbox.recordAndSendVoice(group.stId);
   expect(talk.unsavedMessages.clips).toHaveLength(1);

@@ -78,7 +78,7 @@ describe("the list of conversations", () => {
   it("doesn't change when a refresh fails", async () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
-    client.server.refused.add(call("GetConJs"));
+    client.server.refusedCalls.add(call("GetConJs"));
     await client.panel.lists.refresh();
     expect(client.boxTexts[0]).toContain("err.im.loadconj");
     expect([ids(), texts(manager)]).toEqual([before, messages]);
@@ -87,7 +87,7 @@ describe("the list of conversations", () => {
   });
 
   it("keeps failed messages and newly opened conversations during a refresh", async () => {
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     client.panel.openConversationWith("70");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("70"));
     await send("unsent");
@@ -141,7 +141,7 @@ describe("opening a conversation", () => {
     await open(hr);
     const before = row(7).nUnread;
     expect(before).toBeGreaterThan(30);
-    client.server.refused.add(call("GetMsgs"));
+    client.server.refusedCalls.add(call("GetMsgs"));
     await open(7);
     expect(client.boxTexts[0]).toContain("err.im.loadlist");
     expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
@@ -179,12 +179,12 @@ describe("opening a conversation", () => {
     await client.runAs(hr, (messages) =>
       messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }),
     );
-    const { calls, refused } = client.server;
+    const { calls, refusedCalls } = client.server;
     calls.length = 0;
-    refused.add(call("GetMsgs"));
+    refusedCalls.add(call("GetMsgs"));
     await client.panel.LoadSessionConJ();
     await vi.waitFor(() => expect(calls).toContain(call("GetMsgs")));
-    refused.clear();
+    refusedCalls.clear();
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]), 3000);
     // an automatic refresh shows no errors
     expect(client.boxTexts).toEqual([]);
@@ -230,7 +230,7 @@ describe("sending", () => {
     ]);
   });
 
-  it.each(["refused", "lost"] as const)("Retry delivers a text once: %s", async (fault) => {
+  it.each(["refusedCalls", "lostCalls"] as const)("Retry delivers a text once: %s", async (fault) => {
     await open(manager);
     client.server[fault].add(call("SendTxt"));
     await send("once");
@@ -247,15 +247,15 @@ describe("sending", () => {
   it("a failed text shows its last error, also after a reload", async () => {
     await open(manager);
     const reason = () => row(manager).giMsgs.at(-1)!.stErrorIdMsg;
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     await send("unsent");
     expect(reason()).toBe("err.practice.refused");
-    client.server.refused.clear();
-    client.server.lost.add(call("SendTxt"));
+    client.server.refusedCalls.clear();
+    client.server.lostCalls.add(call("SendTxt"));
     await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     expect(reason()).toBe("err.network");
-    client.server.lost.clear();
-    client.server.refused.add(call("SendTxt"));
+    client.server.lostCalls.clear();
+    client.server.refusedCalls.add(call("SendTxt"));
     await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
@@ -265,7 +265,7 @@ describe("sending", () => {
 
   it("a conversation with a failed picture opens again after a reload", async () => {
     await open(manager);
-    client.server.refused.add(call("SendAtt"));
+    client.server.refusedCalls.add(call("SendAtt"));
     await client.panel.activeConversation.outbox
       .makeFileUpload(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
@@ -277,9 +277,9 @@ describe("sending", () => {
 
   it("failed texts are never removed, even if there are many", async () => {
     await client.panel.openConversationWith("71");
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     for (let index = 0; index < 21; index += 1) await send(`unsent ${index}`);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     await send("sent");
     expect([texts(71).length, texts(71)[0], texts(71).at(-1)]).toEqual([22, "unsent 0", "sent"]);
   });
@@ -290,7 +290,7 @@ describe("sending", () => {
     const list = delayNextResponse(client.server);
     const refreshed = client.panel.lists.refresh();
     await list.whenHandled;
-    client.server.lost.add(call("SendTxt"));
+    client.server.lostCalls.add(call("SendTxt"));
     const reply = delayNextResponse(client.server);
     const sent = send("unsent");
     await reply.whenHandled;
@@ -305,9 +305,9 @@ describe("sending", () => {
   it("a text that counted as failed but had arrived shows once", async () => {
     await open(manager);
     Object.assign(client.server, { session: "" });
-    client.server.lost.add(call("SendTxt"));
+    client.server.lostCalls.add(call("SendTxt"));
     await send("once");
-    client.server.lost.clear();
+    client.server.lostCalls.clear();
     await client.receiveEvents();
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // the client can't know yet that both are the same
     await client.panel.activeConversation.outbox.retry(
@@ -330,14 +330,14 @@ describe("sending", () => {
     await open(hr);
     client.panel.activeConversation.state.typedMarkup = "typed";
     await open(manager);
-    client.server.lost.add(call("SendTxt"));
+    client.server.lostCalls.add(call("SendTxt"));
     await send("arrived");
-    client.server.lost.clear();
+    client.server.lostCalls.clear();
     await write(manager, "answered");
-    client.server.refused.add(call("SendTxt"));
+    client.server.refusedCalls.add(call("SendTxt"));
     await send("refused");
     const reply = delayNextResponse(client.server);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     void send("leaving");
     await reply.whenHandled;
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
@@ -437,9 +437,9 @@ describe("groups", () => {
     expect(client.boxTexts).toHaveLength(1);
     picked.toggle(candidate(9));
     const { latestNumber } = client.server.events;
-    client.server.lost.add(call("Create"));
+    client.server.lostCalls.add(call("Create"));
     expect(await picked.save()).toBe(false);
-    client.server.lost.clear();
+    client.server.lostCalls.clear();
     expect(await picked.save()).toBe(true);
     // each of the three members got one event: only one group was created
     expect(client.server.events.latestNumber - latestNumber).toBe(3);
@@ -463,14 +463,14 @@ describe("groups", () => {
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
     const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
-    const { calls, refused } = client.server;
+    const { calls, refusedCalls } = client.server;
     calls.length = 0;
-    refused.add(remove);
+    refusedCalls.add(remove);
     expect([await picked.save(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
-    refused.clear();
-    refused.add(add);
+    refusedCalls.clear();
+    refusedCalls.add(add);
     expect([await picked.save(), group().gnMembers.includes(5)]).toEqual([false, false]);
-    refused.clear();
+    refusedCalls.clear();
     calls.length = 0;
     expect([await picked.save(), calls]).toEqual([true, [add]]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
@@ -484,9 +484,9 @@ describe("groups", () => {
   it("whose members couldn't be loaded are requested again with the next message", async () => {
     const { stId } = group();
     client.messageMgr.RemoveTblConJById(stId);
-    client.server.refused.add(call("GetGroup"));
+    client.server.refusedCalls.add(call("GetGroup"));
     await write(manager, "one", stId);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     await write(manager, "two", stId);
     await vi.waitFor(() => expect(client.panel.GetConJName(stId)).toBe("新车间搬迁"));
     expect(row(stId).nUnread).toBe(2);
@@ -495,24 +495,24 @@ describe("groups", () => {
   it("whose members aren't known load all of them with the next message, not only a new one", async () => {
     const { stId } = group();
     client.messageMgr.RemoveTblConJById(stId);
-    for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
+    for (const name of ["GetGroup", "GetConJs"]) client.server.refusedCalls.add(call(name));
     await write(manager, "one", stId);
     await client.runAs(manager, () => new GroupRequests().addMembers({ stGID: stId, stMembers: "9" }));
     await client.receiveEvents();
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     await write(manager, "two", stId);
     await vi.waitFor(() => expect(row(stId).gnMembers).toEqual([manager, employee, hr, 5, 6, 8, 9]));
   });
 
   it("change their name only after the server has accepted it", async () => {
     const conversation = group();
-    client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+    client.server.refusedCalls.add("PUT /KVB/GEN/IM/Rename");
     // the same name as before needs no request
     expect(await client.panel.groupEditor.renameGroup(conversation, client.panel.GetConJName(conversation.stId))).toBe(
       true,
     );
     expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(false);
-    client.server.refused.clear();
+    client.server.refusedCalls.clear();
     expect(await client.panel.groupEditor.renameGroup(conversation, "Moving")).toBe(true);
     expect(client.panel.GetConJName(conversation.stId)).toBe("Moving");
   });

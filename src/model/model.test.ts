@@ -75,7 +75,7 @@ describe("operations", () => {
     }
     await mgr.Keep("a", tell as never, "scope");
     await mgr.Keep("b", tell as never);
-    server.refused.add("POST /KVB/DAPI/HR/Slip/Echo");
+    server.refusedCalls.add("POST /KVB/DAPI/HR/Slip/Echo");
     const failed = await mgr.Keep("c", tell as never, "scope");
     expect(failed).toMatchObject({ bOk: false, stErrId: "err.practice.refused" });
     expect(mgr.taken).toBe("b");
@@ -109,7 +109,7 @@ describe("operations", () => {
     expect([names.length, new Set(names).size, names.at(-1)]).toEqual([130, 130, "P130"]);
     await mgr.RetriveList({ nState: 1, nLimit: 3 });
     expect(mgr.GetListInfo()).toEqual(["P1", "P3", "P5"]);
-    server.refused.add("POST /KVB/DAPI/HR/Slip/RetriveList");
+    server.refusedCalls.add("POST /KVB/DAPI/HR/Slip/RetriveList");
     await mgr.RetriveList({});
     expect(mgr.GetListInfo()).toEqual(["P1", "P3", "P5"]);
     expect(mgr.GetCurSlip()).toBeUndefined();
@@ -231,7 +231,7 @@ describe("the session", () => {
   });
 
   it("starts without the company's lists, and reports the failure", async () => {
-    server.refused.add("GET /KVB/LCore/BatchRetriveList");
+    server.refusedCalls.add("GET /KVB/LCore/BatchRetriveList");
     setModels(new CModelMgr());
     let calls = 0;
     await models().BatchRetriveList(() => {

@@ -98,7 +98,7 @@ it("loads a page, writes offset and limit into the query, and keeps the old page
   await manager.RetriveList({ nState: 1, nLimit: 0 });
   expect(manager.hosts()).toEqual([]);
   await manager.RetriveList({ nState: 1 });
-  server.refused.add("POST /KVB/DAPI/Visit/RetriveList");
+  server.refusedCalls.add("POST /KVB/DAPI/Visit/RetriveList");
   expect((await manager.RetriveList()).bOk).toBe(false);
   expect(manager.hosts()).toEqual(["Bob"]);
 });

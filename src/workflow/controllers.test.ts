@@ -201,7 +201,7 @@ it("OnFinished is called for approved and rejected requests only", async () => {
     const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
     await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
   }
-  server.refused.add("POST /KVB/GEN/WFE/Get");
+  server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
   await workflow.ExeOnFinishedCallBack("1", defaultWft);
   expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
 });

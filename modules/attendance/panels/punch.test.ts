@@ -52,7 +52,7 @@ it("the punch is offered only to people with the attendance type GPS, at sites w
   person.siteId = 2;
   person.sections.WriteDWord("#user.hr.attendtype.", "Attendant Type", 3);
   expect(await isOffered()).toBe(false);
-  server.refused.add("POST /KVB/LCore/User/Get");
+  server.refusedCalls.add("POST /KVB/LCore/User/Get");
   expect([await isOffered(), boxTexts]).toEqual([false, []]);
 });
 
@@ -77,11 +77,11 @@ it.each([
     page.stopUpdates();
     await punching;
     expect([page.state.punchedAt, boxTexts.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
-    server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
+    server.refusedCalls.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
     await page.punch();
     expect([page.state.punchedAt, boxTexts.splice(0)]).toEqual(["", ["Failed"]]);
-    server.refused.clear();
-    server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
+    server.refusedCalls.clear();
+    server.lostCalls.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
     await vi.advanceTimersByTimeAsync(120_000);
     await page.punch();
     expect([page.state.workTimesText, boxTexts]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
@@ -171,11 +171,11 @@ it("if vacations can't be loaded, the list doesn't appear as empty, and the next
   // a new manager has no vacation types yet, so these are loaded first
   models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
-    server.refused.add(refused);
+    server.refusedCalls.add(refused);
     vacations.loadOnce();
     await vi.waitFor(() => expect(boxTexts.length).toBe(index + 1));
     expect([vacations.pageList.ready, vacations.pageList.failed]).toEqual([false, {}]);
-    server.refused.clear();
+    server.refusedCalls.clear();
   }
   const before = requestCount();
   vacations.loadOnce();

@@ -105,7 +105,7 @@ describe("a leave request", () => {
     await form.isReadyToSave();
     await vi.waitFor(() => expect(info()["!Duration"].text).toBe("1 Days (8 hours total)"));
     expect([info()["!Dpt"].text, info()["Vacation Type"].text]).toEqual(["恒远精密\\研发部", "年假"]);
-    practice.server.refused.add("POST /KVB/LCore/User/Get");
+    practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
     info().Employee.input(5);
     await vi.waitFor(() => expect(practice.boxTexts.length).toBe(1));
     expect([info()["!Dpt"].text, info()["Vacation Type"].choices, info()["!Duration"].value]).toEqual(["", [], null]);
@@ -113,17 +113,17 @@ describe("a leave request", () => {
 });
 
 it("if the employee can't be loaded, no types are offered, and the next tap on the field loads them again", async () => {
-  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
   const form = await open(columns, { isBlank: true });
   expect([info()["Vacation Type"].choices, practice.boxTexts.length]).toEqual([[], 1]);
-  practice.server.refused.clear();
+  practice.server.refusedCalls.clear();
   (info()["Vacation Type"] as unknown as { emit(event: "focus"): void }).emit("focus");
   await form.isReadyToSave();
   expect([info()["Vacation Type"].choices.length, info()["!Dpt"].text]).toEqual([4, "恒远精密\\销售部"]);
 });
 
 it("if a draft's employee could not be loaded, the next change loads the record again", async () => {
-  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
   const friday = 1_709_251_200_000_000;
   const form = await open(`[Leave Info]
     Employee:DWORD=1
@@ -135,7 +135,7 @@ it("if a draft's employee could not be loaded, the next change loads the record 
   info()["End Day"].input("2024-03-04");
   await form.isReadyToSave();
   expect([info()["!Duration"].value, practice.boxTexts.length]).toEqual([null, 2]);
-  practice.server.refused.clear();
+  practice.server.refusedCalls.clear();
   info()["End Day"].input("2024-03-05");
   await form.isReadyToSave();
   expect(info()["!Duration"].value).toEqual({ minutes: 1440, dayLength: 8 });
@@ -162,7 +162,7 @@ it("without a balance no types are offered, unless an approver decides on the ty
 it("if an employee's types can't be loaded, the employee is cleared", async () => {
   practice.server.userId = 4;
   const form = await open(columns, { isBlank: true });
-  practice.server.refused.add("POST /KVB/DAPI/HR/AM/VA/Type/RetriveList");
+  practice.server.refusedCalls.add("POST /KVB/DAPI/HR/AM/VA/Type/RetriveList");
   info().Employee.input(12);
   await form.isReadyToSave();
   const { Employee, "Vacation Type": type, Precursor } = info();

@@ -149,10 +149,10 @@ describe("the manager's confirmation", () => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });
     const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
-    practice.server.refused.add("PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration");
+    practice.server.refusedCalls.add("PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration");
     forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
     await step.isReadyToSave();
-    practice.server.refused.clear();
+    practice.server.refusedCalls.clear();
     expect([step.check(), practice.boxTexts.length]).toEqual([false, 1]);
     await step.isReadyToSave();
     expect([step.check(), shown(forms)[3]]).toEqual([true, "3 hours"]);

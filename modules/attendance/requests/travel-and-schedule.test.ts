@@ -92,18 +92,18 @@ describe("a schedule change", () => {
     expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
     info.SchdRule.input(3);
 
-    practice.server.refused.add("POST /KVB/LCore/Site/Get");
+    practice.server.refusedCalls.add("POST /KVB/LCore/Site/Get");
     info.Employee.input(5);
     expect([...shown(info).slice(1), info.SchdRule.value, info.Precursor.query.nTarget]).toEqual(["", "", [], null, 5]);
     await form.isReadyToSave();
     expect([shown(info)[2], shown(info)[3], practice.boxTexts.length]).toEqual(["标准工时", [], 1]);
-    practice.server.refused.add("POST /KVB/LCore/User/Get");
+    practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
     info.Employee.input(1);
     await form.isReadyToSave();
     expect([shown(info).slice(1), practice.boxTexts.length]).toEqual([["", "", []], 2]);
     const draft = form.export();
     expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
-    practice.server.refused.clear();
+    practice.server.refusedCalls.clear();
     await open(draft.SaveIni());
     expect(shown(model.fields["SchdRule Info"])).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
   });

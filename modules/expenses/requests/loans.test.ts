@@ -140,11 +140,11 @@ it("a type that the scheme no longer offers stays in a draft, but can't be submi
 it("after a failure the cards are loaded again when payment by card is selected", async () => {
   const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";
-  practice.server.refused.add(call);
+  practice.server.refusedCalls.add(call);
   const form = await open(exportColumns(), { isBlank: true });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
   expect([practice.boxTexts.length, model.fields["Loan Info"].Employee.value, card.choices.length]).toEqual([1, 1, 0]);
-  practice.server.refused.delete(call);
+  practice.server.refusedCalls.delete(call);
   method.input(1);
   method.input(0);
   await form.isReadyToSave();

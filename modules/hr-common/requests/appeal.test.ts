@@ -65,7 +65,7 @@ describe("an appeal", () => {
   });
 
   it("fails to load without the list of people", async () => {
-    server.refused.add("GET /KVB/LCore/User/RetriveMinInfoList");
+    server.refusedCalls.add("GET /KVB/LCore/User/RetriveMinInfoList");
     expect((await open(columns, { isBlank: true })).state).toBe("failed");
   });
 

@@ -73,7 +73,7 @@ it.each([
 });
 
 it("the form shows an error if the company's options can't be loaded", async () => {
-  practice.server.refused.add("GET /KVB/LCore/User/GetAdvOpt");
+  practice.server.refusedCalls.add("GET /KVB/LCore/User/GetAdvOpt");
   const { form } = await begin();
   expect([form.state, practice.boxTexts[0]]).toEqual(["failed", expect.stringContaining("loading employee")]);
 });

@@ -65,7 +65,7 @@ describe.each(types)("the %s request", (...type) => {
     employee.UID.input(5);
     await form.isReadyToSave();
     employee.Precursor.preset("727415193600000001");
-    practice.server.refused.add("POST /KVB/LCore/User/Get");
+    practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
     employee.UID.input(12);
     await form.isReadyToSave();
     expect(sent().filter((line) => !empty.includes(line))).toEqual(["UID:DWORD=12", expect.stringContaining("林浩")]);
@@ -85,11 +85,11 @@ it.each([
   const forms = () => tryForms<CWftFire>(practice, type, Model as never);
   const { model, open, exportColumns } = forms();
   const form = await open(exportColumns(), { isBlank: true });
-  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  practice.server.refusedCalls.add("POST /KVB/LCore/User/Get");
   model.fields.Employee.UID.input(12);
   await form.isReadyToSave();
   (form.fields[section]![key] as Field).input(typed);
-  practice.server.refused.clear();
+  practice.server.refusedCalls.clear();
   const draft = await forms().open(form.export().SaveIni());
   const { "!JobPosition": position, "!Dpt": department } = draft.fields.Employee as CWftFire["fields"]["Employee"];
   expect([position.text, department.text, (draft.fields[section]![key] as Field).value]).toEqual([

@@ -55,7 +55,7 @@ it.each([
 it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
   "if %s fails, the form shows an error and can't overwrite the saved request",
   async (call) => {
-    practice.server.refused.add(call);
+    practice.server.refusedCalls.add(call);
     const { open } = tryForms(practice, resignation, CWftResign);
     const form = await open(legacyRequest);
     expect([form.state, await form.isReadyToSave(), form.export().IsEmpty()]).toEqual(["failed", false, true]);

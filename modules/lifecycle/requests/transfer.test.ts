@@ -39,11 +39,11 @@ it.each([
 
 it("if the department can't be loaded, the manager stays empty until the draft is opened again", async () => {
   const { form, Employee } = await begin();
-  practice.server.refused.add("POST /KVB/LCore/Group/Get");
+  practice.server.refusedCalls.add("POST /KVB/LCore/Group/Get");
   Employee.UID.input(12);
   await form.isReadyToSave();
   expect([Employee.Department.value, Employee.Manager.value, practice.boxTexts.length]).toEqual(["研发部", "", 1]);
-  practice.server.refused.clear();
+  practice.server.refusedCalls.clear();
   Employee["!bIsMgr"].input(false);
   const draft = tryForms(practice, transfer, CWftTransfer);
   await draft.open(form.export().SaveIni());

@@ -99,7 +99,7 @@ it("choosing another employee replaces department, manager and earlier plans; af
   await Precursor.loadMore();
   expect(Precursor.choices.filter(({ value }) => value !== "0").length).toBe(1);
 
-  server.refused.add("POST /KVB/LCore/User/Get");
+  server.refusedCalls.add("POST /KVB/LCore/User/Get");
   Indictee.input(7);
   await opened.isReadyToSave();
   const sent = opened.export().ObtainSubkey("PIP");

@@ -150,7 +150,7 @@ describe("an interview", () => {
     info.CandiID.input(info.CandiID.choices[0]!.value as string);
     info.Department.input("12", "研发部");
     const before = saved();
-    practice.server.refused.add(loadPosting);
+    practice.server.refusedCalls.add(loadPosting);
     info.JobPosting.input(ids[1]!);
     await form.isReadyToSave();
     expect([saved(), practice.boxTexts.length]).toEqual([before, 1]);
@@ -159,7 +159,7 @@ describe("an interview", () => {
     info.JobPosting.input(ids[1]!);
     info.CandiID.input(second!.value as string);
     await form.isReadyToSave();
-    practice.server.refused.clear();
+    practice.server.refusedCalls.clear();
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     expect(info.CandiID.value).toBe(first!.value);
@@ -343,7 +343,7 @@ describe("a hire", () => {
     hireInfo["As Manager"].input(true);
     copied[4] = models().GetUserMgr().GetUserNameById(4);
     expect(shown()).toEqual(copied);
-    practice.server.refused.add("POST /KVB/GEN/WFE/Get");
+    practice.server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
     interviewInfo.Precursor.input(empty);
     await form.isReadyToSave();
     expect([interviewInfo.Precursor.value, shown(), practice.boxTexts.length]).toEqual([id, copied, 1]);

@@ -56,10 +56,10 @@ it.each([
   const call = "GET /KVB/DAPI/HR/TRN/BatchRetriveList";
   const { server } = practice;
   server.calls.length = 0;
-  if (hasFailed) server.refused.add(call);
+  if (hasFailed) server.refusedCalls.add(call);
   const start = createStartTables();
   await start.BatchRetriveList();
-  server.refused.clear();
+  server.refusedCalls.clear();
   models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
   const { lesson } = await openBlankForm();
   expect(lesson.choices[0]!.text).not.toContain("Invalid");
@@ -72,7 +72,7 @@ it("if a lesson or an employee can't be loaded, the previous choice and its deta
   lesson.input(first!);
   await whenLoaded();
   const before = [...textsOf(lessonDetails), ...textsOf(employeeDetails)];
-  practice.server.refused.add(getLesson).add(getUser);
+  practice.server.refusedCalls.add(getLesson).add(getUser);
   lesson.input(second!);
   info.Employee!.input(5);
   await whenLoaded();
@@ -81,7 +81,7 @@ it("if a lesson or an employee can't be loaded, the previous choice and its deta
 });
 
 it("a new request is for the current user even if their record can't be loaded", async () => {
-  practice.server.refused.add(getUser);
+  practice.server.refusedCalls.add(getUser);
   const { textsOf } = await openBlankForm();
   expect(textsOf(employeeDetails)).toEqual(["林悦", "", "", "", "", ""]);
 });
@@ -209,7 +209,7 @@ it("a saved lesson shows its name, also after it was restored because another on
   const { LessonID } = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
   await form.isReadyToSave();
   expect(LessonID!.text).toBe(stored!.text);
-  practice.server.refused.add(getLesson);
+  practice.server.refusedCalls.add(getLesson);
   LessonID!.input(other!.value);
   // the chosen lesson can't be loaded and the stored one is restored, so this submission must fail
   expect(await form.isReadyToSave()).toBe(false);

@@ -58,7 +58,7 @@ it("a group is created and named, and a refusal gives its reason", async () => {
   const rename = (queue: RequestQueue) => messages.Rename(queue, { stGID, stName: "Moving" });
   expect((await outcomeOf(rename)).IsAjaxOk()).toBe(true);
   expect(client.panel.GetConJName(stGID)).toBe("Moving");
-  client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+  client.server.refusedCalls.add("PUT /KVB/GEN/IM/Rename");
   const refused = await outcomeOf(rename);
   expect([refused.IsAjaxOk(), refused.GetVar("stErrorId")]).toEqual([false, expect.stringContaining("err.")]);
 });

@@ -47,9 +47,9 @@ describe("the main list", () => {
     const mgr = new CModelMgr();
     setModels(mgr);
     await mgr.GetAppMgr().GetSelfInfo();
-    server.refused.add("GET /KVB/LCore/BatchRetriveList");
+    server.refusedCalls.add("GET /KVB/LCore/BatchRetriveList");
     await mgr.BatchRetriveList();
-    server.refused.clear();
+    server.refusedCalls.clear();
     const panel = new MainPanel({});
     const shown = computed(() => panel.greeting);
     expect(shown.value).not.toContain("林悦");
@@ -123,7 +123,7 @@ describe("logging out", () => {
     [
       "it has failed",
       (reply) => {
-        server.lost.add("PUT /KVB/LCore/Settings/Set");
+        server.lostCalls.add("PUT /KVB/LCore/Settings/Set");
         reply.send();
       },
     ],

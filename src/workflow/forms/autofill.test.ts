@@ -91,7 +91,7 @@ describe("an employee", () => {
   ])("whose record can't be loaded has no details; revertOnFailure: %s", async (revertOnFailure, expected) => {
     const { form, fields } = await open(follow({ defaultsToUser: true, revertOnFailure }));
     await form.isReadyToSave();
-    server.refused.add(load);
+    server.refusedCalls.add(load);
     fields.Employee.input(12);
     await form.isReadyToSave();
     expect([shown(fields), boxTexts.length]).toEqual([expected, 1]);
@@ -101,7 +101,7 @@ describe("an employee", () => {
     ["a new request", undefined],
     ["a draft that was saved without the record", "[A]\nEmployee:DWORD=1\n!Dpt:STRING=\nPrecursor:QWORD=0"],
   ])("whose record is missing is loaded again before submitting, but not before saving: %s", async (_, text) => {
-    server.refused.add(load);
+    server.refusedCalls.add(load);
     const { form, fields } = await open(follow({ defaultsToUser: true }), { text, isNew: !text });
     await form.isReadyToSave();
     fields["!Telephone"].input("5");
@@ -111,7 +111,7 @@ describe("an employee", () => {
       "",
       2,
     ]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     // the user's own input in the missing details stays
     expect([await form.isReadyToSubmit(), ...shown(fields), boxTexts.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
     expect(await form.isReadyToSubmit()).toBe(true);
@@ -121,7 +121,7 @@ describe("an employee", () => {
 
 it("a draft with `needsRecord` keeps its values, and loads the further data of `fill`, too", async () => {
   const site = "POST /KVB/LCore/Site/Get";
-  server.refused.add(site);
+  server.refusedCalls.add(site);
   let ensureLoaded = async () => {};
   const follow = (form: Form, { Employee, Host }: Fields) => {
     ensureLoaded = bindEmployee(form, Employee, {
@@ -137,7 +137,7 @@ it("a draft with `needsRecord` keeps its values, and loads the further data of `
   await form.isReadyToSave();
   expect([fields["!Dpt"].text, fields.Host.text, boxTexts.length]).toEqual(["then", "", 1]);
   expect([await form.isReadyToSubmit(), boxTexts.length]).toEqual([false, 2]);
-  server.refused.clear();
+  server.refusedCalls.clear();
   await Promise.all([ensureLoaded(), ensureLoaded()]);
   await ensureLoaded();
   expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);

@@ -355,9 +355,9 @@ describe("fields that refer to other requests", () => {
     const { fields } = await open(stored());
     const precursor = fields["Claim Info"].Precursor;
     precursor.reload({ nState: 3 });
-    server.refused.add(answer);
+    server.refusedCalls.add(answer);
     await precursor.loadMore();
-    server.refused.delete(answer);
+    server.refusedCalls.delete(answer);
     await precursor.loadMore();
     await precursor.loadMore();
     const ids = precursor.choices.map(({ value }) => value);

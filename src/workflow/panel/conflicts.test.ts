@@ -124,9 +124,9 @@ it.each([
 describe("own changes aren't a conflict", () => {
   const call = (name: string) => `/KVB/GEN/WFE/${name}`;
   const failures: Record<string, () => void> = {
-    "is refused": () => server.refused.add(`PUT ${call("SaveDraft")}`),
-    "gets no response": () => server.lost.add(`PUT ${call("SaveDraft")}`),
-    "can't read the request first": () => server.refused.add(`POST ${call("Get")}`),
+    "is refused": () => server.refusedCalls.add(`PUT ${call("SaveDraft")}`),
+    "gets no response": () => server.lostCalls.add(`PUT ${call("SaveDraft")}`),
+    "can't read the request first": () => server.refusedCalls.add(`POST ${call("Get")}`),
   };
 
   it.each(Object.keys(failures))("after a save that %s", async (name) => {
@@ -135,7 +135,7 @@ describe("own changes aren't a conflict", () => {
     failures[name]!();
     await panel.SaveRequest();
     expect(boxes).toHaveLength(1);
-    for (const calls of [server.refused, server.lost]) calls.clear();
+    for (const calls of [server.refusedCalls, server.lostCalls]) calls.clear();
     (panel.findField("Trip_To") as Field).input("Lhasa and back");
     elsewhere.save();
     const saved = panel.SaveRequest();
@@ -182,17 +182,17 @@ it("a new request keeps its input while the client can't find out that it was su
   panel.cmbScheme.SetValue({ value: serverRequests().schemes.length });
   await panel.OnSchemeChange();
   (panel.findField("Trip_To") as Field).input("Lhasa");
-  server.lost.add(make);
+  server.lostCalls.add(make);
   await panel.SaveRequest();
-  server.lost.delete(make);
+  server.lostCalls.delete(make);
   ({ id } = serverRequests()
     .listRequests(acting(employee).user, { nExportFor: 0 })
     .find(({ state }) => state === preparing)!);
   elsewhere.submit();
-  server.refused.add("POST /KVB/GEN/WFE/Get");
+  server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
   await panel.OnSubmitBtn();
   expect(panel.shownRequest.hasInput).toBe(true);
-  server.refused.clear();
+  server.refusedCalls.clear();
   await panel.OnSubmitBtn();
   expect([stored(), shown(), boxes.length]).toEqual([[submitted, "Dali", ""], [submitted, "Dali", ""], 3]);
 });

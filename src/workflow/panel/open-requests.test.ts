@@ -79,7 +79,7 @@ describe("an action that fails after the user has left the request", () => {
     await write("Kunming");
     panel.shownRequest.state.remarks = "by night";
     const sendResponse = delayResponse("Create");
-    server.lost.add(`POST ${call}Create`);
+    server.lostCalls.add(`POST ${call}Create`);
     const saved = panel.SaveRequest();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
@@ -93,14 +93,14 @@ describe("an action that fails after the user has left the request", () => {
     await openAgain();
     await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
     expect([to().value, panel.shownRequest.state.remarks]).toEqual(["Kunming", "by night"]);
-    server.lost.clear();
+    server.lostCalls.clear();
     await panel.SaveRequest();
     expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
   });
 
   it.each(["SaveRequest", "OnSubmitBtn"] as const)("shows one error for a failed upload: %s", async (act) => {
     await write("Kunming");
-    server.refused.add(`POST ${call}ATT/AddTo`);
+    server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sendResponse = delayResponse("Create");
     void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
     const acted = panel[act]();
@@ -117,7 +117,7 @@ describe("an action that fails after the user has left the request", () => {
 
   it("shows no error for the upload of a request that was closed without saving", async () => {
     await panel.OnEditWfe(seeded(RequestState.preparing).id);
-    server.refused.add(`POST ${call}ATT/AddTo`);
+    server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
     boxes.pop()!.done!("cancel");
@@ -128,7 +128,7 @@ describe("an action that fails after the user has left the request", () => {
     "shows no error for the upload of a request that was removed; the user %s",
     async (how) => {
       await panel.OnEditWfe(seeded(RequestState.preparing).id);
-      server.refused.add(`POST ${call}ATT/AddTo`);
+      server.refusedCalls.add(`POST ${call}ATT/AddTo`);
       const sendResponse = delayResponse("Remove");
       const removed = panel.RemoveWfe();
       boxes.pop()!.done!("ok");
@@ -297,13 +297,13 @@ it("a request that was created from a rejected one can be linked later if saving
   const old = seeded(RequestState.rejected);
   await panel.OnEditWfe(old.id);
   const sendResponse = delayResponse("Create");
-  server.refused.add(`PUT ${call}SaveDraft`);
+  server.refusedCalls.add(`PUT ${call}SaveDraft`);
   const creation = panel.OnCreateFromModel();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   sendResponse();
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
-  server.refused.clear();
+  server.refusedCalls.clear();
   boxes[0]!.done!("ok");
   await creation;
   await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
@@ -353,7 +353,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
   const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
   serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
-  server.refused.add(`POST ${call}ATT/AddTo`);
+  server.refusedCalls.add(`POST ${call}ATT/AddTo`);
   void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   boxes[0]!.done!("ok");
@@ -444,7 +444,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
   const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
   await panel.OnEditWfe(id);
-  server.lost.add(`POST ${call}Submit`);
+  server.lostCalls.add(`POST ${call}Submit`);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   await vi.waitFor(() => expect(row().State).toBe(RequestState.submitted));
@@ -593,7 +593,7 @@ describe("after a reload", () => {
     await panel.OnEditWfe(draft.id);
     // phone keyboards add a space after each word, which the server removes
     to().input("Lhasa ");
-    server.lost.add(`PUT ${call}SaveDraft`);
+    server.lostCalls.add(`PUT ${call}SaveDraft`);
     await panel.SaveRequest();
     to().input("Lhasa and back");
     const [saved] = saveInput();
@@ -681,11 +681,11 @@ describe("after a reload", () => {
     await panel.OnEditWfe(id);
     to().input("Lhasa");
     const [saved] = saveInput();
-    server.refused.add(`POST ${call}Get`);
+    server.refusedCalls.add(`POST ${call}Get`);
     await reloadPage([saved!]);
     // no error, because the user hasn't asked for the request
     expect([boxes, panel.currentPage, saveInput()]).toEqual([[], "main", [saved]]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     await panel.OnEditWfe(id);
     expect(to().value).toBe("Lhasa");
   });

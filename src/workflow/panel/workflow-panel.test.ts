@@ -144,7 +144,7 @@ describe("submitting a request", () => {
       ["PUT", "SaveDraft", () => panel.SaveRequest()],
       ["POST", "Submit", () => panel.OnSubmitBtn()],
     ] as const) {
-      server.refused.add(`${method} ${call}${name}`);
+      server.refusedCalls.add(`${method} ${call}${name}`);
       await act();
       expect([boxes.length, panel.currentPage, panel.shownRequest.state.isBusy, field("用品_名称").value]).toEqual([
         1,
@@ -153,7 +153,7 @@ describe("submitting a request", () => {
         "笔",
       ]);
       boxes = [];
-      server.refused.clear();
+      server.refusedCalls.clear();
     }
     await panel.SaveRequest();
     expect([own().length - before, own()[0]!.form.ReadString("用品", "名称")]).toEqual([1, "笔"]);
@@ -202,7 +202,7 @@ describe("submitting a request", () => {
     ["the server has refused to submit it", () => panel.OnSubmitBtn()],
   ])("shows the new request in the list even if %s", async (_, begin) => {
     await write("笔");
-    server.refused.add(`POST ${call}Submit`);
+    server.refusedCalls.add(`POST ${call}Submit`);
     await begin();
     await settled();
     const { stId } = panel.iCurWf;
@@ -237,12 +237,12 @@ describe("submitting a request", () => {
 
   it("clears the form if another scheme is chosen, also if that can't be loaded", async () => {
     await write("笔");
-    server.refused.add("POST /KVB/LCore/WFS/Get");
+    server.refusedCalls.add("POST /KVB/LCore/WFS/Get");
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
     await panel.SaveRequest();
     expect([panel.shownRequest.state.missingInput, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     for (const { id } of [unknownScheme(), serverRequests().addScheme({ ...plain, extension: true })]) {
       panel.cmbScheme.SetValue({ value: id });
       await panel.OnSchemeChange();
@@ -414,10 +414,10 @@ describe("approving", () => {
     field("Note_Text").input("second");
     expect(panel.pnlApproveInfoForm.DoGetFormValueCb().ReadString("Note", "Text")).toBe("second");
     // saves the decision as a draft; after a failure the request stays open
-    server.refused.add(`PUT ${call}SaveApproveDraft`);
+    server.refusedCalls.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
     expect([panel.currentPage, boxes.length, panel.shownRequest.state.isBusy]).toEqual(["edit", 1, false]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     panel.shownRequest.state.comments = "later";
     await panel.OnSaveWfeApproveInfo();
     await panel.OnEditWfe(id);
@@ -433,7 +433,7 @@ describe("approving", () => {
     field("Note_Text").input("x");
     panel.shownRequest.setDecision(0);
     panel.ActiveApprove();
-    server.refused.add(`POST ${call}Approve`);
+    server.refusedCalls.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();
     expect([panel.currentPage, panel.shownRequest.state.isBusy, boxes.length]).toEqual(["approve", false, 1]);
   });
@@ -482,12 +482,12 @@ describe('"Renew from this" and removing', () => {
     const before = own().length;
     await panel.OnEditWfe(id);
     expect(menu()).toEqual(["Renew from this"]);
-    server.refused.add(`POST ${call}Create`);
+    server.refusedCalls.add(`POST ${call}Create`);
     await panel.OnCreateFromModel();
     expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     // loading a request fails from here on: the new one must not need it
-    server.refused.add(`POST ${call}Get`);
+    server.refusedCalls.add(`POST ${call}Get`);
     await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
     expect([own().length - before, hookArgs, menu()]).toEqual([
       1,
@@ -521,10 +521,10 @@ describe('"Renew from this" and removing', () => {
     await panel.RemoveWfe();
     expect([own().includes(draft!), panel.currentPage]).toEqual([true, "edit"]);
     screens.showBox = ({ done }) => done?.("ok");
-    server.refused.add(`DELETE ${call}Remove`);
+    server.refusedCalls.add(`DELETE ${call}Remove`);
     await panel.RemoveWfe();
     expect([isListed(), panel.currentPage]).toEqual([true, "edit"]);
-    server.refused.clear();
+    server.refusedCalls.clear();
     await panel.RemoveWfe();
     expect([own().includes(draft!), isListed(), panel.currentPage]).toEqual([false, false, "main"]);
   });
@@ -535,17 +535,17 @@ it("a filter becomes active when the filtered list has loaded, and inactive when
   const { requestLists } = panel;
   requestLists.requests.filter.isFormShown = true;
   requestLists.requests.filter.query.nState = RequestState.rejected;
-  server.refused.add(list);
+  server.refusedCalls.add(list);
   await requestLists.requests.applyQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([false, true]);
-  server.refused.clear();
+  server.refusedCalls.clear();
   await requestLists.requests.applyQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.filter.isFormShown]).toEqual([true, false]);
   expect(new Set(requestLists.requests.rows.map((row) => row.State))).toEqual(new Set([RequestState.rejected]));
-  server.refused.add(list);
+  server.refusedCalls.add(list);
   await requestLists.requests.clearQuery();
   expect(requestLists.requests.filter.isActive).toBe(true);
-  server.refused.clear();
+  server.refusedCalls.clear();
   await requestLists.requests.clearQuery();
   expect([requestLists.requests.filter.isActive, requestLists.requests.rows.length]).toEqual([false, 20]);
 });
@@ -555,13 +555,13 @@ it("a filter becomes inactive if the full list is loaded by a retry", async () =
   const { requests } = panel.requestLists;
   requests.filter.query.nState = RequestState.rejected;
   await requests.applyQuery();
-  server.lost.add(list);
+  server.lostCalls.add(list);
   await requests.clearQuery();
   expect([requests.filter.isActive, requests.rows.every((row) => row.State === RequestState.rejected)]).toEqual([
     true,
     true,
   ]);
-  server.lost.clear();
+  server.lostCalls.clear();
   await vi.waitFor(() => expect([requests.filter.isActive, requests.rows.length]).toEqual([false, 20]), 3000);
 });
 
