@@ -5,21 +5,23 @@ import { fetchClientFile, retryOnTimeout, timeouts } from "./network.ts";
 import { networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 
 const { beforeRetry } = timeouts;
-const { slowest } = globalThis.networkState!;
+const state = globalThis.networkState!;
 beforeEach(() => {
   vi.useFakeTimers();
-  globalThis.networkState!.silent.clear();
+  state.isSlow = false;
+  state.overdue.clear();
 });
 
 afterEach(() => {
   timeouts.beforeRetry = beforeRetry;
-  globalThis.networkState!.slowest = slowest;
   vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 it("a file is requested again if its connection dies after the first data", async () => {
   vi.useRealTimers();
-  timeouts.beforeRetry = [100, 1000];
+  timeouts.beforeRetry = 1000;
   let requests = 0;
   const listener: RequestListener = (_, response) => {
     requests += 1;
@@ -68,14 +70,14 @@ it.each<[string, Parameters<typeof sendTo>[0], string[]]>([
   [
     "two dead connections",
     [undefined, undefined, 1],
-    ["send 0", "send 6", "send 21", "abort 1 22", "abort 2 22", "status 200 22"],
+    ["send 0", "send 6", "send 12", "abort 1 13", "abort 2 13", "status 200 13"],
   ],
   ["no network", [[1, networkErrorReply]], ["send 0", "status 0 1"]],
   ["no network for the first retry", [10, [0, networkErrorReply]], ["send 0", "send 6", "status 200 10"]],
   [
     "no response at all",
     [[60, timeoutReply]],
-    ["send 0", "send 6", "send 21", "abort 2 60", "abort 3 60", "status 0 60"],
+    ["send 0", "send 6", "send 12", "abort 2 60", "abort 3 60", "status 0 60"],
   ],
 ])("%s", async (_, delays, expected) => {
   const log = sendTo(delays);
@@ -83,23 +85,54 @@ it.each<[string, Parameters<typeof sendTo>[0], string[]]>([
   expect(log).toEqual(expected);
 });
 
-it("retries start later if the server has been slow", async () => {
-  sendTo([5]);
-  await vi.advanceTimersByTimeAsync(6000);
-  const log = sendTo([undefined, 1]);
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(log).toEqual(["send 0", "send 16", "abort 1 17", "status 200 17"]);
+it("retries start later after a slow response, but not after the next fast one", async () => {
+  sendTo([7]);
+  await vi.advanceTimersByTimeAsync(7000);
+  const afterSlow = sendTo([17]);
+  await vi.advanceTimersByTimeAsync(17_000);
+  sendTo([1]);
+  await vi.advanceTimersByTimeAsync(1000);
+  const afterFast = sendTo([7]);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect([afterSlow, afterFast]).toEqual([
+    ["send 0", "status 200 17"],
+    ["send 0", "send 6", "abort 2 7", "status 200 7"],
+  ]);
 });
 
-it("one of six dead connections is closed, so that the browser can send the retries", async () => {
-  const logs = Array.from({ length: 6 }, () => sendTo([]));
+it("a late response of an aborted attempt has no effect, because the phone app can't cancel its requests", async () => {
+  const attempts: (() => void)[] = [];
+  const reply = retryOnTimeout(
+    ({ onData }) =>
+      new Promise((resolve) => {
+        const text = `response ${attempts.length + 1}`;
+        attempts.push(() => {
+          onData!();
+          setTimeout(resolve, 1000, { ...ok, text });
+        });
+      }),
+  );
+  await vi.advanceTimersByTimeAsync(6000);
+  for (const respond of attempts) respond();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect((await reply).text).toBe("response 1");
+});
+
+it.each([
+  ["over HTTP/1.1, one of six silent requests makes room for retries", "http/1.1", "", ["abort 1 6"]],
+  ["over HTTP/2, none of them is aborted", "h2", "", []],
+  ["in the phone app, none of them is aborted", "", "true", []],
+])("%s", async (_, nextHopProtocol, bIsNative, aborted) => {
+  vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ nextHopProtocol } as never]);
+  vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "bIsNative" ? bIsNative : null) });
+  const logs = Array.from({ length: 8 }, () => sendTo([]));
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(["abort 1 21"]);
+  expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(aborted);
 });
 
 it("a request that can't be sent fails at once and isn't repeated", async () => {
   const send = vi.fn(async () => Promise.reject(new TypeError("invalid header")));
   await expect(retryOnTimeout(send)).rejects.toThrow("invalid header");
   await vi.advanceTimersByTimeAsync(100_000);
-  expect([send.mock.calls.length, globalThis.networkState!.silent.size]).toEqual([1, 0]);
+  expect([send.mock.calls.length, state.overdue.size]).toEqual([1, 0]);
 });

@@ -1,6 +1,7 @@
 /** Requests of the browser, with timeouts and retries. */
 import { isStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 import { unlessUnloading } from "./unload.ts";
+import { readLocalStorage } from "./web-storage.ts";
 
 /** In ms. */
 export const timeouts = {
@@ -8,8 +9,8 @@ export const timeouts = {
   idle: 60_000,
   /** The server answers a long poll within 50 seconds, with or without news. */
   longPoll: 65_000,
-  /** Time without data before the first and before the second retry. */
-  beforeRetry: [6000, 15_000],
+  /** Time without data before a retry. */
+  beforeRetry: 6000,
 };
 
 /** Calls `abort` if `reset` isn't called for `timeout` ms. */
@@ -81,63 +82,90 @@ declare global {
     | {
         /** Responses for the client's own files, by address. */
         files: Map<string, Promise<Reply>>;
-        /** Requests for which no data has arrived yet. */
-        silent: Set<unknown>;
-        /** The longest time in ms until a response began. */
-        slowest: number;
+        /** Requests that have been retried because no data had arrived, and still wait for data. */
+        overdue: Set<unknown>;
+        /** True if the latest response took longer than `timeouts.beforeRetry`. */
+        isSlow: boolean;
       }
     | undefined;
 }
 
-globalThis.networkState ??= {
-  files: new Map(),
-  silent: new Set(),
-  slowest: (performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming)?.responseStart ?? 0,
-};
+globalThis.networkState ??= { files: new Map(), overdue: new Set(), isSlow: false };
 const state = globalThis.networkState;
 
-/** Largest number of connections that browsers open to one server (HTTP/1.1). */
+/** Largest number of connections that browsers open to one server over HTTP/1.1. */
 const maxConnections = 6;
+
+/** False over HTTP/2, and in the phone app, which sends the requests itself. */
+function hasFewConnections(): boolean {
+  const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+  return !/^h[23]/.test(page?.nextHopProtocol ?? "") && readLocalStorage("bIsNative") !== "true";
+}
+
+/**
+ * Makes the browser open new connections. If one connection is dead, the idle ones probably are as well, and retries would
+ * use them. An aborted request closes its connection.
+ */
+function closeIdleConnections(): void {
+  const controller = new AbortController();
+  const request = { method: "HEAD", cache: "no-store", signal: controller.signal } as const;
+  for (let count = 0; count < maxConnections; count += 1) fetch("", request).catch(() => {});
+  setTimeout(() => controller.abort(), 200);
+}
+
+const maxRetries = 2;
 
 /**
  * For requests that may be sent twice. When a phone changes its network, its old connections are dead, but don't report
  * an error. So if no data arrives, the request is sent again. The first one continues, because it may only be slow. The
  * first response counts, and the other requests are aborted.
  */
-export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>): Promise<Reply> {
+export function retryOnTimeout(
+  send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>,
+  signal?: AbortSignal,
+): Promise<Reply> {
   const attempts = new Set<AbortController>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let retries = 0;
 
-  const abort = (attempt: AbortController) => {
+  const giveUp = (attempt: AbortController) => {
     attempts.delete(attempt);
     attempt.abort();
   };
 
-  const finish = () => {
-    state.silent.delete(attempts);
-    clearTimeout(timer);
-    attempts.forEach(abort);
-  };
-
   return new Promise((resolve, reject) => {
+    const end = () => {
+      clearTimeout(timer);
+      state.overdue.delete(attempts);
+      attempts.forEach(giveUp);
+      signal?.removeEventListener("abort", cancel);
+    };
+
+    const finish = (reply: Reply) => {
+      end();
+      resolve(reply);
+    };
+
     const fail = (error: unknown) => {
-      finish();
+      end();
       reject(error);
     };
 
+    const cancel = () => finish(networkErrorReply);
+
     const waitForData = () => {
       clearTimeout(timer);
-      const delay = timeouts.beforeRetry[retries];
-      if (delay) timer = setTimeout(retry, delay + 2 * state.slowest);
+      if (retries < maxRetries) timer = setTimeout(retry, timeouts.beforeRetry * (state.isSlow ? 3 : 1));
     };
 
     const start = async () => {
       const attempt = new AbortController();
-      const started = Date.now();
+      const started = performance.now();
       const onData = () => {
-        if (state.silent.delete(attempts)) state.slowest = Math.max(state.slowest, Date.now() - started);
-        for (const other of attempts) if (other !== attempt) abort(other);
+        // in the phone app, aborted requests still get a response
+        if (!attempts.has(attempt)) return;
+        state.overdue.delete(attempts);
+        for (const other of attempts) if (other !== attempt) giveUp(other);
         waitForData();
       };
       attempts.add(attempt);
@@ -145,34 +173,39 @@ export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Pro
       const reply = await send({ signal: attempt.signal, onData }, retries > 0);
       if (!attempts.delete(attempt)) return;
       // don't report the failure yet, because the connection may be back before the next retry
-      if (reply === networkErrorReply && attempts.size > 0 && timeouts.beforeRetry[retries]) return;
-      finish();
-      resolve(reply);
+      if (reply === networkErrorReply && attempts.size > 0 && retries < maxRetries) return;
+      if (reply.status !== 0) state.isSlow = performance.now() - started > timeouts.beforeRetry;
+      finish(reply);
     };
 
     const retry = () => {
       retries += 1;
-      // if all connections are in use, the browser would hold the retry back, so abort a request that is probably dead
-      if (retries > 1 && state.silent.size >= maxConnections) {
-        state.silent.delete(attempts);
-        abort([...attempts][0]!);
+      if (retries === 1 && hasFewConnections()) {
+        state.overdue.add(attempts);
+        if (state.overdue.size === 1) closeIdleConnections();
+        // all connections are in use, so the browser would hold all retries back
+        if (state.overdue.size === maxConnections) attempts.forEach(giveUp);
       }
       start().catch(fail);
     };
 
-    state.silent.add(attempts);
-    start().catch(fail);
+    signal?.addEventListener("abort", cancel);
+    if (signal?.aborted) cancel();
+    else start().catch(fail);
   });
 }
 
 async function requestFile(address: string): Promise<Reply> {
-  // "no-store" for retries, because the browser's cache makes them wait for the first request
-  const cacheFor = (isRetry: boolean) => (isRetry ? "no-store" : "default");
-  const reply = await retryOnTimeout((attempt, isRetry) =>
-    fetchText(address, { cache: cacheFor(isRetry), ...attempt }),
-  );
-  // the browser may have cached a proxy's page in place of the file, so request the file without the cache
-  return reply.status === 200 && !isValidFile(reply) ? fetchText(address, { cache: "reload" }) : reply;
+  let isCached = false;
+  const reply = await retryOnTimeout(async (attempt, isRetry) => {
+    // "no-store" for retries, because the browser's cache makes them wait for the first request
+    const response = await fetchText(address, { cache: isRetry ? "no-store" : "default", ...attempt });
+    if (response.status === 200) isCached = !isRetry;
+    return response;
+  });
+  if (reply.status !== 200 || (isCached && isValidFile(reply))) return reply;
+  // the browser has cached nothing, or a proxy's page in place of the file
+  return retryOnTimeout((attempt) => fetchText(address, { cache: "reload", ...attempt }));
 }
 
 /**

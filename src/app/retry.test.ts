@@ -20,6 +20,23 @@ it.each([
   expect([attempt.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
 });
 
+it("when the network is back, the next retry comes at once, and the delays begin anew", async () => {
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
+  const times: number[] = [];
+  const started = Date.now();
+  void retryUntilDone(async () => {
+    times.push((Date.now() - started) / 1000);
+    return failure!;
+  });
+  await vi.advanceTimersByTimeAsync(20_000);
+  page.dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(4000);
+  vi.unstubAllGlobals();
+  expect(times).toEqual([0, 1, 3, 7, 15, 20, 21, 23]);
+});
+
 it("a refresh returns the result of its first attempt, and only the latest call is retried", async () => {
   const calls: [string, boolean][] = [];
   const read = refreshWithRetry(async (what: string, isRetry) => {

@@ -78,4 +78,18 @@ describe("the login handshake", () => {
     expect(requests).toBe(3);
     setPhone(null);
   });
+
+  it("sends each step only once in the phone app, where a late response would replace the new session's cookie", async () => {
+    environment.isNative = true;
+    setTransport(async ({ url }) => {
+      calledSteps.push(url.split("?")[0]!.split("/").at(-1)!);
+      return new Promise((resolve) => {
+        setTimeout(resolve, 20_000, { ...networkErrorReply, status: 200, header: () => "a" });
+      });
+    });
+    const login = new CLoginMgr().logIn("kim", "x", false);
+    await vi.advanceTimersByTimeAsync(40_000);
+    environment.isNative = false;
+    expect([(await login).bReqIsOk, calledSteps]).toEqual([true, ["LoginBegin", "LoginAnswer"]]);
+  });
 });

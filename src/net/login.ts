@@ -72,10 +72,13 @@ export class CLoginMgr extends CBaseModel {
       await setSessionCookie("");
       let isRepeated = false;
       const reply = await this.sendStep("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {}, (request) =>
-        retryOnTimeout((attempt, isRetry) => {
-          isRepeated ||= isRetry;
-          return send({ ...request, ...attempt });
-        }),
+        // the phone app can't abort a request, and a late response would replace the cookie of the new session
+        environment.isNative
+          ? send(request)
+          : retryOnTimeout((attempt, isRetry) => {
+              isRepeated ||= isRetry;
+              return send({ ...request, ...attempt });
+            }),
       );
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {

@@ -127,6 +127,16 @@ describe("requests", () => {
     expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
   });
 
+  it.each([
+    ["a refusal", 403, { "X-HelpID": "err.a" }, true],
+    ["too many requests", 429, { "X-HelpID": "err.a" }, false],
+    ["a server error", 500, { "X-HelpID": "err.a" }, false],
+    ["a proxy's error, which has no X-HelpID", 404, {}, false],
+  ])("tells whether a retry is useless: %s", async (_, status, headers, isFinal) => {
+    always = () => ({ status, headers: headers as Record<string, string> });
+    expect((await ask()).isFinal).toBe(isFinal);
+  });
+
   it("passes `keepalive` to fetch, because Firefox ignores it on the Request object", async () => {
     const fetched = vi.spyOn(globalThis, "fetch");
     await send({ method: "POST", url: `${environment.serverBase}/x`, keepalive: true });
@@ -360,8 +370,7 @@ describe("a missing or foreign response", () => {
   });
 
   it("is requested again only for GET requests during the page's start, and not if it was prefetched", async () => {
-    timeouts.beforeRetry = [20];
-    globalThis.networkState!.slowest = 0;
+    timeouts.beforeRetry = 20;
     const requests: string[] = [];
     setTransport(async ({ method, url }) => {
       requests.push(`${method} ${url.split("?")[0]}`);
@@ -379,6 +388,24 @@ describe("a missing or foreign response", () => {
       "GET /x",
       "POST /x",
     ]);
+  });
+
+  it("can be aborted by the caller, also while the page starts", async () => {
+    let isAborted = false;
+    setTransport(
+      ({ signal }) =>
+        new Promise(() => {
+          signal!.onabort = () => {
+            isAborted = true;
+          };
+        }),
+    );
+    globalThis.prefetchedReplies = {};
+    const controller = new AbortController();
+    const outcome = send({ method: "GET", signal: controller.signal });
+    controller.abort();
+    expect([(await outcome).bOk, isAborted]).toEqual([false, true]);
+    globalThis.prefetchedReplies = undefined;
   });
 
   it("is a failure if it is HTML", async () => {

@@ -88,4 +88,4 @@ export const send: Transport = async (request) => {
 /** Sends a GET request that may be sent twice. If the page's inline script has already sent it, uses that response. */
 export const sendWithRetry: Transport = (request) =>
   takePrefetched(request.url, request.headers?.["X-Locale"]) ??
-  retryOnTimeout((attempt) => send({ ...request, ...attempt }));
+  retryOnTimeout((attempt) => send({ ...request, ...attempt }), request.signal);
