@@ -1,7 +1,7 @@
 /** Starts the practice server and opens the client as a phone would. */
 import { existsSync } from "node:fs";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import type { Area } from "../server/area.ts";
+import type { Routes } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { browserPath } from "./browser.ts";
@@ -46,12 +46,12 @@ export function theBrowser(): Promise<Browser> {
 
 export async function startServer(
   extraWebRoots: string[] = [],
-  areas: ((company: Company) => Area)[] = [],
+  routeCreators: ((company: Company) => Routes)[] = [],
 ): Promise<PracticeServer> {
   const webRoots = [...extraWebRoots, "dist"];
   // without a build, each test would fail only after its timeout
   if (!webRoots.every(existsSync)) throw new Error("Build the client first: npm run build -- --samples");
-  return createPracticeServer({ webRoots, areas });
+  return createPracticeServer({ webRoots, routeCreators });
 }
 
 export interface Phone {

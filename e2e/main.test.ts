@@ -1,13 +1,13 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
-import type { Area } from "../server/area.ts";
+import type { Routes } from "../server/area.ts";
 import { todoStoreOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Phone, pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field } from "./request-forms.ts";
 
-const notes = (): Area => ({
+const notes = (): Routes => ({
   "GET /KVB/DAPI/E2E/Notes/RetriveList": () => {
     const tree = new CConfig();
     tree.WriteString("Content\\1", "Title", "<b>Milk</b>");

@@ -12,7 +12,7 @@ export type Push = (
   time?: string,
 ) => void;
 
-export interface Call {
+export interface ApiCall {
   user: Person;
   company: Company;
   body: CConfig;
@@ -33,10 +33,10 @@ export interface Reply {
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most handlers return nothing
 export type HandlerResult = CConfig | Reply | void;
-type RouteHandler = (call: Call) => HandlerResult | Promise<HandlerResult>;
+type RouteHandler = (call: ApiCall) => HandlerResult | Promise<HandlerResult>;
 
 /** Handlers by method and path, for example "POST /KVB/LCore/User/Get". */
-export type Area = Record<string, RouteHandler>;
+export type Routes = Record<string, RouteHandler>;
 
 /** Throw it to answer a request with an error. `helpId` is the error id: the client shows the text with this key. */
 export class Refusal extends Error {
@@ -51,15 +51,15 @@ export class Refusal extends Error {
 }
 
 /** Returns the permission bits of a user for a key. A permission for "#hr." also covers "#hr.am.". */
-export function permissionBitsOf({ user }: Pick<Call, "user">, right: string): number {
+export function permissionBitsOf({ user }: Pick<ApiCall, "user">, right: string): number {
   const bitsByRight = new CKeywordTree<number>();
   for (const [key, bits] of Object.entries(user.account!.rights)) bitsByRight.SetItem(key, bits);
   return bitsByRight.Match(right) ?? 0;
 }
 
 /** Reads a 64-bit id from the request's body. */
-export const idIn = ({ body }: Pick<Call, "body">, name = "ID"): string => body.ReadQWord("", name);
+export const idIn = ({ body }: Pick<ApiCall, "body">, name = "ID"): string => body.ReadQWord("", name);
 
-export function requirePermission(call: Pick<Call, "user">, right: string, bits: number): void {
+export function requirePermission(call: Pick<ApiCall, "user">, right: string, bits: number): void {
   if (!(permissionBitsOf(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
 }

@@ -2,7 +2,7 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
-import { type Call, permissionBitsOf, Refusal } from "./area.ts";
+import { type ApiCall, permissionBitsOf, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
 import { localize } from "./say.ts";
 
@@ -78,7 +78,7 @@ export interface Company {
   userTypes: NamedRecord[];
   files: Map<string, StoredFile>;
   /** Functions that add a list to the response that the client loads at its start. The key is the list's name. */
-  listWriters: Record<string, (call: Call, tree: CConfig) => void>;
+  listWriters: Record<string, (call: ApiCall, tree: CConfig) => void>;
   /** Prefixes of a person's sections that their managers can't read without a permission, such as those about pay. */
   privateSectionPrefixes: string[];
   createId(): string;

@@ -2,7 +2,7 @@
 import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { discussionColumns } from "../src/discussion/discuss.ts";
-import { type Area, type Call, Refusal } from "./area.ts";
+import { type ApiCall, Refusal, type Routes } from "./area.ts";
 import { messageStoreOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
 import type { ValueTree } from "./trees.ts";
@@ -104,7 +104,7 @@ export class DiscussionThread {
 }
 
 function notifyParticipants(
-  call: Call,
+  call: ApiCall,
   thread: DiscussionThread,
   { recipientIds, stType, args }: PostNotification,
 ): void {
@@ -126,8 +126,8 @@ export function createDiscussionRoutes(options: {
   /** Returns the discussion of a record. Throws if the user may not read the record. */
   threadOf(id: string, user: Person): DiscussionThread;
   notificationFor?(id: string, user: Person): PostNotification;
-}): Area {
-  const findThread = ({ body, user }: Call) => options.threadOf(body.ReadQWord("", options.recordIdKey), user);
+}): Routes {
+  const findThread = ({ body, user }: ApiCall) => options.threadOf(body.ReadQWord("", options.recordIdKey), user);
   return {
     [`POST ${options.apiPath}/PostMsg`]: (call) => {
       const { body, user } = call;

@@ -5,8 +5,8 @@ import { firstGroupId } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { exchange } from "../src/net/exchange.ts";
 import { messageStoreOf } from "./areas/messages.ts";
-import messagesArea from "./areas/messages-area.ts";
-import workflowArea from "./areas/workflow-area.ts";
+import createMessageRoutes from "./areas/messages-area.ts";
+import createWorkflowRoutes from "./areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { requestStoreOf } from "./requests.ts";
 import { makeTree, type ValueTree } from "./trees.ts";
@@ -24,7 +24,7 @@ async function ask(userId: number, call: string, given: ValueTree): Promise<CCon
 }
 
 beforeEach(async () => {
-  server = startInProcessServer([messagesArea]);
+  server = startInProcessServer([createMessageRoutes]);
   setModels(new CModelMgr());
   const list = (await ask(employee, "POST GetConJs", { Offset: 0, Limit: 50 })) as CConfig;
   const ids = list.ObtainSubkey("Content").GetAllSubkeys(false);
@@ -77,7 +77,7 @@ it("a repeated change to a group does nothing and sends no events", async () => 
 });
 
 it("participants of a request's discussion get one message about a new post", async () => {
-  server = startInProcessServer([messagesArea, workflowArea]);
+  server = startInProcessServer([createMessageRoutes, createWorkflowRoutes]);
   const { people } = server.company;
   const [request] = requestStoreOf(server.company).listRequests(people.get(manager)!, { nExportFor: 1 });
   server.userId = manager;

@@ -2,7 +2,7 @@
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type RecordClass, type Row, readColumns, type ValuesOf } from "../src/core/record.ts";
-import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { matchesQuery, type QueryFields } from "./query.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
@@ -20,7 +20,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   /** Columns of the filters. A record matches if its members of the same names have equal values. */
   filters?: C;
   /** Checks the filters that need more than an equal value. */
-  matchesFilters?(record: F, filters: Partial<ValuesOf<C>>, call: Call): boolean;
+  matchesFilters?(record: F, filters: Partial<ValuesOf<C>>, call: ApiCall): boolean;
   /** By default, everybody may read every record. */
   mayRead?(record: F, user: Person): boolean;
   /** By default, the newest record comes first. */
@@ -79,7 +79,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return [...this.treeById].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
   }
 
-  get area(): Area {
+  get area(): Routes {
     const { path, right = "", restrictedParts = [], matchesFilters } = this.declaration;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
@@ -129,7 +129,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     });
   }
 
-  private makePage(call: Call, pageRange: CConfig, isMatch: (record: F) => boolean): CConfig {
+  private makePage(call: ApiCall, pageRange: CConfig, isMatch: (record: F) => boolean): CConfig {
     const { order, row } = this.declaration;
     const matches = this.entries().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
     if (order) matches.sort(([, a], [, b]) => order(a, b));

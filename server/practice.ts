@@ -7,10 +7,10 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { defaultSettings, type Settings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
-import { type Area, type Call, Refusal, type Reply } from "./area.ts";
-import { createPublicRoutes, type PublicCall } from "./areas/client.ts";
-import { coreArea, type InstalledModule } from "./areas/core.ts";
-import { mapCalls } from "./areas/map.ts";
+import { type ApiCall, Refusal, type Reply, type Routes } from "./area.ts";
+import { createPublicRoutes, type PublicApiCall } from "./areas/client.ts";
+import { createCoreRoutes, type InstalledModule } from "./areas/core.ts";
+import { createMapRoutes } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
 import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
@@ -22,7 +22,7 @@ export interface PracticeOptions {
   port?: number;
   /** Folders of the built client. A file is taken from the first folder that has it. */
   webRoots: string[];
-  areas?: ((company: Company) => Area)[];
+  routeCreators?: ((company: Company) => Routes)[];
 }
 
 export interface PracticeServer {
@@ -35,9 +35,9 @@ export interface PracticeServer {
 }
 
 /** `practice.ts` of a business module: its routes and sample data. */
-type ModulePractice = { default: (company: Company) => Area };
-const moduleAreas = import.meta.glob<ModulePractice>("../modules/*/practice.ts", { eager: true });
-const ownAreas = import.meta.glob<ModulePractice>("./areas/*-area.ts", { eager: true });
+type RouteFile = { default: (company: Company) => Routes };
+const moduleRouteFiles = import.meta.glob<RouteFile>("../modules/*/practice.ts", { eager: true });
+const ownRouteFiles = import.meta.glob<RouteFile>("./areas/*-area.ts", { eager: true });
 
 async function findInstalledModules(webRoots: string[]): Promise<InstalledModule[]> {
   const modules: InstalledModule[] = [];
@@ -76,15 +76,15 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const files = new ClientFileServer(options.webRoots);
   const publicRoutes = {
     ...createPublicRoutes(company, () => readBuildTime(options.webRoots)),
-    ...mapCalls(await readOwnSettings(options.webRoots)),
+    ...createMapRoutes(await readOwnSettings(options.webRoots)),
   };
-  const area: Area = Object.assign(
-    coreArea(company, events, () => findInstalledModules(options.webRoots)),
-    ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),
-    ...(options.areas ?? []).map((make) => make(company)),
+  const routes: Routes = Object.assign(
+    createCoreRoutes(company, events, () => findInstalledModules(options.webRoots)),
+    ...[...Object.values(ownRouteFiles), ...Object.values(moduleRouteFiles)].map((one) => one.default(company)),
+    ...(options.routeCreators ?? []).map((make) => make(company)),
   );
 
-  const loginRoutes: Record<string, (call: PublicCall, cookie: string) => Reply> = {
+  const loginRoutes: Record<string, (call: PublicApiCall, cookie: string) => Reply> = {
     "GET /KVB/Auth/LoginBegin": ({ header }) => {
       const { id, cookie } = sessions.beginLogin(header("x-stayloggedin") === "yes");
       return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
@@ -109,7 +109,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const routeName = `${request.method} ${path}`;
     const cookie = sessionCookieOf(request);
     const header = (key: string) => request.headers[key]?.toString();
-    const call: PublicCall = { header, query: url.searchParams };
+    const call: PublicApiCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
     if (routeName === "GET /GatherFiles") return files.joinFiles(url.searchParams);
     if (publicRoutes[routeName]) return toReply(publicRoutes[routeName](call));
@@ -127,7 +127,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const user = sessions.userOf(cookie);
     if (path.startsWith("/KVB/")) {
       if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
-      const handler = area[routeName];
+      const handler = routes[routeName];
       if (!handler) throw new Refusal("err.websvo.no_such_call", routeName, 404);
       return toReply(await handler(await makeCall(request, call, user)));
     }
@@ -136,7 +136,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     return file;
   }
 
-  async function makeCall(request: IncomingMessage, call: PublicCall, user: Call["user"]): Promise<Call> {
+  async function makeCall(request: IncomingMessage, call: PublicApiCall, user: ApiCall["user"]): Promise<ApiCall> {
     const rawBody = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";

@@ -1,12 +1,17 @@
 /** Parts of a record that need a permission of their own. */
 import type { CConfig } from "../src/core/config.ts";
-import { type Call, permissionBitsOf } from "./area.ts";
+import { type ApiCall, permissionBitsOf } from "./area.ts";
 
 /** A permission's name, such as "basic", or the name and the values that need it: `["salary", "Low", "High"]`. */
 export type RestrictedPart = string | readonly [part: string, ...names: string[]];
 
 /** Returns a copy of the record without the values that the user may not read. */
-export function redactForReader(call: Call, right: string, parts: readonly RestrictedPart[], record: CConfig): CConfig {
+export function redactForReader(
+  call: ApiCall,
+  right: string,
+  parts: readonly RestrictedPart[],
+  record: CConfig,
+): CConfig {
   const visibleRecord = record.Export();
   const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...names] of parts.map((one) => [one].flat() as string[])) {

@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
-import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "./area.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 import { makeTree } from "./trees.ts";
 
@@ -66,11 +66,11 @@ export class PracticeTable<F extends FullRecord> {
     this.writeRows(undefined, tree);
   }
 
-  get area(): Area {
+  get area(): Routes {
     const { path, right, restrictedParts } = this.declaration;
     const readAsOf = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
-    const redactRecord = (call: Call, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
-    const getRevision = (call: Call) => redactRecord(call, this.findRevision(call.body, readAsOf(call.body)).tree);
+    const redactRecord = (call: ApiCall, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
+    const getRevision = (call: ApiCall) => redactRecord(call, this.findRevision(call.body, readAsOf(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.writeRows(),
       [`POST ${path}/Get`]: getRevision,
@@ -118,7 +118,7 @@ export class PracticeTable<F extends FullRecord> {
     return revision;
   }
 
-  private requireManagePermission(call: Call): void {
+  private requireManagePermission(call: ApiCall): void {
     requirePermission(call, this.declaration.right, BIT_MANAGE);
   }
 
@@ -174,8 +174,8 @@ export class PracticeTable<F extends FullRecord> {
 export function createTableRoutes(
   path: string,
   tables: Record<string, Pick<PracticeTable<never>, "area" | "writeTo">>,
-): Area {
-  const batchRoute: Area = {
+): Routes {
+  const batchRoute: Routes = {
     [`GET ${path}/BatchRetriveList`]: () => {
       const tree = new CConfig();
       for (const [name, table] of Object.entries(tables)) table.writeTo(tree.GainSubkey(name));

@@ -2,7 +2,7 @@
 import { isUtf8 } from "node:buffer";
 import { canOpenInPage } from "../src/attachments/mime-types.ts";
 import type { CConfig } from "../src/core/config.ts";
-import { type Call, Refusal, type Reply } from "./area.ts";
+import { type ApiCall, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { makeTree } from "./trees.ts";
@@ -12,7 +12,7 @@ export type FileRow = [id: string, name: string, type: string];
 export type FileReadCheck = (user: Person, fileId: string) => boolean;
 
 /** Reads the file from a multipart form. */
-function parseUpload({ rawBody, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
+function parseUpload({ rawBody, header }: ApiCall): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
   const headEnd = rawBody.indexOf("\r\n\r\n");
   if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
@@ -43,7 +43,7 @@ const uploadRepliesOf = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
 /** Stores the uploaded file, and returns its id and name. `attach` adds it to its record. */
 export function storeUpload(
-  call: Call,
+  call: ApiCall,
   mayRead: FileReadCheck,
   attach: (row: FileRow, response: CConfig) => void,
 ): Reply {
@@ -63,7 +63,7 @@ export function storeUpload(
 
 const mediaTypePattern = /^(audio|video)\//i;
 
-export function serveAttachment({ company, query, user }: Call): Reply {
+export function serveAttachment({ company, query, user }: ApiCall): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
   const type = file.type.split(";")[0]!.trim();

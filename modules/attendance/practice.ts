@@ -1,14 +1,14 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
-import { type Area, requirePermission } from "../../server/area.ts";
+import { type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions, type Person } from "../../server/company.ts";
 import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
 import { makeTree } from "../../server/trees.ts";
-import { createDayCalls } from "./practice/day-calls.ts";
+import { createDayRoutes } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
 import { addRequests } from "./practice/requests.ts";
 import { addSampleSections, samplePeriods, sampleRules, sampleVacationTypes } from "./practice/seeds.ts";
-import { createWorkingTimeCalls } from "./practice/working-time-calls.ts";
+import { createWorkingTimeRoutes } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -45,7 +45,7 @@ const createTables = () => ({
 /** The attendance type of each job grade. */
 function createGradeTypeTable() {
   let typeTree = makeTree({ Grade: { 0: 2, 10: 1 } });
-  const calls: Area = {
+  const calls: Routes = {
     [`GET ${apiPath}/DftAT/RetriveList`]: () => typeTree,
     [`POST ${apiPath}/DftAT/ResetAll`]: (call) => {
       requirePermission(call, "#hr.am.dftattype.", BIT_MANAGE);
@@ -56,7 +56,7 @@ function createGradeTypeTable() {
   return { area: calls, writeTo: (tree: CConfig) => tree.Import("", typeTree) };
 }
 
-export default function createAttendanceArea(company: Company): Area {
+export default function createAttendanceRoutes(company: Company): Routes {
   addSampleSections(company);
   grantPermissions(company, ["employee", "manager", "hr", "admin"], {
     mainListKeys: ["#hr.am.attend.", "#hr.am.mobile.user.vacation."],
@@ -71,7 +71,7 @@ export default function createAttendanceArea(company: Company): Area {
   return {
     ...createTableRoutes(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
     [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.writeRows(),
-    ...createWorkingTimeCalls(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.findPerson(employee))),
-    ...createDayCalls(`${apiPath}/SVO/Attend`, company, attendanceDays),
+    ...createWorkingTimeRoutes(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.findPerson(employee))),
+    ...createDayRoutes(`${apiPath}/SVO/Attend`, company, attendanceDays),
   };
 }

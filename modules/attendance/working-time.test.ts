@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { Call } from "../../server/area.ts";
+import type { ApiCall } from "../../server/area.ts";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
@@ -61,7 +61,7 @@ describe("the server computes", () => {
     const query = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
     let sent = "";
     const rules = attendanceModel().GetSchdRuleMgr();
-    const answer = ({ body }: Call) => {
+    const answer = ({ body }: ApiCall) => {
       sent = body.SaveIni();
       return tree("Duration:DWORD=4294967295");
     };

@@ -1,11 +1,11 @@
 /** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { localize } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
-export default function createCompanyFormsArea(company: Company): Area {
+export default function createCompanyFormsRoutes(company: Company): Routes {
   const requests = requestStoreOf(company);
   const scheme = requests.addScheme({
     name: localize("活动申请|Company Event"),

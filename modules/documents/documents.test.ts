@@ -8,7 +8,7 @@ import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
 import { FolderPanel } from "./panels/documents.ts";
-import createDocumentsArea from "./practice.ts";
+import createDocumentsRoutes from "./practice.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
 let server: InProcessServer;
@@ -23,7 +23,7 @@ beforeEach(async () => {
   const models = () => ({ mdlDocModelMgr: own });
   ({ server, boxTexts } = await startPracticeClient({
     module: "documents",
-    areas: [createDocumentsArea],
+    routeCreators: [createDocumentsRoutes],
     models,
     userId: 4,
   }));

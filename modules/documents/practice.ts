@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, samePath } from "#records";
-import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { getSamplePicture } from "../../server/sample-picture.ts";
@@ -119,7 +119,7 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
 const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
   rows("Content", CPartDocTree).read(table.writeRows(), "") as CPartDocTree[];
 
-export default function createDocumentsArea(company: Company): Area {
+export default function createDocumentsRoutes(company: Company): Routes {
   grantPermissions(company, ["employee", "manager", "hr", "admin"], {
     mainListKeys: ["#gen_dmgr."],
     rights: { "#gen.dmgr.": BIT_VIEW },
@@ -138,9 +138,9 @@ export default function createDocumentsArea(company: Company): Area {
   });
   seedDocuments(company, documents);
 
-  const requireWriteRight = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
+  const requireWriteRight = (call: ApiCall) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
   /** Reads a document from a request. Without an author, it belongs to the user. Clients send the author's id as text. */
-  const readSentDocument = ({ body, user }: Call): Partial<CDoc> => {
+  const readSentDocument = ({ body, user }: ApiCall): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
     if (!folderTable.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);
     const [stTitle, stContent, stSeq] = ["Title", "Content", "Seq."].map((name) => body.ReadString("", name));

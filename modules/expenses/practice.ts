@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
@@ -23,7 +23,7 @@ const sampleCurrencies: Partial<CCurrency>[] = [
   },
 ];
 
-export default function createExpensesArea(company: Company): Area {
+export default function createExpensesRoutes(company: Company): Routes {
   const currencyTable = new PracticeTable({
     path: apiPath,
     right: "#fin.exp.currency.",

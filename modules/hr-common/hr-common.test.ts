@@ -6,7 +6,7 @@ import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
-import createHrCommonArea from "./practice.ts";
+import createHrCommonRoutes from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
 
 let server: InProcessServer;
@@ -18,7 +18,7 @@ beforeEach(async () => {
   const own = () => ({ mdlHRCMNMgr: managers });
   ({ server, boxTexts } = await startPracticeClient({
     module: "hr-common",
-    areas: [createHrCommonArea],
+    routeCreators: [createHrCommonRoutes],
     models: own,
     userId: 4,
   }));

@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 import { writeColumns } from "#records";
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import { localize } from "../../server/say.ts";
@@ -161,7 +161,7 @@ function seedUserSections(company: Company): void {
   }
 }
 
-export default function createHrCommonArea(company: Company): Area {
+export default function createHrCommonRoutes(company: Company): Routes {
   addAppealScheme(company);
   seedUserSections(company);
   const tables = {

@@ -1,12 +1,12 @@
 /** Adds the request types from hire to exit to the practice server. They need no calls of their own. */
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { addCheckInScheme } from "./practice/check-in.ts";
 import { addEmploymentSchemes } from "./practice/decisions.ts";
 import { addCheckOutScheme } from "./practice/exits.ts";
 import { seedContracts } from "./practice/people.ts";
 
-export default function createLifecycleArea(company: Company): Area {
+export default function createLifecycleRoutes(company: Company): Routes {
   seedContracts(company);
   addCheckInScheme(company);
   addEmploymentSchemes(company);

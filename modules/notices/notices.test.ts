@@ -7,7 +7,7 @@ import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
 import { NoticesPanel } from "./panels/notices.ts";
-import createNoticesArea from "./practice.ts";
+import createNoticesRoutes from "./practice.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
@@ -22,7 +22,7 @@ beforeEach(async () => {
   const models = () => ({ mdlInfoPubModelMgr: own });
   ({ server, boxTexts } = await startPracticeClient({
     module: "notices",
-    areas: [createNoticesArea],
+    routeCreators: [createNoticesRoutes],
     models,
     userId: employee,
   }));

@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
-import { type Area, idIn, Refusal, requirePermission } from "../../server/area.ts";
+import { idIn, Refusal, type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
 import { createDiscussionRoutes } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
@@ -11,7 +11,7 @@ import { CInfo, CPartInfo } from "./records.ts";
 
 const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 
-export default function createNoticesArea(company: Company): Area {
+export default function createNoticesRoutes(company: Company): Routes {
   grantPermissions(company, ["employee", "manager"], {
     mainListKeys: ["#gen.ipub."],
     rights: { "#gen.ipub.": BIT_VIEW },
@@ -34,14 +34,14 @@ export default function createNoticesArea(company: Company): Area {
   seedNotices(company, board);
 
   const requireWriteRightFor =
-    (run: Area[string]): Area[string] =>
+    (run: Routes[string]): Routes[string] =>
     (call) => {
       requirePermission(call, "#gen.ipub.msg.", BITS_WRITE);
       return run(call);
     };
   /** Adds to each notice of a page whether the user has read it. */
   const addReadStatesTo =
-    (name: string): Area[string] =>
+    (name: string): Routes[string] =>
     async (call) => {
       const page = (await notices.area[`POST ${apiPath}/${name}`]!(call)) as CConfig;
       for (const key of page.GetAllSubkeys(false)) {

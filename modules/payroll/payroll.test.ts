@@ -7,7 +7,7 @@ import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
 import { PayslipsPanel } from "./panels/payslips.ts";
 import { CPayRoll, type CPayRollMgr } from "./payslips.ts";
-import createPayrollArea from "./practice.ts";
+import createPayrollRoutes from "./practice.ts";
 
 const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [employee, manager, hr] = [1, 2, 3];
@@ -201,7 +201,7 @@ describe("permissions", () => {
     ["2025-01-01", 5, "2024-12-06", "2025-01-05"],
   ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
-    const { company } = startInProcessServer([createPayrollArea]);
+    const { company } = startInProcessServer([createPayrollRoutes]);
     const period = Object.assign(managers.GetPrdMgr().GetCurPrd(true), {
       stName: "new",
       stSettlementDay: settlementDay,

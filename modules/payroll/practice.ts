@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
-import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { makeColumnTree, makeTree } from "../../server/trees.ts";
@@ -17,7 +17,7 @@ const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Rem
   nested(`Args\\${name}`, adjustmentColumns),
 );
 
-export default function createPayrollArea(company: Company): Area {
+export default function createPayrollRoutes(company: Company): Routes {
   grantPermissions(company, ["employee", "manager"], {
     mainListKeys: ["#payroll_mgr."],
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
@@ -29,23 +29,23 @@ export default function createPayrollArea(company: Company): Area {
   seedPayslips(company, payroll);
   const createPlanRequest = addSalarySchemes(company);
 
-  const readNumber = ({ body }: Call, name: string) => body.ReadDWord("", name);
-  const findPerson = (call: Call) => company.findPerson(readNumber(call, "UID"));
+  const readNumber = ({ body }: ApiCall, name: string) => body.ReadDWord("", name);
+  const findPerson = (call: ApiCall) => company.findPerson(readNumber(call, "UID"));
   const requireManageRightFor =
-    (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
+    (run: (call: ApiCall) => unknown, right = "#hr.pr.payroll."): Routes[string] =>
     (call) => {
       requirePermission(call, right, BIT_MANAGE);
       const response = run(call);
       return response instanceof CConfig ? response : undefined;
     };
-  const requirePayRightFor = (run: (call: Call) => unknown) => requireManageRightFor(run, "#hr.pr.payroll.pay.");
+  const requirePayRightFor = (run: (call: ApiCall) => unknown) => requireManageRightFor(run, "#hr.pr.payroll.pay.");
 
-  const makePayslipValues = (call: Call): Partial<StoredPayslip> => {
+  const makePayslipValues = (call: ApiCall): Partial<StoredPayslip> => {
     const iSalary = { ...new StoredPayslip().iSalary, nCompDays: readNumber(call, "CompDays") };
     return { nCreator: call.user.id, iSalary };
   };
   const makePayslipAdjuster =
-    ({ body }: Call, compensationDays?: number) =>
+    ({ body }: ApiCall, compensationDays?: number) =>
     (payslip: StoredPayslip) => {
       Object.assign(payslip.iSalary, {
         nCompDays: compensationDays ?? payslip.iSalary.nCompDays,

@@ -1,6 +1,6 @@
 /** The module's calls and sample data on the practice server. */
 
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import { localize } from "../../server/say.ts";
@@ -44,7 +44,7 @@ function seedTodos(company: Company): void {
   }
 }
 
-export default function createPerformanceArea(company: Company): Area {
+export default function createPerformanceRoutes(company: Company): Routes {
   addImprovementScheme(company);
   seedTodos(company);
   const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);

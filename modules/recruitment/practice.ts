@@ -1,5 +1,5 @@
 /** The module's calls and sample data on the practice server. */
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import type { RestrictedPart } from "../../server/restricted-parts.ts";
 import { localize } from "../../server/say.ts";
@@ -16,7 +16,7 @@ import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records
 const recruitmentPath = "/KVB/DAPI/HR/STF";
 const restrictedParts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
 
-export default function createRecruitmentArea(company: Company): Area {
+export default function createRecruitmentRoutes(company: Company): Routes {
   const examProviders = new PracticeTable({
     path: `${recruitmentPath}/ExamPro`,
     right: "#hr.stf.exampro.",

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
-import type { Call } from "../../server/area.ts";
+import type { ApiCall } from "../../server/area.ts";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { todoStoreOf } from "../../server/todos.ts";
@@ -147,7 +147,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
     BatchSignedIn: () => new CConfig(),
   };
   const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
-  const respond = (answer: () => CConfig) => (call: Call) => {
+  const respond = (answer: () => CConfig) => (call: ApiCall) => {
     sent.push(call.body);
     return answer();
   };

@@ -1,17 +1,17 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_VIEW, type CConfig } from "#records";
-import type { Area, Call } from "../../server/area.ts";
+import type { ApiCall, Routes } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
-import { makeLessonCalls } from "./practice/lessons.ts";
-import { makeParticipantCalls } from "./practice/participants.ts";
+import { makeLessonRoutes } from "./practice/lessons.ts";
+import { makeParticipantRoutes } from "./practice/participants.ts";
 import { addRegistrationScheme } from "./practice/registrations.ts";
 import { makeSampleLessons } from "./practice/seeds.ts";
 import { makeCourseTable, makeInstitutionTable } from "./practice/tables.ts";
-import { makeTeacherCalls } from "./practice/teachers.ts";
+import { makeTeacherRoutes } from "./practice/teachers.ts";
 
-export default function createTrainingArea(company: Company): Area {
+export default function createTrainingRoutes(company: Company): Routes {
   grantPermissions(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
   const [courses, institutions] = [makeCourseTable(), makeInstitutionTable()];
   const lessons = makeSampleLessons(company);
@@ -19,10 +19,10 @@ export default function createTrainingArea(company: Company): Area {
   const evaluations = new Evaluations();
   return {
     ...createTableRoutes("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
-    ...makeLessonCalls(lessons, evaluations),
-    ...makeParticipantCalls(lessons, evaluations),
-    ...makeTeacherCalls(company),
-    "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
+    ...makeLessonRoutes(lessons, evaluations),
+    ...makeParticipantRoutes(lessons, evaluations),
+    ...makeTeacherRoutes(company),
+    "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: ApiCall) => {
       const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
       tree.WriteString("", "Name", tree.ReadString("", "Title"));
       return tree;

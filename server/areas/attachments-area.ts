@@ -1,11 +1,11 @@
 /** Routes for downloading files and changing one's portrait. */
-import type { Area } from "../area.ts";
+import type { Routes } from "../area.ts";
 import { Refusal } from "../area.ts";
 import { serveAttachment, storeUpload } from "../uploads.ts";
 
 const allowEverybody = () => true;
 
-export default function attachmentsArea(): Area {
+export default function createAttachmentRoutes(): Routes {
   return {
     "GET /KVB/GEN/ATT/Retrive": serveAttachment,
     "POST /KVB/LCore/User/ResetPortrait": (call) => {

@@ -8,7 +8,7 @@ import { makeTree } from "../trees.ts";
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
 const baseVersionNumber = 432015360;
 
-export interface PublicCall {
+export interface PublicApiCall {
   header(name: string): string | undefined;
   query: URLSearchParams;
 }
@@ -27,7 +27,7 @@ const makeDesktopPage = (): Reply => ({
 export function createPublicRoutes(
   company: Company,
   getBuildNumber: () => number,
-): Record<string, (call: PublicCall) => CConfig | Reply> {
+): Record<string, (call: PublicApiCall) => CConfig | Reply> {
   return {
     "GET /main": makeDesktopPage,
     "GET /login": makeDesktopPage,

@@ -12,7 +12,7 @@ import {
   selfInfoColumns,
 } from "../../src/model/records/company.ts";
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
-import { type Area, permissionBitsOf, Refusal } from "../area.ts";
+import { permissionBitsOf, Refusal, type Routes } from "../area.ts";
 import type { Company, Department, NamedRecord, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
 import { localize } from "../say.ts";
@@ -76,7 +76,11 @@ export interface InstalledModule {
   stVer: string;
 }
 
-export function coreArea(company: Company, events: EventQueue, listModules: () => Promise<InstalledModule[]>): Area {
+export function createCoreRoutes(
+  company: Company,
+  events: EventQueue,
+  listModules: () => Promise<InstalledModule[]>,
+): Routes {
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, mainListKeys, readRights, isSuperUser: isSuper } = user.account!;

@@ -6,7 +6,7 @@ import gcoord from "gcoord";
 import { defaultSettings, type Settings } from "../../src/app/settings.ts";
 import type { Reply } from "../area.ts";
 import { localize } from "../say.ts";
-import type { PublicCall } from "./client.ts";
+import type { PublicApiCall } from "./client.ts";
 
 interface Place {
   name: string;
@@ -106,7 +106,7 @@ const practiceSettings: Settings = {
   mapAddress: "/practice/map/address?lat={lat}&lon={lon}",
 };
 
-export const mapCalls = (settings: Partial<Settings>): Record<string, (call: PublicCall) => Reply> => ({
+export const createMapRoutes = (settings: Partial<Settings>): Record<string, (call: PublicApiCall) => Reply> => ({
   "GET /mobile/settings.json": () => makeJsonReply({ ...practiceSettings, ...settings }),
   "GET /practice/map/tile": ({ query }) => drawTile(query),
   "GET /practice/map/search": ({ query }) => searchPlaces(query),

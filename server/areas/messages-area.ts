@@ -9,7 +9,7 @@ import {
   parseIds,
   requestColumns,
 } from "../../src/messaging/records.ts";
-import { type Area, type Call, Refusal } from "../area.ts";
+import { type ApiCall, Refusal, type Routes } from "../area.ts";
 import type { Company } from "../company.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
 import { storeUpload } from "../uploads.ts";
@@ -20,7 +20,7 @@ const writeResponse = (columns: Parameters<typeof writeColumns>[0], values: obje
   writeColumns(columns, new CConfig(), values, true);
 
 /** Reads the duration of a voice message from the request's header. Other files have none. */
-function readSupplements({ header }: Call): ValueTree {
+function readSupplements({ header }: ApiCall): ValueTree {
   const tree = new CConfig();
   try {
     tree.OpenIni(decodeURIComponent(header("x-supplements") ?? ""));
@@ -31,12 +31,12 @@ function readSupplements({ header }: Call): ValueTree {
   return seconds > 0 ? { Supplements: { Duration: seconds } } : {};
 }
 
-export default function messagesArea(company: Company): Area {
+export default function createMessageRoutes(company: Company): Routes {
   const messageStore = messageStoreOf(company);
   addSampleMessages(messageStore, company);
   const responsesByToken = new Map<string, CConfig>();
   /** Runs `make` once for each token, and returns its result to repeated calls: clients repeat a call if the response got lost. */
-  const runOnce = ({ user, body }: Call, createResponse: () => CConfig): CConfig => {
+  const runOnce = ({ user, body }: ApiCall, createResponse: () => CConfig): CConfig => {
     const token = body.ReadString("", "Token");
     if (token === "") return createResponse();
     const key = `${user.id} ${token} ${body.ReadString("", "Members")}`;
@@ -46,12 +46,12 @@ export default function messagesArea(company: Company): Area {
   };
 
   /** Returns the id of the user whose conversations are read. Reading those of other users needs a permission. */
-  const readerIdOf = ({ user, body }: Call): number => {
+  const readerIdOf = ({ user, body }: ApiCall): number => {
     if (!body.IsValueExist("", "AsUID")) return user.id;
     if (!messageStore.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
     return body.ReadDWord("", "AsUID");
   };
-  const listConversations = (call: Call): CConfig => {
+  const listConversations = (call: ApiCall): CConfig => {
     const { nOffset, nLimit } = readColumns(requestColumns.conversations, call.body);
     const allRows = messageStore.listRows(readerIdOf(call));
     return writeResponse(conversationPageColumns, {
@@ -59,7 +59,7 @@ export default function messagesArea(company: Company): Area {
       rows: allRows.slice(nOffset, nOffset + nLimit),
     });
   };
-  const readGroup = ({ body }: Call) => ({
+  const readGroup = ({ body }: ApiCall) => ({
     id: body.ReadQWord("", "GID"),
     members: parseIds(body.ReadString("", "Members")),
   });

@@ -9,7 +9,7 @@ import {
   type MessageRecord,
   messageColumns,
 } from "../../src/messaging/records.ts";
-import { type Call, Refusal } from "../area.ts";
+import { type ApiCall, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { memoizeByOwner } from "../memoize-by-owner.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
@@ -21,7 +21,7 @@ export interface ChatGroup {
   members: number[];
 }
 
-type SessionContext = Pick<Call, "user" | "push" | "session">;
+type SessionContext = Pick<ApiCall, "user" | "push" | "session">;
 type MessageContent = Partial<Pick<MessageRecord, "stType" | "stBody">> & { args?: ValueTree; minutesAgo?: number };
 
 const isGroupId = (id: string): boolean => BigInt(id) >= firstGroupId;

@@ -11,7 +11,7 @@ import {
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
 import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
-import type { Area, Call } from "../area.ts";
+import type { ApiCall, Routes } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
 import { writeRequest } from "../request-record.ts";
@@ -34,7 +34,7 @@ function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
   return tree;
 }
 
-function writeApproverCodes({ header }: Call, tree: CConfig): CConfig {
+function writeApproverCodes({ header }: ApiCall, tree: CConfig): CConfig {
   const isChinese = header("x-locale") === "chs";
   const names = namesOfPaths.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
   approvalStepNamesColumn.write(tree, names, true);
@@ -62,7 +62,7 @@ function writeRequestRows(requests: readonly StoredRequest[]): CConfig {
   return tree;
 }
 
-export default function workflowArea(company: Company): Area {
+export default function createWorkflowRoutes(company: Company): Routes {
   const requestStore = requestStoreOf(company);
   addSampleRequests(requestStore);
   company.listWriters.WFS = (call, tree) => {
@@ -73,11 +73,11 @@ export default function workflowArea(company: Company): Area {
     requestStore.todoStore.writeTodosOf(user, tree);
   };
 
-  const listOfferedSchemes = ({ user }: Call) =>
+  const listOfferedSchemes = ({ user }: ApiCall) =>
     requestStore.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
-  const requestIdIn = ({ body }: Call) => body.ReadQWord("", "ID");
-  const readForm = ({ body }: Call) => body.ObtainSubkeyIfExist("Form");
-  const readDecision = ({ body }: Call) => {
+  const requestIdIn = ({ body }: ApiCall) => body.ReadQWord("", "ID");
+  const readForm = ({ body }: ApiCall) => body.ObtainSubkeyIfExist("Form");
+  const readDecision = ({ body }: ApiCall) => {
     const { nResult, nStep, stComments, cfgFormData } = readColumns(decisionColumns, body);
     return { result: nResult ?? -1, step: nStep, comments: stComments, form: cfgFormData };
   };

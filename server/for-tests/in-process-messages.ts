@@ -9,7 +9,7 @@ import { CInstantMessageMgr } from "../../src/messaging/message-mgr.ts";
 import { IMsgIFramePanel } from "../../src/messaging/panel.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
-import messagesArea from "../areas/messages-area.ts";
+import createMessageRoutes from "../areas/messages-area.ts";
 import { type InProcessServer, startInProcessServer } from "./in-process.ts";
 
 export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;
@@ -30,7 +30,7 @@ export interface MessagingTestClient {
 /** Starts a client. With the server of an earlier client, this simulates a reload of the page. */
 export async function startMessagingClient(
   userId: number = employee,
-  server = startInProcessServer([messagesArea]),
+  server = startInProcessServer([createMessageRoutes]),
 ): Promise<MessagingTestClient> {
   Object.assign(server, { userId, session: "own" });
   // close the view that an earlier client has left open

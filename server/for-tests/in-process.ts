@@ -2,8 +2,8 @@
 
 import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
-import { type Area, Refusal } from "../area.ts";
-import { coreArea } from "../areas/core.ts";
+import { Refusal, type Routes } from "../area.ts";
+import { createCoreRoutes } from "../areas/core.ts";
 import { type Company, makeCompany } from "../company.ts";
 import { EventQueue } from "../events.ts";
 
@@ -24,12 +24,12 @@ export interface InProcessServer {
   events: EventQueue;
 }
 
-export function startInProcessServer(areas: ((company: Company) => Area)[]): InProcessServer {
+export function startInProcessServer(routeCreators: ((company: Company) => Routes)[]): InProcessServer {
   const company = makeCompany("practice");
   const events = new EventQueue();
-  const area: Area = Object.assign(
-    coreArea(company, events, async () => []),
-    ...areas.map((make) => make(company)),
+  const routes: Routes = Object.assign(
+    createCoreRoutes(company, events, async () => []),
+    ...routeCreators.map((make) => make(company)),
   );
   const server: InProcessServer = {
     company,
@@ -60,7 +60,7 @@ export function startInProcessServer(areas: ((company: Company) => Area)[]): InP
       Object.entries({ ...headers, ...formHeaders }).map(([key, value]) => [key.toLowerCase(), value]),
     );
     try {
-      const handler = area[name];
+      const handler = routes[name];
       if (!handler || server.refusedCalls.has(name)) throw new Refusal("err.practice.refused", name);
       const reply = await handler({
         user: company.people.get(server.userId)!,

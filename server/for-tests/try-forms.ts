@@ -10,8 +10,8 @@ import type { FormInput } from "../../src/workflow/forms/form-input.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import type { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 import { addWorkflowManagers } from "../../src/workflow/model/workflow-models.ts";
-import type { Area } from "../area.ts";
-import workflowArea from "../areas/workflow-area.ts";
+import type { Routes } from "../area.ts";
+import createWorkflowRoutes from "../areas/workflow-area.ts";
 import type { Company } from "../company.ts";
 import { requestStoreOf } from "../requests.ts";
 import { type InProcessServer, startInProcessServer } from "./in-process.ts";
@@ -30,7 +30,7 @@ interface PracticeClientOptions {
   /** Names of the modules whose texts are needed. */
   module: string | readonly string[];
   /** Routes of the modules. */
-  areas: ((company: Company) => Area)[];
+  routeCreators: ((company: Company) => Routes)[];
   models(): Partial<ModuleModels>;
   userId?: number;
 }
@@ -39,10 +39,10 @@ const shellTexts = readMainPack("lpk", "en");
 
 /** Creates a company and logs one of its people in. */
 export async function startPracticeClient(given: Partial<PracticeClientOptions> = {}): Promise<PracticeClient> {
-  const { module = [], areas = [], models: modelsOf, userId = 1 } = given;
+  const { module = [], routeCreators = [], models: modelsOf, userId = 1 } = given;
   const moduleTexts = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
   setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...moduleTexts)));
-  const server = startInProcessServer([workflowArea, ...areas]);
+  const server = startInProcessServer([createWorkflowRoutes, ...routeCreators]);
   server.userId = userId;
   setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);
   await models().GetAppMgr().GetSelfInfo();

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import messagesArea from "../../server/areas/messages-area.ts";
+import createMessageRoutes from "../../server/areas/messages-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
@@ -19,7 +19,7 @@ let deleted: string[];
 let seconds: number | null;
 
 beforeEach(async () => {
-  server = startInProcessServer([messagesArea]);
+  server = startInProcessServer([createMessageRoutes]);
   server.userId = employee;
   messages = new CInstantMessageMgr();
   setModels(new CModelMgr());

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
@@ -27,7 +27,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
 }
 
 /** Responses for a module that has 130 payslips. */
-function slips(): Area {
+function slips(): Routes {
   const write = (id: number, tree: CConfig) =>
     writeColumns({ nId: qword("ID"), ...slipColumns }, tree, { nId: String(id), stName: `P${id}`, nState: id % 2 });
   return {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import type { Area } from "../../server/area.ts";
+import type { Routes } from "../../server/area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { setModels } from "../app/models.ts";
@@ -68,11 +68,11 @@ beforeEach(() => {
       });
       ids = ["Ann", "Bob", "Cem"].map((stHost, nState) => visits.add({ stHost, nState, stReason: `for ${stHost}` }));
       const get = "POST /KVB/DAPI/Visit/Get";
-      const answerLater: Area[string] = async (call) => {
+      const answerLater: Routes[string] = async (call) => {
         await wait();
         return visits.area[get]!(call);
       };
-      const create: Area[string] = async ({ body }) => {
+      const create: Routes[string] = async ({ body }) => {
         created = body;
         await wait();
         const response = new CConfig();

@@ -2,7 +2,7 @@
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import createAttendanceArea from "../practice.ts";
+import createAttendanceRoutes from "../practice.ts";
 
 export {
   lines,
@@ -13,7 +13,12 @@ export {
 
 export async function startPractice(userId = 1): Promise<PracticeClient> {
   const createModels = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
-  const practice = await start({ module: "attendance", areas: [createAttendanceArea], models: createModels, userId });
+  const practice = await start({
+    module: "attendance",
+    routeCreators: [createAttendanceRoutes],
+    models: createModels,
+    userId,
+  });
   await models().mdlHRAMMgr?.BatchRetriveList();
   return practice;
 }

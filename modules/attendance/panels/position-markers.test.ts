@@ -6,7 +6,7 @@ import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import createAttendanceArea from "../practice.ts";
+import createAttendanceRoutes from "../practice.ts";
 import { PunchPage } from "./punch.ts";
 
 let walk: MovingPhone;
@@ -30,7 +30,7 @@ beforeEach(async () => {
     },
   );
   document.body.innerHTML = '<div id="map"></div>';
-  startInProcessServer([createAttendanceArea]);
+  startInProcessServer([createAttendanceRoutes]);
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
   await models().GetAppMgr().GetSelfInfo();
   walk = new MovingPhone();

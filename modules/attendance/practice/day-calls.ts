@@ -1,6 +1,6 @@
 /** The practice server's calls for attendance days and for punching by GPS. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type Area, type Call, permissionBitsOf, Refusal, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, permissionBitsOf, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
@@ -17,16 +17,16 @@ const measureDistanceTo = (site: { fLatitude: number; fLongitude: number }, body
     fDegLONG2: body.ReadDouble("", "Longitude"),
   });
 
-export function createDayCalls(path: string, company: Company, days: AttendanceDays): Area {
+export function createDayRoutes(path: string, company: Company, days: AttendanceDays): Routes {
   /** Refuses the call unless the user may read this person's days. Users may read their own and their team's, HR all. */
-  const requireReadablePerson = ({ user }: Call, id: number): Person => {
+  const requireReadablePerson = ({ user }: ApiCall, id: number): Person => {
     const person = company.findPerson(id);
     const mayReadDays =
       person === user || company.isManagerOf(user, person) || permissionBitsOf({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayReadDays) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };
-  const requireManageRight = (call: Call) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
+  const requireManageRight = (call: ApiCall) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
   return {
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;

@@ -3,14 +3,14 @@ import { GetUTCSecond } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
-import createAttendanceArea from "../practice.ts";
+import createAttendanceRoutes from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { remainingMinutesOf, remainingTimesOf } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {
   company = makeCompany("practice");
-  createAttendanceArea(company);
+  createAttendanceRoutes(company);
 });
 
 const employee = 1;

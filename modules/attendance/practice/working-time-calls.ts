@@ -1,6 +1,6 @@
 /** The practice server's calls that compute working time and overtime. */
 import type { CConfig } from "#records";
-import type { Area, Call } from "../../../server/area.ts";
+import type { ApiCall, Routes } from "../../../server/area.ts";
 import { makeTree } from "../../../server/trees.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { readDayNumber } from "./days.ts";
@@ -13,19 +13,19 @@ import {
 } from "./working-time.ts";
 
 /** `scheduleRuleOf` throws a refusal if the employee doesn't exist. */
-export function createWorkingTimeCalls(
+export function createWorkingTimeRoutes(
   path: string,
   scheduleRuleOf: (employee: number) => CSchdRule | undefined,
-): Area {
-  const respondWithDuration = (call: Call, countMinutes: (rule: CSchdRule) => number): CConfig => {
+): Routes {
+  const respondWithDuration = (call: ApiCall, countMinutes: (rule: CSchdRule) => number): CConfig => {
     const rule = scheduleRuleOf(call.body.ReadDWord("", "UID"));
     return makeTree({ Duration: rule ? countMinutes(rule) : 0 });
   };
-  const spanOf = (call: Call, firstDay: string, lastDay: string): MinuteSpan => [
+  const spanOf = (call: ApiCall, firstDay: string, lastDay: string): MinuteSpan => [
     readDayNumber(call.body, firstDay) * minutesPerDay + call.body.ReadDWord("", "BeginOffset"),
     readDayNumber(call.body, lastDay) * minutesPerDay + call.body.ReadDWord("", "EndOffset"),
   ];
-  const respondWithWorkingTime = (firstDay: string) => (call: Call) =>
+  const respondWithWorkingTime = (firstDay: string) => (call: ApiCall) =>
     respondWithDuration(call, (rule) => {
       const minutes = countWorkingMinutes(rule, spanOf(call, firstDay, "EndDay"), call.body.ReadDWord("", "HDayOpt"));
       return roundToSteps(rule, "Minimal Step", minutes, call.body.ReadBool("", "RoundUp"));

@@ -2,9 +2,9 @@
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import createHrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonRoutes from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
-import createExpensesArea from "../practice.ts";
+import createExpensesRoutes from "../practice.ts";
 
 export {
   lines,
@@ -17,7 +17,7 @@ export async function startPractice(userId = 1): Promise<PracticeClient> {
   const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
   const practice = await start({
     module: "expenses",
-    areas: [createHrCommonArea, createExpensesArea],
+    routeCreators: [createHrCommonRoutes, createExpensesRoutes],
     models: makeModels,
     userId,
   });

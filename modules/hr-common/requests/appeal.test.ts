@@ -12,7 +12,7 @@ let server: InProcessServer;
 let model: CWftAppeal;
 
 beforeEach(async () => {
-  ({ server } = await startPracticeClient({ module: "hr-common", areas: [], models: () => ({}) }));
+  ({ server } = await startPracticeClient({ module: "hr-common", routeCreators: [], models: () => ({}) }));
   model = new CWftAppeal();
 });
 

@@ -1,9 +1,9 @@
 /** Starts the practice server for tests of this module. */
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import createHrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonRoutes from "../../hr-common/practice.ts";
 import { CHREMModelMgr } from "../model-mgr.ts";
-import createLifecycleArea from "../practice.ts";
+import createLifecycleRoutes from "../practice.ts";
 
 export {
   lines,
@@ -17,7 +17,7 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
   const moduleNames = ["hr-common", "lifecycle"];
   const practice = await start({
     module: moduleNames,
-    areas: [createHrCommonArea, createLifecycleArea],
+    routeCreators: [createHrCommonRoutes, createLifecycleRoutes],
     models: () => moduleModels,
     userId,
   });

@@ -1,6 +1,6 @@
 /** Notices on the practice server: their audience, and who has read them. */
 import { type CConfig, ReadTime, readColumns } from "#records";
-import { type Call, type Push, Refusal } from "../../../server/area.ts";
+import { type ApiCall, type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { DiscussionThread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
@@ -48,7 +48,7 @@ export class NoticeBoard {
   }
 
   /** Marks a notice as read. Tells the reader's other devices, so that they update their lists. */
-  markRead(id: string, { user, push, session }: Call): void {
+  markRead(id: string, { user, push, session }: ApiCall): void {
     if (this.stateOf(this.notices.get(id), user) !== noticeState.unread) return;
     this.readerIdsByNotice.set(id, new Set([...(this.readerIdsByNotice.get(id) ?? []), user.id]));
     push(user.id, "IPubMsg.Status", id, session);

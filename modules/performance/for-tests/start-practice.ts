@@ -1,16 +1,16 @@
 /** Starts the practice server for tests of this module. */
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import createHrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonRoutes from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
-import createPerformanceArea from "../practice.ts";
+import createPerformanceRoutes from "../practice.ts";
 
 export async function startPractice(userId = 4): Promise<PracticeClient & { managers: CHRPEModelMgr }> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const moduleNames = ["hr-common", "performance"];
   const practice = await start({
     module: moduleNames,
-    areas: [createHrCommonArea, createPerformanceArea],
+    routeCreators: [createHrCommonRoutes, createPerformanceRoutes],
     models: () => moduleModels,
     userId,
   });

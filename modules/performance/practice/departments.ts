@@ -1,6 +1,6 @@
 /** Evaluations of departments by their targets, on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type Area, type Call, Refusal, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
@@ -11,7 +11,7 @@ import type { EvaluationSettings } from "./tables.ts";
 
 const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 
-export function makeDepartmentHandlers(company: Company, settings: EvaluationSettings): Area {
+export function makeDepartmentHandlers(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
@@ -36,14 +36,14 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     if (targets.IsEmpty()) throw new Refusal("err.pe.dpttar.cat_notexist", category);
     tree.Replace("Targets", targets);
   };
-  const addTodos = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
+  const addTodos = (call: ApiCall, tree: CConfig, owners: readonly number[], cause: number) =>
     evaluations.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
-  const saveReport = (call: Call, change: (tree: CConfig) => void = () => {}) =>
+  const saveReport = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
     evaluations.edit(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
       change(tree);
     });
-  const saveDecision = (call: Call, change: (tree: CConfig) => void = () => {}) =>
+  const saveDecision = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
     evaluations.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
       saveTargets(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));

@@ -1,6 +1,6 @@
 /** Employees' evaluations on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
@@ -90,16 +90,16 @@ export class EmployeeEvaluations {
     }
   }
 
-  read(call: Call): CConfig {
+  read(call: ApiCall): CConfig {
     return this.evaluations.get(idIn(call), call.user).tree;
   }
 
-  edit(call: Call, edit: (evaluation: CConfig) => void): void {
+  edit(call: ApiCall, edit: (evaluation: CConfig) => void): void {
     this.read(call);
     this.evaluations.change(idIn(call), ({ tree }) => edit(tree));
   }
 
-  log(evaluation: CConfig, call: Call, type: number, comments = ""): void {
+  log(evaluation: CConfig, call: ApiCall, type: number, comments = ""): void {
     const entry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
     entry.Import(
       "",
@@ -110,7 +110,7 @@ export class EmployeeEvaluations {
 
   private changeState(
     evaluation: CConfig,
-    call: Call,
+    call: ApiCall,
     { newState, logEntryType, isRejected, comments }: StateChange,
   ): void {
     this.log(evaluation, call, logEntryType, comments);
@@ -119,7 +119,7 @@ export class EmployeeEvaluations {
     this.updateTodo(evaluation, call, isRejected);
   }
 
-  private updateTodo(evaluation: CConfig, { body, push }: Call, isRejected = false): void {
+  private updateTodo(evaluation: CConfig, { body, push }: ApiCall, isRejected = false): void {
     const id = idIn({ body });
     const todos = todoStoreOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
@@ -138,7 +138,7 @@ export class EmployeeEvaluations {
     );
   }
 
-  private runStep(call: Call, step: EvaluationStep, isFinal: boolean): void {
+  private runStep(call: ApiCall, step: EvaluationStep, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.edit(call, (evaluation) => {
       requireState(evaluation, [step.state]);
@@ -156,19 +156,19 @@ export class EmployeeEvaluations {
     });
   }
 
-  private makeStepHandlers(): Area {
-    const area: Area = {};
+  private makeStepHandlers(): Routes {
+    const stepRoutes: Routes = {};
     for (const [name, step] of Object.entries(decisionSteps)) {
-      area[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
+      stepRoutes[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
     }
     for (const [name, step] of Object.entries(reportSteps)) {
-      area[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
-      area[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
+      stepRoutes[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
+      stepRoutes[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }
-    return area;
+    return stepRoutes;
   }
 
-  private findEvaluation(call: Call): CConfig {
+  private findEvaluation(call: ApiCall): CConfig {
     const { body } = call;
     if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
     const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
@@ -178,7 +178,7 @@ export class EmployeeEvaluations {
     return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
   }
 
-  private makeResponse(call: Call): CConfig {
+  private makeResponse(call: ApiCall): CConfig {
     const evaluation = this.findEvaluation(call);
     const response = evaluation.Export();
     response.RemoveSubkey("Plans");
@@ -188,15 +188,15 @@ export class EmployeeEvaluations {
     return response;
   }
 
-  private editAsClerk(call: Call, change: (evaluation: CConfig) => void): void {
+  private editAsClerk(call: ApiCall, change: (evaluation: CConfig) => void): void {
     this.edit(call, (evaluation) => {
       requireRole(evaluation, call, ["clerk"], employeeRight);
       change(evaluation);
     });
   }
 
-  get area(): Area {
-    const handlers: Area = {
+  get area(): Routes {
+    const handlers: Routes = {
       ...this.evaluations.area,
       ...this.makeStepHandlers(),
       ...makeGoalHandlers(apiPath, this),
@@ -264,7 +264,7 @@ export class EmployeeEvaluations {
         this.companyOptions = call.body;
       },
     };
-    const updateStatesFirst = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
+    const updateStatesFirst = ([name, handler]: [string, Routes[string]]): [string, Routes[string]] => [
       name,
       (call) => {
         this.updateStates();

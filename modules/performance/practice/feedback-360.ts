@@ -1,5 +1,5 @@
 import { BIT_MANAGE } from "#records";
-import { type Area, Refusal, requirePermission } from "../../../server/area.ts";
+import { Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
@@ -11,7 +11,7 @@ import type { EvaluationSettings } from "./tables.ts";
 /** These are the same for every employee. A real server uses the competencies of the employee's job. */
 const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function makeFeedbackHandlers(company: Company, settings: EvaluationSettings): Area {
+export function makeFeedbackHandlers(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;

@@ -1,6 +1,6 @@
 /** Goals and plans of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
-import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { type ApiCall, Refusal, type Routes } from "../../../server/area.ts";
 import { makeTree } from "../../../server/trees.ts";
 import {
   HREMPCHECK_OPERATE_TYPE,
@@ -186,15 +186,15 @@ function requireAllowedPhase(evaluation: CConfig, { phases }: GoalOperation): vo
 }
 
 interface EvaluationStore {
-  read(call: Call): CConfig;
+  read(call: ApiCall): CConfig;
   /** Nothing changes when `edit` throws. */
-  edit(call: Call, edit: (evaluation: CConfig) => void): void;
-  log(evaluation: CConfig, call: Call, type: number): void;
+  edit(call: ApiCall, edit: (evaluation: CConfig) => void): void;
+  log(evaluation: CConfig, call: ApiCall, type: number): void;
 }
 
-export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Area {
+export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Routes {
   const goalRights = ["goal.basic.", "goal.schd."];
-  const addGoalRights = (call: Call, evaluation: CConfig, response: CConfig) => {
+  const addGoalRights = (call: ApiCall, evaluation: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
       hasRole(evaluation, call.user, role, employeeRight),
     );
@@ -204,11 +204,11 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ar
   const makeHandlers = (
     operations: Record<string, GoalOperation>,
     find: (evaluation: CConfig, body: CConfig) => CConfig,
-  ): Area =>
+  ): Routes =>
     Object.fromEntries(
       Object.entries(operations).map(([name, operation]) => [
         name.replace(" ", ` ${path}/`),
-        (call: Call) => {
+        (call: ApiCall) => {
           let response: CConfig | undefined;
           evaluations.edit(call, (evaluation) => {
             requireRole(evaluation, call, operation.roles, employeeRight);
@@ -222,7 +222,7 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ar
         },
       ]),
     );
-  const readPlan = (call: Call) => {
+  const readPlan = (call: ApiCall) => {
     const evaluation = evaluations.read(call);
     return addGoalRights(call, evaluation, makePlanResponse(findRequestedPlan(evaluation, call.body)));
   };

@@ -1,6 +1,6 @@
 /** The list of plans that the user manages, on the practice server. */
 import { CConfig } from "#records";
-import type { Call } from "../../../server/area.ts";
+import type { ApiCall } from "../../../server/area.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
 import { plansOf } from "./goal-responses.ts";
@@ -37,7 +37,7 @@ function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number
 
 export function listPendingPlans(
   evaluations: [id: string, evaluation: StoredEvaluation][],
-  { user, body }: Call,
+  { user, body }: ApiCall,
 ): CConfig {
   const requestedStatuses = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
   const period = body.ReadDWord("", "Period");

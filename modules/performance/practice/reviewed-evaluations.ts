@@ -1,6 +1,6 @@
 /** Evaluations with several reviewers, on the practice server: 360-degree feedback and departments. */
 import type { CConfig, RecordClass, Row } from "#records";
-import { type Area, type Call, idIn, Refusal } from "../../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
@@ -68,7 +68,12 @@ export class ReviewedEvaluations {
     return reviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
   }
 
-  edit(call: Call, states: readonly number[], roles: readonly EvaluationRole[], edit: (tree: CConfig) => void): void {
+  edit(
+    call: ApiCall,
+    states: readonly number[],
+    roles: readonly EvaluationRole[],
+    edit: (tree: CConfig) => void,
+  ): void {
     const id = idIn(call);
     this.evaluations.get(id, call.user);
     this.evaluations.change(id, ({ tree }) => {
@@ -79,7 +84,7 @@ export class ReviewedEvaluations {
   }
 
   /** Removes the evaluation's to-dos and adds new ones for the people who act next. */
-  replaceTodos(call: Call, owners: readonly number[], content: ValueTree, targetId = 0): void {
+  replaceTodos(call: ApiCall, owners: readonly number[], content: ValueTree, targetId = 0): void {
     const todos = todoStoreOf(this.company);
     const id = idIn(call);
     const todoType = this.type.todo;
@@ -89,7 +94,7 @@ export class ReviewedEvaluations {
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
-  private storeSheet(call: Call): void {
+  private storeSheet(call: ApiCall): void {
     this.edit(call, [this.type.states.review], [], (tree) => {
       const { body, user } = call;
       const reviewers = this.reviewersOf(tree);
@@ -122,7 +127,7 @@ export class ReviewedEvaluations {
   }
 
   /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
-  private makeResponse(call: Call): CConfig {
+  private makeResponse(call: ApiCall): CConfig {
     const { tree } = this.evaluations.get(idIn(call), call.user);
     const ownSheetPath = `Sheets\\${call.user.id}`;
     const response = tree.Export();
@@ -132,7 +137,7 @@ export class ReviewedEvaluations {
     return response;
   }
 
-  get area(): Area {
+  get area(): Routes {
     return {
       ...this.evaluations.area,
       [`POST ${this.type.path}/Get`]: (call) => this.makeResponse(call),

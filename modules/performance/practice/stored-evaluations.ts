@@ -3,7 +3,7 @@
  * which they are sent.
  */
 import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
-import { type Call, permissionBitsOf, Refusal } from "../../../server/area.ts";
+import { type ApiCall, permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
@@ -59,7 +59,7 @@ const columnNamesByRole = {
 /** A clerk has the right to manage all evaluations of the type. */
 export type EvaluationRole = keyof typeof columnNamesByRole | "clerk";
 
-export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
+export const isClerk = (call: Pick<ApiCall, "user">, right: string): boolean =>
   call.user.account !== undefined && (permissionBitsOf(call, right) & BIT_MANAGE) !== 0;
 
 export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right: string): boolean =>
@@ -67,7 +67,7 @@ export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right
     ? isClerk({ user }, right)
     : columnNamesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
 
-export function requireRole(tree: CConfig, call: Call, roles: readonly EvaluationRole[], right: string): void {
+export function requireRole(tree: CConfig, call: ApiCall, roles: readonly EvaluationRole[], right: string): void {
   if (!roles.some((role) => hasRole(tree, call.user, role, right))) {
     throw new Refusal("err.websvo.no_right", "", 403);
   }
@@ -80,7 +80,7 @@ export function requireState(tree: CConfig, states: readonly number[]): void {
 
 /** People in charge may edit, clerks may do everything, all others may only view. */
 export function addRights(
-  call: Call,
+  call: ApiCall,
   tree: CConfig,
   isInCharge: boolean,
   right: string,

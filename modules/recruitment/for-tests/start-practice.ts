@@ -2,9 +2,9 @@
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import createHrCommonArea from "../../hr-common/practice.ts";
+import createHrCommonRoutes from "../../hr-common/practice.ts";
 import { CStaffingModelMgr } from "../model-mgr.ts";
-import createRecruitmentArea from "../practice.ts";
+import createRecruitmentRoutes from "../practice.ts";
 
 export {
   lines,
@@ -17,7 +17,7 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
   const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
   const practice = await start({
     module: ["hr-common", "recruitment"],
-    areas: [createHrCommonArea, createRecruitmentArea],
+    routeCreators: [createHrCommonRoutes, createRecruitmentRoutes],
     models: () => modules,
     userId,
   });

@@ -1,6 +1,6 @@
 /** Job postings on the practice server. The samples fill more than one page and have candidates in each state. */
 import { BITS_WRITE, dword } from "#records";
-import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
@@ -56,15 +56,15 @@ const makePostingList = (company: Company) =>
   });
 type PostingList = ReturnType<typeof makePostingList>;
 
-function makePostingArea(company: Company, postings: PostingList, talents: PracticeTalents): Area {
-  function requirePostingState(call: Call, states: readonly number[]): string {
+function makePostingRoutes(company: Company, postings: PostingList, talents: PracticeTalents): Routes {
+  function requirePostingState(call: ApiCall, states: readonly number[]): string {
     requirePermission(call, postingRight, BITS_WRITE);
     const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
   const { preparing, submitted, closed } = postingState;
-  const savePosting = (call: Call, nStatus?: number) => {
+  const savePosting = (call: ApiCall, nStatus?: number) => {
     const id = requirePostingState(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
@@ -142,7 +142,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   }
 
   return {
-    area: makePostingArea(company, postings, talents),
+    area: makePostingRoutes(company, postings, talents),
     add: addPosting,
     describePlace,
     get: (id: string) => postings.get(id),

@@ -1,6 +1,6 @@
 /** Applicants ("talents") on the practice server. */
 import { BITS_WRITE, CConfig, text } from "#records";
-import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { getSamplePicture } from "../../../server/sample-picture.ts";
@@ -27,7 +27,7 @@ const talentNames = [
   "乔安|An Qiao",
 ].map(localize);
 
-const requireWriteRight = (call: Call) => requirePermission(call, talentRight, BITS_WRITE);
+const requireWriteRight = (call: ApiCall) => requirePermission(call, talentRight, BITS_WRITE);
 
 export function makeSampleTalents(company: Company) {
   const talents = new PracticeList(company, {
@@ -56,19 +56,19 @@ export function makeSampleTalents(company: Company) {
       talent.Import(id, tree);
       talent.stPortrait = stPortrait;
     });
-  const createTalent = (call: Call, tree: CConfig) => {
+  const createTalent = (call: ApiCall, tree: CConfig) => {
     requireWriteRight(call);
     const id = talents.add({});
     importTalent(id, tree);
     return makeTree({ ID: BigInt(id) });
   };
-  const updateTalent = (call: Call, tree: CConfig) => {
+  const updateTalent = (call: ApiCall, tree: CConfig) => {
     requireWriteRight(call);
     importTalent(idIn(call), tree);
   };
   let tableOptions = new CConfig();
 
-  const area: Area = {
+  const area: Routes = {
     ...talents.area,
     [`POST ${talentPath}/Create`]: (call) => createTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`POST ${talentPath}/Update`]: (call) => updateTalent(call, call.body.ObtainSubkeyIfExist("Talent")),

@@ -1,7 +1,7 @@
 /** Starts the practice server for tests of this module. */
 import { type PracticeClient, startPracticeClient as start } from "../../../server/for-tests/try-forms.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
-import createTrainingArea from "../practice.ts";
+import createTrainingRoutes from "../practice.ts";
 
 export {
   lines,
@@ -15,7 +15,7 @@ export async function startPractice(userId: number): Promise<PracticeClient> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({
     module: "training",
-    areas: [createTrainingArea],
+    routeCreators: [createTrainingRoutes],
     models: () => ({ mdlTrnMgr }),
     userId,
   });

@@ -1,12 +1,12 @@
 /** Lessons on the practice server. */
 import { BIT_MANAGE, BITS_WRITE, CConfig, dword, text } from "#records";
 import {
-  type Area,
-  type Call,
+  type ApiCall,
   idIn,
   type Push,
   permissionBitsOf,
   Refusal,
+  type Routes,
   requirePermission,
 } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -72,16 +72,20 @@ export function addFeedbackTodos(
 }
 
 /** Removes the lesson's feedback to-dos, optionally only those of some people. */
-export function removeFeedbackTodos({ company, push }: Call, lesson: string, isOwner = (_owner: number) => true): void {
+export function removeFeedbackTodos(
+  { company, push }: ApiCall,
+  lesson: string,
+  isOwner = (_owner: number) => true,
+): void {
   const isAboutLesson = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
   const isMatchingTodo = ({ ownerId, type, content }: Todo) =>
     type === feedbackTodoType && isOwner(ownerId) && isAboutLesson(content);
   todoStoreOf(company).remove(isMatchingTodo, push);
 }
 
-export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): Area {
+export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations): Routes {
   /** Replaces only the values that planners may change. */
-  const updateLesson = (lesson: CLesson, { body }: Call) => {
+  const updateLesson = (lesson: CLesson, { body }: ApiCall) => {
     const tree = lesson.write(new CConfig(), true);
     const sentValues = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
     sentValues.RemoveValue("", "Registrated");
@@ -90,7 +94,7 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
     lesson.Import(lesson.nId, tree);
   };
   const makeSaveHandler =
-    (finish: (lesson: CLesson) => void): Area[string] =>
+    (finish: (lesson: CLesson) => void): Routes[string] =>
     (call) => {
       requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
       lessons.change(idIn(call), (lesson) => {
@@ -100,7 +104,7 @@ export function makeLessonCalls(lessons: LessonList, evaluations: Evaluations): 
       });
     };
   const makeStateChangeHandler =
-    ([from, to, bits]: [LessonState[], LessonState, number]): Area[string] =>
+    ([from, to, bits]: [LessonState[], LessonState, number]): Routes[string] =>
     (call) => {
       requirePermission(call, lessonRight, bits);
       const lesson = lessons.change(idIn(call), (one) => {

@@ -1,6 +1,6 @@
 /** Calls about a lesson's participants on the practice server: attendance and evaluations. */
 import { BITS_WRITE } from "#records";
-import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";
@@ -15,9 +15,9 @@ import {
 
 const { executing, evaluating } = lessonState;
 
-export function makeParticipantCalls(lessons: LessonList, evaluations: Evaluations): Area {
+export function makeParticipantRoutes(lessons: LessonList, evaluations: Evaluations): Routes {
   /** Records whether these users have come to the lesson. Returns those who aren't participants. */
-  const recordAttendance = (call: Call, users: number[]): number[] => {
+  const recordAttendance = (call: ApiCall, users: number[]): number[] => {
     requirePermission(call, `${lessonRight}partici.`, BITS_WRITE);
     const nonParticipants: number[] = [];
     lessons.change(idIn(call, "LessonID"), (lesson) => {

@@ -1,6 +1,6 @@
 /** Teachers on the practice server. */
 import { BITS_WRITE, CConfig, dword, text } from "#records";
-import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { localize } from "../../../server/say.ts";
@@ -10,7 +10,7 @@ import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 const teacherPath = "/KVB/DAPI/HR/TRN/SVO/Teacher";
 const teacherRight = "#hr.trn.teacher.";
 
-export function makeTeacherCalls(company: Company): Area {
+export function makeTeacherRoutes(company: Company): Routes {
   const teachers = new PracticeList(company, {
     path: teacherPath,
     row: CPartTeacher,
@@ -44,9 +44,9 @@ export function makeTeacherCalls(company: Company): Area {
     gnCourseIds: [3, 4],
   });
 
-  const requireWriteRight = (call: Call) => requirePermission(call, teacherRight, BITS_WRITE);
+  const requireWriteRight = (call: ApiCall) => requirePermission(call, teacherRight, BITS_WRITE);
   /** Replaces only the values that clients may change. */
-  const updateTeacher = (id: string, { body }: Call) =>
+  const updateTeacher = (id: string, { body }: ApiCall) =>
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);
       for (const part of tree.GetAllSubkeys(false)) tree.RemoveSubkey(part);

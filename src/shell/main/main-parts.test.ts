@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { showFailure } from "../../app/boxes.ts";
@@ -164,7 +164,7 @@ describe("logging out", () => {
 });
 
 it("a tap uses lists of requests that are still loading; a pushed event loads them again", async () => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
   server.userId = employee;
   setModels(addWorkflowManagers(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
@@ -13,7 +13,7 @@ it.each(["a stored draft", "a new request"])(
   "unsaved input of %s is restored on each new page until the user saves it",
   async (kind) => {
     const employee = 1;
-    const server = startInProcessServer([workflowArea]);
+    const server = startInProcessServer([createWorkflowRoutes]);
     vi.spyOn(screens, "showBox").mockReturnValue();
     const own = () =>
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });

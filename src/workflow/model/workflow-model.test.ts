@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
@@ -24,7 +24,7 @@ async function as(userId: number): Promise<Models> {
 }
 
 beforeEach(() => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
 });
 
 const [seal, office] = [1, 2];

@@ -2,7 +2,7 @@
 /** Two devices have the same request open: conflicts are detected, and the user decides. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../../server/area.ts";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
@@ -73,7 +73,7 @@ const elsewhere = {
 };
 
 beforeEach(() => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);

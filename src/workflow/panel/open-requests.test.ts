@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 /** Requests that the user leaves while the server is still working on them, and requests with unsaved input. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
@@ -44,7 +44,7 @@ const to = () => panel.findField("Trip_To") as Field;
 const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
 beforeEach(async () => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 /** Hooks and rules of request types while requests are saved, submitted and approved. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
@@ -41,7 +41,7 @@ async function as(userId: number): Promise<void> {
 }
 
 beforeEach(async () => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   reported.length = 0;
   screens.showBox = (box) => void boxes.push(box);

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
+import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
@@ -36,7 +36,7 @@ async function as(userId: number): Promise<void> {
 }
 
 beforeEach(async () => {
-  server = startInProcessServer([workflowArea]);
+  server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   screens.showBox = ({ markup, done }) => {
     boxes.push(markup);
