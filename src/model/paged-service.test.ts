@@ -70,7 +70,7 @@ beforeEach(() => {
       const get = "POST /KVB/DAPI/Visit/Get";
       const answerLater: Routes[string] = async (call) => {
         await wait();
-        return visits.area[get]!(call);
+        return visits.routes[get]!(call);
       };
       const create: Routes[string] = async ({ body }) => {
         created = body;
@@ -80,7 +80,7 @@ beforeEach(() => {
         return response;
       };
       return {
-        ...visits.area,
+        ...visits.routes,
         [get]: answerLater,
         "POST /KVB/DAPI/Visit/Create": create,
         "POST /KVB/DAPI/Visit/Close": create,
