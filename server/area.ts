@@ -1,4 +1,4 @@
-/** Types and helpers for the server's routes. An area is the set of routes of one topic or business module. */
+/** Types and helpers for the server's routes. */
 import type { CConfig } from "../src/core/config.ts";
 import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";

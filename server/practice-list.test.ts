@@ -59,7 +59,7 @@ beforeEach(() => {
       for (let number = 0; number < 45; number += 1) {
         slips.add({ nEmployee: 1 + (number % 2), nState: 1 + (number % 3), stRemarks: `March ${number}` });
       }
-      return slips.area;
+      return slips.routes;
     },
   ]);
 });

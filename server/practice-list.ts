@@ -79,7 +79,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return [...this.treeById].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
   }
 
-  get area(): Routes {
+  get routes(): Routes {
     const { path, right = "", restrictedParts = [], matchesFilters } = this.declaration;
     return {
       [`POST ${path}/RetriveList`]: (call) => {

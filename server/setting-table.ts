@@ -66,7 +66,7 @@ export class PracticeTable<F extends FullRecord> {
     this.writeRows(undefined, tree);
   }
 
-  get area(): Routes {
+  get routes(): Routes {
     const { path, right, restrictedParts } = this.declaration;
     const readAsOf = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
     const redactRecord = (call: ApiCall, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
@@ -173,7 +173,7 @@ export class PracticeTable<F extends FullRecord> {
 /** Returns the routes of several tables, and one that returns all tables, each under its name. */
 export function createTableRoutes(
   path: string,
-  tables: Record<string, Pick<PracticeTable<never>, "area" | "writeTo">>,
+  tables: Record<string, Pick<PracticeTable<never>, "routes" | "writeTo">>,
 ): Routes {
   const batchRoute: Routes = {
     [`GET ${path}/BatchRetriveList`]: () => {
@@ -182,5 +182,5 @@ export function createTableRoutes(
       return tree;
     },
   };
-  return Object.assign(batchRoute, ...Object.values(tables).map(({ area }) => area));
+  return Object.assign(batchRoute, ...Object.values(tables).map(({ routes }) => routes));
 }

@@ -45,7 +45,7 @@ const createTables = () => ({
 /** The attendance type of each job grade. */
 function createGradeTypeTable() {
   let typeTree = makeTree({ Grade: { 0: 2, 10: 1 } });
-  const calls: Routes = {
+  const routes: Routes = {
     [`GET ${apiPath}/DftAT/RetriveList`]: () => typeTree,
     [`POST ${apiPath}/DftAT/ResetAll`]: (call) => {
       requirePermission(call, "#hr.am.dftattype.", BIT_MANAGE);
@@ -53,7 +53,7 @@ function createGradeTypeTable() {
     },
     [`GET ${apiPath}/DftAT/GetAdvOpt`]: () => new CConfig(),
   };
-  return { area: calls, writeTo: (tree: CConfig) => tree.Import("", typeTree) };
+  return { routes, writeTo: (tree: CConfig) => tree.Import("", typeTree) };
 }
 
 export default function createAttendanceRoutes(company: Company): Routes {

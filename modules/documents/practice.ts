@@ -147,8 +147,8 @@ export default function createDocumentsRoutes(company: Company): Routes {
     return { nTreeNode, nAuthor: Number(body.ReadString("", "Author")) || user.id, stTitle, stContent, stSeq };
   };
   return {
-    ...folderTable.area,
-    [`PUT ${apiPath}/DocTree/Reset`]: folderTable.area[`POST ${apiPath}/DocTree/Reset`]!,
+    ...folderTable.routes,
+    [`PUT ${apiPath}/DocTree/Reset`]: folderTable.routes[`POST ${apiPath}/DocTree/Reset`]!,
     [`DELETE ${apiPath}/DocTree/Remove`]: (call) => {
       const id = call.body.ReadDWord("", "ID");
       const segments = folderTable.get(id)?.GetPathName() ?? [];
@@ -156,9 +156,9 @@ export default function createDocumentsRoutes(company: Company): Routes {
       const hasDocuments = documents.entries().some(([, { nTreeNode }]) => nTreeNode === id);
       if (hasDocuments || foldersOf(folderTable).some(isDirectSubfolder))
         throw new Refusal("err.doctree.dirty_remove", "", 409);
-      return folderTable.area[`DELETE ${apiPath}/DocTree/Remove`]!(call);
+      return folderTable.routes[`DELETE ${apiPath}/DocTree/Remove`]!(call);
     },
-    ...documents.area,
+    ...documents.routes,
     [`POST ${apiPath}/SVO/Doc/Create`]: (call) => {
       requireWriteRight(call);
       return makeTree({ ID: BigInt(documents.add(readSentDocument(call))) });

@@ -36,6 +36,6 @@ export default function createExpensesRoutes(company: Company): Routes {
     company,
     addExpenseSchemes(company, (currency) => currencyTable.get(currency)?.nExchangeRate ?? 0),
   );
-  const { area } = currencyTable;
-  return { ...area, [`POST ${apiPath}/GetMinInfo`]: area[`POST ${apiPath}/GetMinInfoRev`]! };
+  const { routes } = currencyTable;
+  return { ...routes, [`POST ${apiPath}/GetMinInfo`]: routes[`POST ${apiPath}/GetMinInfoRev`]! };
 }

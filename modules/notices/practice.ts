@@ -43,7 +43,7 @@ export default function createNoticesRoutes(company: Company): Routes {
   const addReadStatesTo =
     (name: string): Routes[string] =>
     async (call) => {
-      const page = (await notices.area[`POST ${apiPath}/${name}`]!(call)) as CConfig;
+      const page = (await notices.routes[`POST ${apiPath}/${name}`]!(call)) as CConfig;
       for (const key of page.GetAllSubkeys(false)) {
         page.WriteDWord(key, "PendingState", board.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
       }
@@ -51,11 +51,11 @@ export default function createNoticesRoutes(company: Company): Routes {
     };
 
   return {
-    ...notices.area,
+    ...notices.routes,
     [`POST ${apiPath}/RetriveList`]: addReadStatesTo("RetriveList"),
     [`POST ${apiPath}/Query`]: addReadStatesTo("Query"),
     [`POST ${apiPath}/Get`]: async (call) => {
-      const notice = (await notices.area[`POST ${apiPath}/Get`]!(call)) as CConfig;
+      const notice = (await notices.routes[`POST ${apiPath}/Get`]!(call)) as CConfig;
       board.threads.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
       board.markRead(idIn(call), call);
       return notice;
@@ -70,7 +70,7 @@ export default function createNoticesRoutes(company: Company): Routes {
     }),
     [`DELETE ${apiPath}/Remove`]: async (call) => {
       const readers = board.readersOf(idIn(call));
-      await notices.area[`DELETE ${apiPath}/Remove`]!(call);
+      await notices.routes[`DELETE ${apiPath}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
     [`DELETE ${apiPath}/ResetPendingStatus`]: requireWriteRightFor((call) => board.markUnread(idIn(call), call.push)),

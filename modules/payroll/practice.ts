@@ -56,7 +56,7 @@ export default function createPayrollRoutes(company: Company): Routes {
       if (body.IsSubkeyExist("Args\\Comments")) payslip.iSalary.cfgComments = body.ObtainSubkey("Args\\Comments");
     };
 
-  const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.area;
+  const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.routes;
   return {
     ...createTableRoutes(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
     [`POST ${apiPath}/SSoB/CalcSalary`]: requireManageRightFor((call) => {

@@ -50,8 +50,8 @@ export default function createPerformanceRoutes(company: Company): Routes {
   const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
   const settings: EvaluationSettings = makeSettings(() => employeeEvaluations.companyOptions);
   return {
-    ...settings.area,
-    ...employeeEvaluations.area,
+    ...settings.routes,
+    ...employeeEvaluations.routes,
     ...makeFeedbackHandlers(company, settings),
     ...makeDepartmentHandlers(company, settings),
   };

@@ -56,8 +56,8 @@ export default function createRecruitmentRoutes(company: Company): Routes {
 
   return {
     ...createTableRoutes(recruitmentPath, { TalentProvider: talentProviders, ExamProvider: examProviders }),
-    ...talents.area,
-    ...postings.area,
+    ...talents.routes,
+    ...postings.routes,
     [`POST ${recruitmentPath}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
       makeTree({
         "Unscheduled Count": quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),

@@ -23,7 +23,7 @@ export default function createTrainingRoutes(company: Company): Routes {
     ...makeParticipantRoutes(lessons, evaluations),
     ...makeTeacherRoutes(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: ApiCall) => {
-      const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
+      const tree = (await courses.routes["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
       tree.WriteString("", "Name", tree.ReadString("", "Title"));
       return tree;
     },

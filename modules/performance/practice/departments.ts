@@ -50,7 +50,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       change(tree);
     });
   return {
-    ...evaluations.area,
+    ...evaluations.routes,
     [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
       requirePermission(call, right, BIT_MANAGE);

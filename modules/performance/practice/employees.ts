@@ -195,9 +195,9 @@ export class EmployeeEvaluations {
     });
   }
 
-  get area(): Routes {
+  get routes(): Routes {
     const handlers: Routes = {
-      ...this.evaluations.area,
+      ...this.evaluations.routes,
       ...this.makeStepHandlers(),
       ...makeGoalHandlers(apiPath, this),
       [`POST ${apiPath}/Get`]: (call) => this.makeResponse(call),

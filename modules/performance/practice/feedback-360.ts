@@ -26,7 +26,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
     query: { ...recordFields, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
   });
   return {
-    ...evaluations.area,
+    ...evaluations.routes,
     [`POST ${apiPath}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);

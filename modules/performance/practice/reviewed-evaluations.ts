@@ -137,9 +137,9 @@ export class ReviewedEvaluations {
     return response;
   }
 
-  get area(): Routes {
+  get routes(): Routes {
     return {
-      ...this.evaluations.area,
+      ...this.evaluations.routes,
       [`POST ${this.type.path}/Get`]: (call) => this.makeResponse(call),
       [`POST ${this.type.path}/Evaluate`]: (call) => this.storeSheet(call),
     };

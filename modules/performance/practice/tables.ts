@@ -81,8 +81,8 @@ function makePeriodTable() {
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, currentPeriodId);
     return tree;
   };
-  const area = { ...table.area, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
-  return { table, current: currentPeriodId, writeTo, area };
+  const routes = { ...table.routes, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
+  return { table, current: currentPeriodId, writeTo, routes };
 }
 
 // ---- targets ----
@@ -215,7 +215,7 @@ export function makeSettings(advOpt: () => CConfig) {
     makeTemplateTable(),
     makeSampleTable(),
   ];
-  const optionsTable = { area: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
+  const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
   const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
@@ -227,7 +227,7 @@ export function makeSettings(advOpt: () => CConfig) {
     }
     return tree;
   };
-  const area = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
-  return { area, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
+  const routes = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
+  return { routes, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
 export type EvaluationSettings = ReturnType<typeof makeSettings>;

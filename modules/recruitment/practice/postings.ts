@@ -71,7 +71,7 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
   };
 
   return {
-    ...postings.area,
+    ...postings.routes,
     [`POST ${postingPath}/SaveDraft`]: (call) => savePosting(call),
     [`POST ${postingPath}/Submit`]: (call) => savePosting(call, submitted),
     [`POST ${postingPath}/UpdateCandidates`]: (call) => {
@@ -142,7 +142,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   }
 
   return {
-    area: makePostingRoutes(company, postings, talents),
+    routes: makePostingRoutes(company, postings, talents),
     add: addPosting,
     describePlace,
     get: (id: string) => postings.get(id),

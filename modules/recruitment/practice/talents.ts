@@ -68,8 +68,8 @@ export function makeSampleTalents(company: Company) {
   };
   let tableOptions = new CConfig();
 
-  const area: Routes = {
-    ...talents.area,
+  const routes: Routes = {
+    ...talents.routes,
     [`POST ${talentPath}/Create`]: (call) => createTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`POST ${talentPath}/Update`]: (call) => updateTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`PUT ${talentPath}/EditPortrait`]: (call) => {
@@ -92,7 +92,7 @@ export function makeSampleTalents(company: Company) {
     },
   };
   return {
-    area,
+    routes,
     all: idsAndNames,
     add: (stName: string) => talents.add({ stName }),
     /** Returns the id of the talent record of an employee who applies. Creates the record if needed. */

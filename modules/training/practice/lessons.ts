@@ -116,7 +116,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
     };
 
   return {
-    ...lessons.area,
+    ...lessons.routes,
     ...Object.fromEntries(
       Object.entries(stateChanges).map(([name, stateChange]) => [
         `POST ${lessonPath}/${name}`,
@@ -124,7 +124,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
       ]),
     ),
     [`POST ${lessonPath}/Get`]: async (call) => {
-      const tree = (await lessons.area[`POST ${lessonPath}/Get`]!(call)) as CConfig;
+      const tree = (await lessons.routes[`POST ${lessonPath}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
       tree.WriteBool("", "_SignedIn", findParticipant(lesson, call.user.id)?.[2] ?? false);
       const ownEvaluation = evaluations.evaluationsOf(lesson.nId).get(call.user.id);
@@ -132,7 +132,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
       return tree;
     },
     [`DELETE ${lessonPath}/Remove`]: async (call) => {
-      await lessons.area[`DELETE ${lessonPath}/Remove`]!(call);
+      await lessons.routes[`DELETE ${lessonPath}/Remove`]!(call);
       removeFeedbackTodos(call, idIn(call));
     },
     [`POST ${lessonPath}/Create`]: (call) => {

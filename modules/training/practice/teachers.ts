@@ -55,7 +55,7 @@ export function makeTeacherRoutes(company: Company): Routes {
     });
 
   return {
-    ...teachers.area,
+    ...teachers.routes,
     [`POST ${teacherPath}/Create`]: (call) => {
       requireWriteRight(call);
       const id = teachers.add({});
