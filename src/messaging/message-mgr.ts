@@ -150,7 +150,7 @@ export class CInstantMessageMgr extends ConversationRequests {
       stBody: stMsg,
     });
     Object.assign(newMessage, { stToken, stSent });
-    runSafely(() => fnCb?.call(scope as never, newMessage, response.bOk, response.bOk ? "" : response.stErrId));
+    runSafely(() => fnCb?.call(scope, newMessage, response.bOk, response.bOk ? "" : response.stErrId));
     return { iMsg: newMessage, response };
   }
 
