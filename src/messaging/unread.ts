@@ -107,13 +107,13 @@ export class UnreadCount {
   /**
    * Called after messages were fetched, which the server then counts as read. Keeps those that the user hasn't seen.
    * @param before the state when the request was sent
-   * @param fetchedTexts times of the fetched messages
+   * @param fetchedTimeTexts times of the fetched messages
    */
-  applyFetchedMessages(before: UnreadCount, upTo: string, fetchedTexts: readonly string[] = []): UnreadCount {
+  applyFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
     const countBefore = before.setSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
-    const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTexts.map(parseTime);
+    const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
     const arrivedTimes = uncountedTimes.filter((time) => !countBefore.state.uncountedTimes.includes(time));
     const unseenCount =
       countBefore.count + new Set([...arrivedTimes, ...fetchedTimes.filter((time) => time > countBefore.latest)]).size;

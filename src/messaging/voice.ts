@@ -8,7 +8,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 
-const maxSeconds = 60;
+const maxRecordingSeconds = 60;
 
 /** A file or recording that hasn't arrived yet. Saved as JSON with the unsaved input. */
 export interface MessageUpload extends PendingUpload {
@@ -19,7 +19,7 @@ export interface MessageUpload extends PendingUpload {
 
 /** Records a voice message. Returns null if there is nothing to send. Concurrent calls share one recording. */
 export const recordVoiceMessage = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
-  const recording = await runCancellable(async (isLatest) => phone()?.record?.(maxSeconds, isLatest));
+  const recording = await runCancellable(async (isLatest) => phone()?.record?.(maxRecordingSeconds, isLatest));
   const seconds = recording && (await phone()?.measureClip?.(recording.path));
   return recording && typeof seconds === "number" ? { ...recording, seconds, stTo, stToken: makeToken() } : null;
 });
