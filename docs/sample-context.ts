@@ -15,8 +15,8 @@ import {
   user,
 } from "#forms";
 import { type CConfig, dword, fullRecord, ownId, record, sentIfNonZero, text } from "#records";
-import type { Area } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
+import type { Area } from "../server/routes.ts";
 
 export { startPractice, tryForms } from "../server/for-tests/try-forms.ts";
 

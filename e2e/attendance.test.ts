@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { samplePlaces } from "../server/areas/map.ts";
+import { samplePlaces } from "../server/routes/map.ts";
 import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
 

@@ -1,9 +1,9 @@
 /** Starts the practice server and opens the client as a phone would. */
 import { existsSync } from "node:fs";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import type { Routes } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+import type { Routes } from "../server/routes.ts";
 import { browserPath } from "./browser.ts";
 
 let browser: Promise<Browser> | undefined;

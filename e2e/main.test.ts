@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
-import type { Routes } from "../server/area.ts";
+import type { Routes } from "../server/routes.ts";
 import { todoStoreOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Phone, pressBack, startServer } from "./harness.ts";

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { samplePlaces } from "../server/areas/map.ts";
 import type { PracticeServer } from "../server/practice.ts";
+import { samplePlaces } from "../server/routes/map.ts";
 import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
 
 let server: PracticeServer;

@@ -1,7 +1,7 @@
 /** After each kind of network or server failure an error shows, no input is lost, and the next attempt succeeds. */
 import { expect, it } from "vitest";
-import { messageStoreOf } from "../server/areas/messages.ts";
 import type { SimulatedFault } from "../server/faults.ts";
+import { messageStoreOf } from "../server/routes/messages.ts";
 import { names, openWith, write } from "./conversations.ts";
 import {
   failures,

@@ -1,8 +1,8 @@
 /** A page ends between a tap and the response: the action is done once, and no input is lost. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { messageStoreOf } from "../server/areas/messages.ts";
 import type { SimulatedFault } from "../server/faults.ts";
+import { messageStoreOf } from "../server/routes/messages.ts";
 import { names, openWith } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";

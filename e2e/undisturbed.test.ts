@@ -1,8 +1,8 @@
 /** Events that the user hasn't triggered don't disturb typing and reading. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { messageStoreOf } from "../server/areas/messages.ts";
 import type { SimulatedFault } from "../server/faults.ts";
+import { messageStoreOf } from "../server/routes/messages.ts";
 import { todoStoreOf } from "../server/todos.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";

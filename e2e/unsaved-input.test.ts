@@ -1,8 +1,8 @@
 /** Unsaved input and pending uploads must survive each way in which a page can end. */
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
-import { messageStoreOf } from "../server/areas/messages.ts";
 import { RequestState, requestStoreOf } from "../server/requests.ts";
+import { messageStoreOf } from "../server/routes/messages.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";

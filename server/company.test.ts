@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { permissionBitsOf } from "./area.ts";
 import { grantPermissions, makeCompany } from "./company.ts";
+import { permissionBitsOf } from "./routes.ts";
 
 it("allow() adds rows of the main list and permissions to accounts, and removes none", () => {
   const company = makeCompany("test");

@@ -2,8 +2,8 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
-import { type ApiCall, permissionBitsOf, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
+import { type ApiCall, permissionBitsOf, Refusal } from "./routes.ts";
 import { localize } from "./say.ts";
 
 export interface Person {

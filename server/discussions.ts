@@ -2,9 +2,9 @@
 import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { discussionColumns } from "../src/discussion/discuss.ts";
-import { type ApiCall, Refusal, type Routes } from "./area.ts";
-import { messageStoreOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
+import { messageStoreOf } from "./routes/messages.ts";
+import { type ApiCall, Refusal, type Routes } from "./routes.ts";
 import type { ValueTree } from "./trees.ts";
 import { type FileReadCheck, type FileRow, storeUpload } from "./uploads.ts";
 

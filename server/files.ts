@@ -4,8 +4,8 @@ import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
-import { Refusal, type Reply } from "./area.ts";
 import { makePagePolicy } from "./page-policy.ts";
+import { Refusal, type Reply } from "./routes.ts";
 
 const contentTypes: Record<string, string> = {
   ".css": "text/css; charset=utf-8",

@@ -3,7 +3,7 @@ import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { CConfig } from "../src/core/config.ts";
-import { type HandlerResult, Refusal, type Reply } from "./area.ts";
+import { type HandlerResult, Refusal, type Reply } from "./routes.ts";
 
 const maxBodyBytes = 32 * 1024 * 1024;
 

@@ -4,11 +4,11 @@ import type { CConfig } from "../src/core/config.ts";
 import { firstGroupId } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { exchange } from "../src/net/exchange.ts";
-import { messageStoreOf } from "./areas/messages.ts";
-import createMessageRoutes from "./areas/messages-area.ts";
-import createWorkflowRoutes from "./areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { requestStoreOf } from "./requests.ts";
+import { messageStoreOf } from "./routes/messages.ts";
+import createMessageRoutes from "./routes/messages-routes.ts";
+import createWorkflowRoutes from "./routes/workflow-routes.ts";
 import { makeTree, type ValueTree } from "./trees.ts";
 
 const [employee, manager, hr, admin, stranger] = [1, 2, 3, 4, 60];

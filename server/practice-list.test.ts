@@ -2,10 +2,10 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
 import { dword, qword, record, sentIfNonZero, text } from "../src/core/record.ts";
 import { PagedService } from "../src/model/paged-service.ts";
-import { Refusal } from "./area.ts";
 import { grantPermissions } from "./company.ts";
 import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { PracticeList } from "./practice-list.ts";
+import { Refusal } from "./routes.ts";
 
 const slip = { stId: qword("ID"), nEmployee: dword("Employee"), nState: dword("State"), stRemarks: text("Remarks") };
 class CPartSlip extends record({ stId: slip.stId, nState: slip.nState }) {}

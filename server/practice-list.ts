@@ -2,10 +2,10 @@
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type RecordClass, type Row, readColumns, type ValuesOf } from "../src/core/record.ts";
-import { type ApiCall, Refusal, type Routes, requirePermission } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { matchesQuery, type QueryFields } from "./query.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "./routes.ts";
 
 const maxPageSize = 200;
 

@@ -7,15 +7,15 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { defaultSettings, type Settings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
-import { type ApiCall, Refusal, type Reply, type Routes } from "./area.ts";
-import { createPublicRoutes, type PublicApiCall } from "./areas/client.ts";
-import { createCoreRoutes, type InstalledModule } from "./areas/core.ts";
-import { createMapRoutes } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
 import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
 import { ClientFileServer } from "./files.ts";
 import { applyETag, compressReply, makeErrorReply, readBody, replyToError, toReply } from "./http.ts";
+import { createPublicRoutes, type PublicApiCall } from "./routes/client.ts";
+import { createCoreRoutes, type InstalledModule } from "./routes/core.ts";
+import { createMapRoutes } from "./routes/map.ts";
+import { type ApiCall, Refusal, type Reply, type Routes } from "./routes.ts";
 import { cookieName, SessionStore } from "./sessions.ts";
 
 export interface PracticeOptions {
@@ -37,7 +37,7 @@ export interface PracticeServer {
 /** `practice.ts` of a business module: its routes and sample data. */
 type RouteFile = { default: (company: Company) => Routes };
 const moduleRouteFiles = import.meta.glob<RouteFile>("../modules/*/practice.ts", { eager: true });
-const ownRouteFiles = import.meta.glob<RouteFile>("./areas/*-area.ts", { eager: true });
+const ownRouteFiles = import.meta.glob<RouteFile>("./routes/*-routes.ts", { eager: true });
 
 async function findInstalledModules(webRoots: string[]): Promise<InstalledModule[]> {
   const modules: InstalledModule[] = [];

@@ -1,6 +1,6 @@
 /** The advanced query: checks whether a record matches its conditions. */
 import type { CConfig } from "../src/core/config.ts";
-import { Refusal } from "./area.ts";
+import { Refusal } from "./routes.ts";
 
 type ComparableValue = string | number | readonly (string | number)[];
 /** Fields of a query by their ids: a member of the record, or a function that returns the value to compare. */

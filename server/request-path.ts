@@ -2,9 +2,9 @@
 import { CConfig } from "../src/core/config.ts";
 import { requestTodoColumn } from "../src/workflow/model/records.ts";
 import { findApprover } from "./approval-path.ts";
-import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
+import type { Push } from "./routes.ts";
 import { type Todo, todoStoreOf } from "./todos.ts";
 
 export const TodoCause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;

@@ -1,8 +1,8 @@
 /** A request as the practice server stores it. */
 import type { CConfig } from "../src/core/config.ts";
-import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
 import type { DiscussionThread } from "./discussions.ts";
+import type { Push } from "./routes.ts";
 import type { NewDecision, Scheme } from "./schemes.ts";
 import type { FileRow } from "./uploads.ts";
 

@@ -1,12 +1,12 @@
 /** All requests and their schemes. Business modules add their own schemes. */
 import { CConfig } from "../src/core/config.ts";
-import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { DiscussionThread } from "./discussions.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type CallContext, RequestState, type StoredRequest } from "./request.ts";
 import { ApprovalProcess, TodoCause } from "./request-path.ts";
 import { filterRequests, mayDecide, mayReadRequest, type RequestListQuery } from "./request-record.ts";
+import { type Push, Refusal } from "./routes.ts";
 import { localize } from "./say.ts";
 import { fillForm, makeScheme, type NewDecision, type Scheme, type SchemeDeclaration } from "./schemes.ts";
 import { skipPush, type TodoStore, todoStoreOf } from "./todos.ts";

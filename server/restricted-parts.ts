@@ -1,6 +1,6 @@
 /** Parts of a record that need a permission of their own. */
 import type { CConfig } from "../src/core/config.ts";
-import { type ApiCall, permissionBitsOf } from "./area.ts";
+import { type ApiCall, permissionBitsOf } from "./routes.ts";
 
 /** A permission's name, such as "basic", or the name and the values that need it: `["salary", "Low", "High"]`. */
 export type RestrictedPart = string | readonly [part: string, ...names: string[]];

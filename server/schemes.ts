@@ -1,9 +1,9 @@
 /** Schemes: the fields of a kind of request, its approval steps, and its effects. */
 import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
-import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
+import type { Push } from "./routes.ts";
 import { type ColumnTree, makeColumnTree, makeTree, type ValueTree } from "./trees.ts";
 
 export interface NewDecision {

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { HexHmacSha1 } from "../src/core/sha1.ts";
-import { Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
+import { Refusal } from "./routes.ts";
 
 export const cookieName = "QXFE_SID";
 const sessionLifeMs = 8 * 3600_000;

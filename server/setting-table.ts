@@ -3,8 +3,8 @@ import { CConfig } from "../src/core/config.ts";
 import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
-import { type ApiCall, Refusal, type Routes, requirePermission } from "./area.ts";
 import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "./routes.ts";
 import { makeTree } from "./trees.ts";
 
 interface Revision {

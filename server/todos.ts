@@ -2,9 +2,9 @@
 import { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { todoColumns } from "../src/workflow/model/records.ts";
-import type { Push } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
+import type { Push } from "./routes.ts";
 import { makeTree, type ValueTree } from "./trees.ts";
 
 export interface Todo {

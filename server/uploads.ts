@@ -2,9 +2,9 @@
 import { isUtf8 } from "node:buffer";
 import { canOpenInPage } from "../src/attachments/mime-types.ts";
 import type { CConfig } from "../src/core/config.ts";
-import { type ApiCall, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
+import { type ApiCall, Refusal, type Reply } from "./routes.ts";
 import { makeTree } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];

@@ -1,7 +1,7 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
-import { type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions, type Person } from "../../server/company.ts";
+import { type Routes, requirePermission } from "../../server/routes.ts";
 import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
 import { makeTree } from "../../server/trees.ts";
 import { createDayRoutes } from "./practice/day-calls.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { ApiCall } from "../../server/area.ts";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
+import type { ApiCall } from "../../server/routes.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";
 

@@ -1,7 +1,8 @@
 /** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
-import type { Routes } from "../../server/area.ts";
+
 import type { Company } from "../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
+import type { Routes } from "../../server/routes.ts";
 import { localize } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 

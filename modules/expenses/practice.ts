@@ -1,7 +1,7 @@
 /** The module's calls and sample data on the practice server. */
 
-import type { Routes } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
+import type { Routes } from "../../server/routes.ts";
 import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { addExpenseSchemes } from "./practice/requests.ts";

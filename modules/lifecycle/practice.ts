@@ -1,6 +1,7 @@
 /** Adds the request types from hire to exit to the practice server. They need no calls of their own. */
-import type { Routes } from "../../server/area.ts";
+
 import type { Company } from "../../server/company.ts";
+import type { Routes } from "../../server/routes.ts";
 import { addCheckInScheme } from "./practice/check-in.ts";
 import { addEmploymentSchemes } from "./practice/decisions.ts";
 import { addCheckOutScheme } from "./practice/exits.ts";

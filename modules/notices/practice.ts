@@ -1,9 +1,9 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
-import { idIn, Refusal, type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
 import { createDiscussionRoutes } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
+import { idIn, Refusal, type Routes, requirePermission } from "../../server/routes.ts";
 import { makeTree } from "../../server/trees.ts";
 import { NoticeBoard } from "./practice/board.ts";
 import { seedNotices } from "./practice/seeds.ts";

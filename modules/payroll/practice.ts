@@ -1,7 +1,7 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
-import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/routes.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { makeColumnTree, makeTree } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";

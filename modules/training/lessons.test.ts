@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
-import type { ApiCall } from "../../server/area.ts";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
+import type { ApiCall } from "../../server/routes.ts";
 import { todoStoreOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";

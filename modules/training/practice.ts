@@ -1,7 +1,7 @@
 /** Answers this module's calls on the practice server, and provides sample data. */
 import { BIT_VIEW, type CConfig } from "#records";
-import type { ApiCall, Routes } from "../../server/area.ts";
 import { type Company, grantPermissions } from "../../server/company.ts";
+import type { ApiCall, Routes } from "../../server/routes.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { Evaluations } from "./practice/evaluations.ts";
 import { makeLessonRoutes } from "./practice/lessons.ts";

@@ -9,7 +9,7 @@ import { CInstantMessageMgr } from "../../src/messaging/message-mgr.ts";
 import { IMsgIFramePanel } from "../../src/messaging/panel.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
-import createMessageRoutes from "../areas/messages-area.ts";
+import createMessageRoutes from "../routes/messages-routes.ts";
 import { type InProcessServer, startInProcessServer } from "./in-process.ts";
 
 export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;

@@ -2,10 +2,10 @@
 
 import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
-import { Refusal, type Routes } from "../area.ts";
-import { createCoreRoutes } from "../areas/core.ts";
 import { type Company, makeCompany } from "../company.ts";
 import { EventQueue } from "../events.ts";
+import { createCoreRoutes } from "../routes/core.ts";
+import { Refusal, type Routes } from "../routes.ts";
 
 export interface InProcessServer {
   company: Company;

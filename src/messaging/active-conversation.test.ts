@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import createMessageRoutes from "../../server/areas/messages-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
+import createMessageRoutes from "../../server/routes/messages-routes.ts";
 import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";

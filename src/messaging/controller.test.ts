@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { messageStoreOf } from "../../server/areas/messages.ts";
 import { delayNextResponse } from "../../server/for-tests/in-process.ts";
 import {
   employee,
@@ -9,6 +8,7 @@ import {
   manager,
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
+import { messageStoreOf } from "../../server/routes/messages.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";

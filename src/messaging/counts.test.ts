@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { setImmediate } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
-import { messageStoreOf } from "../../server/areas/messages.ts";
 import {
   employee,
   hr,
@@ -9,6 +8,7 @@ import {
   manager,
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
+import { messageStoreOf } from "../../server/routes/messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));

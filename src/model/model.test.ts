@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { Routes } from "../../server/area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
+import type { Routes } from "../../server/routes.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
-import type { Routes } from "../../server/area.ts";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { PracticeList } from "../../server/practice-list.ts";
+import type { Routes } from "../../server/routes.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { BITS_WRITE } from "../core/permissions.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { samplePlaces } from "../../../server/areas/map.ts";
 import type { InProcessServer } from "../../../server/for-tests/in-process.ts";
 import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
+import { samplePlaces } from "../../../server/routes/map.ts";
 import { models } from "../../../src/app/models.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";

@@ -1,7 +1,7 @@
 /** The practice server's calls for attendance days and for punching by GPS. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type ApiCall, permissionBitsOf, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
+import { type ApiCall, permissionBitsOf, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { siteSections, userSections } from "../sections.ts";

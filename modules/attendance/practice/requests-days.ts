@@ -1,8 +1,8 @@
 /** Business trips and changes of the schedule rule, on the practice server. */
 import { nOneDayMs as microsecondsPerDay } from "#records";
-import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";

@@ -1,7 +1,7 @@
 /** Sample data of attendance: schedule rules, leave types, balances and places. */
 import { CConfig, writeColumns } from "#records";
-import { samplePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
+import { samplePlaces } from "../../../server/routes/map.ts";
 import { localize } from "../../../server/say.ts";
 import { makeTree } from "../../../server/trees.ts";
 import type { BalanceValues } from "../balances.ts";

@@ -1,6 +1,6 @@
 /** The practice server's calls that compute working time and overtime. */
 import type { CConfig } from "#records";
-import type { ApiCall, Routes } from "../../../server/area.ts";
+import type { ApiCall, Routes } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { readDayNumber } from "./days.ts";

@@ -1,8 +1,8 @@
 /** Schemes of the expense requests on the practice server. */
 import type { CConfig } from "#records";
-import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";

@@ -1,8 +1,8 @@
 /** Requests about employees: probation, contract, transfer, dismissal, resignation and retirement. */
 import { type CConfig, ReadDate, readColumns } from "#records";
-import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
+import { type Push, Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
 import { createCheckOut, exitType } from "./exits.ts";

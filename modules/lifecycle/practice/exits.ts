@@ -1,8 +1,8 @@
 /** Check-out requests: created when an employee is to leave, submitted by HR, approved by IT and HR. */
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
-import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
+import { type Push, Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 

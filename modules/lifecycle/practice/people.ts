@@ -1,7 +1,7 @@
 /** Changes of employees' records on the practice server: contracts, positions and exits. */
 import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
-import { type Push, permissionBitsOf } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
+import { type Push, permissionBitsOf } from "../../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../../server/todos.ts";
 import { userSections as commonSections } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";

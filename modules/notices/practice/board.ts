@@ -1,9 +1,9 @@
 /** Notices on the practice server: their audience, and who has read them. */
 import { type CConfig, ReadTime, readColumns } from "#records";
-import { type ApiCall, type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { DiscussionThread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
+import { type ApiCall, type Push, Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { type CInfo, draftColumns } from "../records.ts";
 import { noticeState } from "../states.ts";

@@ -1,8 +1,8 @@
 /** Payslips on the practice server: computed, confirmed and paid. */
 import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
-import { permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
+import { permissionBitsOf, Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import { CPartPayRoll, fullPayslipColumns, STATUS } from "../payslip-records.ts";
 import { lastDayOfMonthCode } from "../tables/records.ts";

@@ -1,8 +1,8 @@
 /** Requests that change salaries. The mobile client has no forms for them. */
 import type { CConfig } from "#records";
-import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import { type Push, Refusal } from "../../../server/routes.ts";
 import { localize } from "../../../server/say.ts";
 import { baseSalaryName } from "./tables.ts";
 

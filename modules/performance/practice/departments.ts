@@ -1,7 +1,7 @@
 /** Evaluations of departments by their targets, on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type ApiCall, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
+import { type ApiCall, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";

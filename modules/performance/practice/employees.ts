@@ -1,8 +1,8 @@
 /** Employees' evaluations on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";

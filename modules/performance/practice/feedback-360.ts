@@ -1,6 +1,6 @@
 import { BIT_MANAGE } from "#records";
-import { Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
+import { Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";

@@ -1,6 +1,6 @@
 /** Goals and plans of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
-import { type ApiCall, Refusal, type Routes } from "../../../server/area.ts";
+import { type ApiCall, Refusal, type Routes } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import {
   HREMPCHECK_OPERATE_TYPE,

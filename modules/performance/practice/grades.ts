@@ -1,7 +1,7 @@
 /** Search and grades of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
-import { Refusal } from "../../../server/area.ts";
 import { matchesQuery } from "../../../server/query.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { HREMPCHECKSTATUS } from "../codes.ts";
 import { makeQueryFields, type StoredEvaluation } from "./stored-evaluations.ts";
 

@@ -1,6 +1,6 @@
 /** The list of plans that the user manages, on the practice server. */
 import { CConfig } from "#records";
-import type { ApiCall } from "../../../server/area.ts";
+import type { ApiCall } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
 import { plansOf } from "./goal-responses.ts";

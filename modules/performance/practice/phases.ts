@@ -1,6 +1,6 @@
 /** The steps of an employee's evaluation: who may take them in which state, and the state that follows. */
 import type { CConfig } from "#records";
-import { Refusal } from "../../../server/area.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
 import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-responses.ts";
 import type { EvaluationRole } from "./stored-evaluations.ts";

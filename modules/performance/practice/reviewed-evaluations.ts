@@ -1,8 +1,8 @@
 /** Evaluations with several reviewers, on the practice server: 360-degree feedback and departments. */
 import type { CConfig, RecordClass, Row } from "#records";
-import { type ApiCall, idIn, Refusal, type Routes } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
+import { type ApiCall, idIn, Refusal, type Routes } from "../../../server/routes.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import { makePeopleGroupsColumn } from "../goals/plans.ts";

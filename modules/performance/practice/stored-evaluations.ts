@@ -3,10 +3,10 @@
  * which they are sent.
  */
 import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
-import { type ApiCall, permissionBitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
+import { type ApiCall, permissionBitsOf, Refusal } from "../../../server/routes.ts";
 import { evaluationFilters } from "../evaluations/records.ts";
 
 /** Column with the whole tree. Reading copies the tree, so that a change that throws doesn't modify the stored one. */

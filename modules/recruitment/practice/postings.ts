@@ -1,8 +1,8 @@
 /** Job postings on the practice server. The samples fill more than one page and have candidates in each state. */
 import { BITS_WRITE, dword } from "#records";
-import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { CPartJobPos, candidateState, JobPosting, postingState } from "../posting-records.ts";

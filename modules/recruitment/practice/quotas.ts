@@ -1,7 +1,7 @@
 /** Hiring quotas of the departments. */
 import { CConfig, readColumns, writeColumns } from "#records";
-import { Refusal } from "../../../server/area.ts";
 import type { Company, Department } from "../../../server/company.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { departmentColumns } from "../sections.ts";
 
 type Allocation = [department: string, count: number][];

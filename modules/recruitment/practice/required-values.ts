@@ -1,5 +1,5 @@
 import type { CConfig } from "#records";
-import { Refusal } from "../../../server/area.ts";
+import { Refusal } from "../../../server/routes.ts";
 
 /** Refuses a form in which one of these values is empty or 0. */
 export function requireValues(section: CConfig, names: readonly string[]): void {

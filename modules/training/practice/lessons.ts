@@ -1,5 +1,7 @@
 /** Lessons on the practice server. */
 import { BIT_MANAGE, BITS_WRITE, CConfig, dword, text } from "#records";
+import type { Company } from "../../../server/company.ts";
+import { PracticeList } from "../../../server/practice-list.ts";
 import {
   type ApiCall,
   idIn,
@@ -8,9 +10,7 @@ import {
   Refusal,
   type Routes,
   requirePermission,
-} from "../../../server/area.ts";
-import type { Company } from "../../../server/company.ts";
-import { PracticeList } from "../../../server/practice-list.ts";
+} from "../../../server/routes.ts";
 import { type Todo, todoStoreOf } from "../../../server/todos.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";

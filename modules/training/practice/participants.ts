@@ -1,6 +1,6 @@
 /** Calls about a lesson's participants on the practice server: attendance and evaluations. */
 import { BITS_WRITE } from "#records";
-import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/area.ts";
+import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
 import type { Evaluations } from "./evaluations.ts";

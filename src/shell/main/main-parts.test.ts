@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { inFlight } from "../../app/in-flight.ts";

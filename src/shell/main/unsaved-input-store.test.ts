@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { screens } from "../../app/screens.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import type { MainApp } from "./main-app.ts";

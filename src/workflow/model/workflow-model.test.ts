@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 /** Two devices have the same request open: conflicts are detected, and the user decides. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { Refusal } from "../../../server/area.ts";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
+import { Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 /** Requests that the user leaves while the server is still working on them, and requests with unsaved input. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { delayNextResponse, type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import createWorkflowRoutes from "../../../server/areas/workflow-area.ts";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
+import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";

@@ -9,9 +9,9 @@ import {
   type MessageRecord,
   messageColumns,
 } from "../../src/messaging/records.ts";
-import { type ApiCall, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { memoizeByOwner } from "../memoize-by-owner.ts";
+import { type ApiCall, Refusal } from "../routes.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
 
 export interface ChatGroup {

@@ -12,9 +12,9 @@ import {
   selfInfoColumns,
 } from "../../src/model/records/company.ts";
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
-import { permissionBitsOf, Refusal, type Routes } from "../area.ts";
 import type { Company, Department, NamedRecord, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
+import { permissionBitsOf, Refusal, type Routes } from "../routes.ts";
 import { localize } from "../say.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
 import { localeOf } from "./client.ts";

@@ -4,7 +4,7 @@
  */
 import gcoord from "gcoord";
 import { defaultSettings, type Settings } from "../../src/app/settings.ts";
-import type { Reply } from "../area.ts";
+import type { Reply } from "../routes.ts";
 import { localize } from "../say.ts";
 import type { PublicApiCall } from "./client.ts";
 

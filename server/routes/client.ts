@@ -1,7 +1,7 @@
 /** Routes that need no session: the client's version, the language and the company's name. */
 import type { CConfig } from "../../src/core/config.ts";
-import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
+import type { Reply } from "../routes.ts";
 import { localize } from "../say.ts";
 import { makeTree } from "../trees.ts";
 

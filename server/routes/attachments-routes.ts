@@ -1,6 +1,6 @@
 /** Routes for downloading files and changing one's portrait. */
-import type { Routes } from "../area.ts";
-import { Refusal } from "../area.ts";
+import type { Routes } from "../routes.ts";
+import { Refusal } from "../routes.ts";
 import { serveAttachment, storeUpload } from "../uploads.ts";
 
 const allowEverybody = () => true;

@@ -9,8 +9,8 @@ import {
   parseIds,
   requestColumns,
 } from "../../src/messaging/records.ts";
-import { type ApiCall, Refusal, type Routes } from "../area.ts";
 import type { Company } from "../company.ts";
+import { type ApiCall, Refusal, type Routes } from "../routes.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
 import { storeUpload } from "../uploads.ts";
 import { messageStoreOf } from "./messages.ts";

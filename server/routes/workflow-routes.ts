@@ -11,11 +11,11 @@ import {
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
 import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
-import type { ApiCall, Routes } from "../area.ts";
 import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
 import { writeRequest } from "../request-record.ts";
 import { requestStoreOf, type StoredRequest } from "../requests.ts";
+import type { ApiCall, Routes } from "../routes.ts";
 import { type Scheme, schemeInfo, summaryOf } from "../schemes.ts";
 import { storeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
