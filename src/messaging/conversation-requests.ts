@@ -30,13 +30,13 @@ class Paging {
   hasMore = false;
   /** True if the next response replaces the list. */
   shouldStartOver = true;
-  private readonly startTracker = new LatestOnly();
+  private readonly startOverTracker = new LatestOnly();
   /** Returns false after the next `startOver`: responses to earlier requests are ignored. */
-  isLatest = this.startTracker.start();
+  isLatest = this.startOverTracker.start();
 
   startOver(): void {
     this.shouldStartOver = true;
-    this.isLatest = this.startTracker.start();
+    this.isLatest = this.startOverTracker.start();
   }
 }
 
@@ -130,11 +130,11 @@ export abstract class ConversationRequests extends ConversationStore {
   CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.pagingByList.audit.hasMore;
 
-  private makeRowsOf = (listName: ListName): ConversationListRow[] =>
+  private makeListRows = (listName: ListName): ConversationListRow[] =>
     this.lastPages[listName].map((conversation) => makeListRow(conversation, this));
-  GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeRowsOf("recent");
-  GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeRowsOf("history");
-  GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeRowsOf("audit");
+  GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("recent");
+  GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("history");
+  GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("audit");
   GetConJListUserPortraitHtml = (id: ConversationId): string =>
     makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
@@ -216,7 +216,7 @@ export abstract class ConversationRequests extends ConversationStore {
     if (group && !response.bOk && response.stErrId === noRightErrorId) this.onRemovedFromGroup(groupId);
     if (!response.bOk || !group) return response;
     // the group has changed while the request was in flight, so the response may be outdated
-    if (group.lastGroupChange > groupChangeCount) return this.loadGroup(groupId);
+    if (group.lastGroupChangeNumber > groupChangeCount) return this.loadGroup(groupId);
     this.applyServerRow(response.value, group);
     return response;
   }

@@ -21,7 +21,7 @@ export interface GroupUpdate {
 }
 
 /** Messages of a conversation up to a time. Without `stUpTo` all of them. */
-interface ReadMessages {
+interface MessagesUntil {
   stConJId: ConversationId;
   stUpTo?: string;
 }
@@ -78,7 +78,7 @@ export abstract class ConversationStore extends Service {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.stTime = given.stTime ?? "";
-    conversation.lastGroupChange = this.changeCountsAtRemoval.get(conversation.stId) ?? 0;
+    conversation.lastGroupChangeNumber = this.changeCountsAtRemoval.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
@@ -139,7 +139,7 @@ export abstract class ConversationStore extends Service {
       conversation.setMembers(newMemberIds, removedIds.includes(leaderId) ? 0 : leaderId);
     conversation.stName = options.stGrpName ?? conversation.stName;
     this.groupChangeCount += 1;
-    conversation.lastGroupChange = this.groupChangeCount;
+    conversation.lastGroupChangeNumber = this.groupChangeCount;
   }
 
   /** Updates a conversation from a row of the server, or creates it. */
@@ -150,7 +150,7 @@ export abstract class ConversationStore extends Service {
   ): CConJ {
     const conversation = existingConversation ?? new CConJ(row.stConJId);
     // skip name and members if the group has changed since the request was sent
-    if (conversation.lastGroupChange <= changeCountAtRequest) {
+    if (conversation.lastGroupChangeNumber <= changeCountAtRequest) {
       conversation.stName = row.stName;
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
@@ -169,8 +169,8 @@ export abstract class ConversationStore extends Service {
     const name = this.nameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
-      const isMissing = name === "" && !ConJIDIsGrpID(stId);
-      const loadedName = isMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
+      const isNameMissing = name === "" && !ConJIDIsGrpID(stId);
+      const loadedName = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
       void loadedName.then((newName) => fnGetConJNameCb(newName));
     }
     return name;
@@ -244,7 +244,7 @@ export abstract class ConversationStore extends Service {
     this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.addMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
-  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadMessages & { isTold?: boolean }): void {
+  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: MessagesUntil & { isTold?: boolean }): void {
     this.updateConversation(stConJId, ({ unreadCount }) => ({
       unreadCount: isTold ? unreadCount.markReadOnServer(stUpTo) : unreadCount.markSeen(stUpTo),
     }));
@@ -257,7 +257,7 @@ export abstract class ConversationStore extends Service {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({ unreadByOthers: unreadByOthers.addMessage(stSent) }));
   }
-  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadMessages): void {
+  ClearConJDstUnReadCount({ stConJId, stUpTo }: MessagesUntil): void {
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.markReadOnServer(stUpTo),
     }));

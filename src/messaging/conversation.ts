@@ -77,7 +77,7 @@ export class CConJ {
   /** Name of a group; "" if it has none. */
   stName = "";
   /** Value of `groupChangeCount` at the latest change of this group. Older responses must not overwrite it. */
-  lastGroupChange = 0;
+  lastGroupChangeNumber = 0;
   /** Messages that the user hasn't seen. */
   unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */

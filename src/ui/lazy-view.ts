@@ -27,11 +27,11 @@ export async function runCancellable<T>(run: (isLatest: () => boolean) => Promis
 }
 
 /** Shows the load mask while `loading` runs, and then calls `open`, unless the user has cancelled it. */
-export function openWhenLoaded<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
+export function openWhenLoaded<T>(loading: Promise<T>, open: (loadedValue: T) => void): Promise<void> {
   return runCancellable(async (isLatest) => {
     try {
-      const loaded = await withLoadMask(loading);
-      if (isLatest()) runSafely(() => open(loaded));
+      const loadedValue = await withLoadMask(loading);
+      if (isLatest()) runSafely(() => open(loadedValue));
     } catch (error) {
       if (isLatest()) showLoadingError(error);
     }

@@ -103,7 +103,7 @@ export class CPageNav {
     const viewName = viewport.active?.name;
     const canWriteName = !this.isUnloading && this.isAtRest;
     if (viewName && viewName !== ownHistoryState().view && canWriteName)
-      this.write("replaceState", { query: viewName });
+      this.writeEntry("replaceState", { query: viewName });
   }
 
   private goToFirstEntry(): void {
@@ -123,10 +123,10 @@ export class CPageNav {
   private addEntry(page: HistoryEntry): void {
     this.entryNumber += 1;
     this.highestEntryNumber = this.entryNumber;
-    this.write("pushState", page);
+    this.writeEntry("pushState", page);
   }
 
-  private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
+  private writeEntry(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
     const ownState = { depth: this.entryNumber, view: viewport.active?.name };
     // third-party code may use the same names; earlier versions of the client, to which a server may return, read `ownState` there
     history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
@@ -139,7 +139,7 @@ export class CPageNav {
   }
 
   ReplaceState(page: HistoryEntry): void {
-    this.write("replaceState", page);
+    this.writeEntry("replaceState", page);
   }
 
   /** Third-party views register here how they can be reopened. Does nothing, because "back" works without that. */

@@ -67,7 +67,7 @@ function stopWatching(): void {
   observer.disconnect();
 }
 
-function isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
+function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!lastTap || Math.max(Math.abs(clientX - lastTap.x), Math.abs(clientY - lastTap.y)) > maxTapDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
   if (scheduledCheckId) checkTappedPoint();
@@ -88,7 +88,7 @@ function ignoreEvent(event: Event): void {
 let isTapIgnored = false;
 function onMouseDown(event: MouseEvent): void {
   if (!event.isTrusted) return;
-  isTapIgnored = isTooEarly(event);
+  isTapIgnored = isTapTooEarly(event);
   if (isTapIgnored) {
     // ignoring this event also keeps the focus, and with it the phone's keyboard
     ignoreEvent(event);

@@ -202,9 +202,9 @@ export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
 export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = markup;
   const removeMarkup = (line: string) => {
-    const rest = line.slice(stBeforeStr.length);
-    const endIndex = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
-    return endIndex < 0 ? rest : rest.slice(0, endIndex);
+    const lineAfterPrefix = line.slice(stBeforeStr.length);
+    const endIndex = stEndStr === "" ? -1 : lineAfterPrefix.lastIndexOf(stEndStr);
+    return endIndex < 0 ? lineAfterPrefix : lineAfterPrefix.slice(0, endIndex);
   };
   changeLine(markup, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
 }
