@@ -2,9 +2,9 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
+import { localize } from "./localize.ts";
 import { makeAccount, makePerson } from "./people.ts";
 import { type ApiCall, permissionBitsOf, Refusal } from "./routes.ts";
-import { localize } from "./say.ts";
 
 export interface Person {
   id: number;

@@ -1,6 +1,6 @@
+import { isEnglish } from "./localize.ts";
 import { practicePassword } from "./people.ts";
 import { createPracticeServer } from "./practice.ts";
-import { isEnglish } from "./say.ts";
 
 const port = Number(process.env.PORT ?? 8080);
 try {

@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
 import type { Account, Person } from "./company.ts";
-import { isEnglish } from "./say.ts";
+import { isEnglish } from "./localize.ts";
 
 export const practicePassword = "practice";
 

@@ -2,12 +2,12 @@
 import { CConfig } from "../src/core/config.ts";
 import type { Company, Person } from "./company.ts";
 import { DiscussionThread } from "./discussions.ts";
+import { localize } from "./localize.ts";
 import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type CallContext, RequestState, type StoredRequest } from "./request.ts";
 import { ApprovalProcess, TodoCause } from "./request-path.ts";
 import { filterRequests, mayDecide, mayReadRequest, type RequestListQuery } from "./request-record.ts";
 import { type Push, Refusal } from "./routes.ts";
-import { localize } from "./say.ts";
 import { fillForm, makeScheme, type NewDecision, type Scheme, type SchemeDeclaration } from "./schemes.ts";
 import { skipPush, type TodoStore, todoStoreOf } from "./todos.ts";
 import { isSameTree, makeTree, type ValueTree } from "./trees.ts";

@@ -1,8 +1,8 @@
 /** Company-defined schemes, and sample requests. */
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
+import { localize } from "./localize.ts";
 import { RequestState, type RequestStore } from "./requests.ts";
-import { localize } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
 import { skipPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";

@@ -1,9 +1,9 @@
 /** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
 
 import type { Company } from "../../server/company.ts";
+import { localize } from "../../server/localize.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import type { Routes } from "../../server/routes.ts";
-import { localize } from "../../server/say.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function createCompanyFormsRoutes(company: Company): Routes {

@@ -1,10 +1,10 @@
 /** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, samePath } from "#records";
 import { type Company, grantPermissions } from "../../server/company.ts";
+import { localize } from "../../server/localize.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/routes.ts";
 import { getSamplePicture } from "../../server/sample-picture.ts";
-import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { makeTree } from "../../server/trees.ts";
 import { storeFile } from "../../server/uploads.ts";

@@ -1,8 +1,8 @@
 /** The module's calls and sample data on the practice server. */
 
 import type { Company } from "../../server/company.ts";
+import { localize } from "../../server/localize.ts";
 import type { Routes } from "../../server/routes.ts";
-import { localize } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { addExpenseSchemes } from "./practice/requests.ts";
 import { seedRequests } from "./practice/seeds.ts";

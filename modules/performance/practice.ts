@@ -1,9 +1,9 @@
 /** The module's calls and sample data on the practice server. */
 
 import type { Company } from "../../server/company.ts";
+import { localize } from "../../server/localize.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import type { Routes } from "../../server/routes.ts";
-import { localize } from "../../server/say.ts";
 import { skipPush, todoStoreOf } from "../../server/todos.ts";
 import { makeDepartmentHandlers } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";

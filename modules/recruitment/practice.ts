@@ -1,9 +1,9 @@
 /** The module's calls and sample data on the practice server. */
 
 import type { Company } from "../../server/company.ts";
+import { localize } from "../../server/localize.ts";
 import type { RestrictedPart } from "../../server/restricted-parts.ts";
 import type { Routes } from "../../server/routes.ts";
-import { localize } from "../../server/say.ts";
 import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts";
 import { makeTree } from "../../server/trees.ts";
 import { addHireScheme, addInterviewScheme } from "./practice/interviews.ts";

@@ -1,8 +1,8 @@
 /** Routes that need no session: the client's version, the language and the company's name. */
 import type { CConfig } from "../../src/core/config.ts";
 import type { Company } from "../company.ts";
+import { localize } from "../localize.ts";
 import type { Reply } from "../routes.ts";
-import { localize } from "../say.ts";
 import { makeTree } from "../trees.ts";
 
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */

@@ -14,8 +14,8 @@ import {
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import type { Company, Department, NamedRecord, Person } from "../company.ts";
 import type { EventQueue } from "../events.ts";
+import { localize } from "../localize.ts";
 import { permissionBitsOf, Refusal, type Routes } from "../routes.ts";
-import { localize } from "../say.ts";
 import { makeTree, type ValueTree } from "../trees.ts";
 import { localeOf } from "./client.ts";
 

@@ -4,8 +4,8 @@
  */
 import gcoord from "gcoord";
 import { defaultSettings, type Settings } from "../../src/app/settings.ts";
+import { localize } from "../localize.ts";
 import type { Reply } from "../routes.ts";
-import { localize } from "../say.ts";
 import type { PublicApiCall } from "./client.ts";
 
 interface Place {

@@ -1,6 +1,6 @@
 /** Sample messages of every type, with long conversations and a group. */
 import type { Company } from "../company.ts";
-import { localize } from "../say.ts";
+import { localize } from "../localize.ts";
 import { skipPush } from "../todos.ts";
 import type { ValueTree } from "../trees.ts";
 import { storeFile } from "../uploads.ts";

@@ -1,7 +1,7 @@
 /** Attendance days on the practice server: punches, requests, and the state that follows from them. */
 import { type CConfig, GetUTCSecond, makeServerTree, ReadDate, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { CPartAttendantLog, missingTime } from "../day-record.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";

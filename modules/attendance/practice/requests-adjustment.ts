@@ -1,8 +1,8 @@
 /** Corrections of leave balances on the practice server: manual, after a leave or trip, or as compensation. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { localize } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addToBalance, employeeOf, makeEmployeeIdReader, remainingTimesOf } from "./requests-common.ts";

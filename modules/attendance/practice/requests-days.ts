@@ -1,9 +1,9 @@
 /** Business trips and changes of the schedule rule, on the practice server. */
 import { nOneDayMs as microsecondsPerDay } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, employeeOf, makeEmployeeIdReader, spanOf } from "./requests-common.ts";

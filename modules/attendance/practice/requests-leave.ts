@@ -1,9 +1,9 @@
 /** Leave requests on the practice server. */
 import { FormatUTCDate, GetUTCSecond } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import {

@@ -1,9 +1,9 @@
 /** Attendance requests about several people or days, on the practice server. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { makeColumnTree } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";

@@ -1,8 +1,8 @@
 /** Sample data of attendance: schedule rules, leave types, balances and places. */
 import { CConfig, writeColumns } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { samplePlaces } from "../../../server/routes/map.ts";
-import { localize } from "../../../server/say.ts";
 import { makeTree } from "../../../server/trees.ts";
 import type { BalanceValues } from "../balances.ts";
 import type { CAmPrd } from "../records.ts";

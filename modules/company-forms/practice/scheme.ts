@@ -1,5 +1,5 @@
 /** Sample of a company-defined form: a company event with a budget and two approval steps. It has a script of each kind. */
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 

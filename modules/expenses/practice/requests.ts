@@ -1,9 +1,9 @@
 /** Schemes of the expense requests on the practice server. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
 import { type CurrencyTotal, totalsOf } from "../requests/amounts.ts";

@@ -1,7 +1,7 @@
 /** Expense requests that the practice company starts with: approved, rejected and drafts. */
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
-import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { makeColumnTree, type ValueTree } from "../../../server/trees.ts";
 import { totalsOf } from "../requests/amounts.ts";

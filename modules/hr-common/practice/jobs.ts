@@ -1,4 +1,4 @@
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import type { CJobPosition } from "../records.ts";
 
 const makeJob = (stNumber: string, stTitle: string, nGrade: number, stPromoteJob = ""): Partial<CJobPosition> => ({

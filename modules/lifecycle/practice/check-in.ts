@@ -1,9 +1,9 @@
 /** Check-in requests: they create an employee, who can log in with the employee number and a first password. */
 import { type CConfig, ReadDate, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { type Push, Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { contractColumns } from "../sections.ts";
 import { addContract, assignPosition, mayEditHrData, setStatus, userStatus } from "./people.ts";

@@ -1,9 +1,9 @@
 /** Requests about employees: probation, contract, transfer, dismissal, resignation and retirement. */
 import { type CConfig, ReadDate, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { type Push, Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { contractColumns } from "../sections.ts";
 import { createCheckOut, exitType } from "./exits.ts";
 import {

@@ -1,9 +1,9 @@
 /** Check-out requests: created when an employee is to leave, submitted by HR, approved by IT and HR. */
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { type Push, Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;

@@ -1,7 +1,7 @@
 import { CAttMgr } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { getSamplePicture } from "../../../server/sample-picture.ts";
-import { localize } from "../../../server/say.ts";
 import { storeFile } from "../../../server/uploads.ts";
 import type { NoticeBoard } from "./board.ts";
 

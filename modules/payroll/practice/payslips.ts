@@ -1,9 +1,9 @@
 /** Payslips on the practice server: computed, confirmed and paid. */
 import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { permissionBitsOf, Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { CPartPayRoll, fullPayslipColumns, STATUS } from "../payslip-records.ts";
 import { lastDayOfMonthCode } from "../tables/records.ts";
 import { allowanceName, baseSalaryName, type PayrollTables, socialInsuranceName } from "./tables.ts";

@@ -1,9 +1,9 @@
 /** Requests that change salaries. The mobile client has no forms for them. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { type Push, Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { baseSalaryName } from "./tables.ts";
 
 const baseSalaryPath = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalaryName}`;

@@ -1,7 +1,7 @@
 /** Sample salaries and payslips. */
 import { AddUTCMonth, CConfig, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { STATUS } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";

@@ -1,5 +1,5 @@
 /** Setting tables of payroll: periods, social insurance and salary formulas. */
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import {
   CPartPayRollPrd,

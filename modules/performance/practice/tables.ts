@@ -1,6 +1,6 @@
 /** Setting tables of performance evaluations on the practice server: periods, targets, goal templates and samples. */
 import { CConfig } from "#records";
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { createTableRoutes, PracticeTable } from "../../../server/setting-table.ts";
 import { type EntryMap, entriesOf } from "../goals/plans.ts";
 import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/list-rows.ts";

@@ -1,8 +1,8 @@
 /** Job requisitions on the practice server. An approved one becomes a job posting. */
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";

@@ -1,7 +1,7 @@
 /** Sample requests: a requisition, two passed interviews and a hire. */
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
-import { localize } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { skipPush } from "../../../server/todos.ts";
 import { makeTree } from "../../../server/trees.ts";

@@ -1,10 +1,10 @@
 /** Applicants ("talents") on the practice server. */
 import { BITS_WRITE, CConfig, text } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { type ApiCall, idIn, type Routes, requirePermission } from "../../../server/routes.ts";
 import { getSamplePicture } from "../../../server/sample-picture.ts";
-import { localize } from "../../../server/say.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { storeFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";

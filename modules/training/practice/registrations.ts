@@ -1,9 +1,9 @@
 /** Registrations for lessons on the practice server. */
 import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type LessonList, requireLessonState } from "./lessons.ts";

@@ -1,7 +1,7 @@
 /** Sample lessons: one in each state, and more than a page of open ones. */
 import { ReadTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { skipPush } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { addFeedbackTodos, type LessonList, makeLessonList } from "./lessons.ts";

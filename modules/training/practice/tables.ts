@@ -1,5 +1,5 @@
 /** The practice server's tables of courses and training institutions. */
-import { localize } from "../../../server/say.ts";
+import { localize } from "../../../server/localize.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";
 import { CPartCourse } from "../course-row.ts";

@@ -1,9 +1,9 @@
 /** Teachers on the practice server. */
 import { BITS_WRITE, CConfig, dword, text } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { type ApiCall, idIn, type Routes, requirePermission } from "../../../server/routes.ts";
-import { localize } from "../../../server/say.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 
