@@ -29,8 +29,8 @@ export class CurrentRecord<F extends Row> {
   }
 
   /**
-   * Wraps a request that loads the record. `take` reads the response. It returns the current record, or a separate one
-   * if another record was opened in the meantime.
+   * Wraps a request that loads the record. `readResponse` returns the current record, or a separate one if another record
+   * was opened in the meantime.
    */
   loadWith<A extends unknown[], V>(
     request: (readResponse: (id: Id, response: CConfig) => F) => Operation<A, V>,

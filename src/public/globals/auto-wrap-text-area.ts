@@ -1,6 +1,5 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
-/** Debounce time in ms. */
 const adjustDelayMs = 200;
 
 export class AutoWrapTextArea {
