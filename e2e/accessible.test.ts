@@ -10,7 +10,10 @@ const phones = withPhones();
 async function faultsOf(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   const { violations } = await page.evaluate(() => (globalThis as unknown as { axe: typeof axe }).axe.run());
-  return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+  const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+  // axe accepts choices without a name for the whole group
+  const unnamedGroups = page.locator("[role=radiogroup]:not([aria-label], [aria-labelledby])");
+  return [...faults, ...(await unnamedGroups.allInnerTexts())];
 }
 
 const requests = "#idListRequestAndApproval";

@@ -6,7 +6,7 @@ import { withPhones } from "./phones.ts";
 const phones = withPhones();
 let phone: Phone;
 
-/** Finds buttons that are too small to tap, texts that are cut off on the right, and views that scroll sideways. */
+/** Finds buttons that are too small to tap, texts that are cut off or overlap the next one, and views that scroll sideways. */
 function layoutErrors(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const describe = (element: Element) => `${element.className} ${element.textContent?.trim().slice(0, 20)}`;
@@ -19,7 +19,7 @@ function layoutErrors(page: Page): Promise<string[]> {
     const texts = [...document.querySelectorAll("body *")].filter((element) => element.children.length === 0);
     const cut = texts.filter((element) => {
       const size = element.getBoundingClientRect();
-      return isShown(size) && size.right > innerWidth + 1;
+      return isShown(size) && (size.right > innerWidth + 1 || element.scrollWidth > element.clientWidth + 1);
     });
     const wide = [...document.querySelectorAll(".view, .pick-page")].filter((one) => one.scrollWidth > innerWidth);
     return Object.entries({ small, cut, wide }).flatMap(([fault, all]) =>
@@ -28,22 +28,26 @@ function layoutErrors(page: Page): Promise<string[]> {
   });
 }
 
-it.each(["en-US", "zh-CN"])("the texts of %s fit on a narrow phone with a large font", async (locale) => {
+it.each([
+  ["en-US", 320, 21],
+  ["zh-CN", 320, 21],
+  ["en-US", 390, 32],
+])("the texts of %s fit on a phone that is %i px wide, with a font of %i px", async (locale, width, fontSize) => {
   phone = await phones.openPhone({ account: "employee", locale });
   const { page } = phone;
-  await page.setViewportSize({ width: 320, height: 640 });
+  await page.setViewportSize({ width, height: 640 });
   const allFaults: Record<string, string[]> = {};
   const check = async (name: string, selector: string) => {
     await page.waitForSelector(selector);
-    await page.evaluate("document.documentElement.style.fontSize = '21px'");
+    await page.evaluate(`document.documentElement.style.fontSize = "${fontSize}px"`);
     // wait until the view has slid in
-    await page.waitForTimeout(500);
+    await page.waitForSelector("[class*=-enter-active]", { state: "detached" });
     const faults = await layoutErrors(page);
     if (faults.length > 0) allFaults[name] = faults;
   };
   await check("main list", "#idListRequestAndApproval");
   await page.click(".icon-gear");
-  await check("settings", ".icon-forward >> visible=true");
+  await check("settings", ".settings .icon-forward");
   await page.goBack();
   await page.click("#idListIMsgItem");
   await check("conversations", ".conversation-row");

@@ -26,7 +26,7 @@ it("back on the main list leaves the page at once, also after other views were o
   await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
 });
 
-it("a rejected request has a red cross beside its approver", async () => {
+it("a rejected request says so, with the reason and the approver", async () => {
   const page = await phones.open("employee");
   const { company } = phones.server;
   const rejected = requestStoreOf(company).listRequests(company.people.get(1)!, {
@@ -36,7 +36,9 @@ it("a rejected request has a red cross beside its approver", async () => {
   expect(rejected.length).toBeGreaterThan(0);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Rejected") >> nth=0');
-  await page.waitForSelector(".step-title.refusal .icon-state-no");
+  await page.waitForSelector(".step-title >> text=Rejected");
+  const facts = await page.locator(".request-info > .shown-field").allInnerTexts();
+  expect(facts.slice(1)).toEqual(["State:\nRejected", "陈悦:\n请补充说明"]);
 });
 
 it("a tap on a number field selects its text, so that typing replaces it", async () => {

@@ -72,12 +72,6 @@ export class LiveForm extends FormContextBase implements Form {
     const [, approver = 0, absent = 0] = this.step ?? [];
     return this.step ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
-  /** True for the step in which the request was rejected or revoked. */
-  get isRejection(): boolean {
-    const { request } = this;
-    const isRejectedOrRevoked = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-    return isRejectedOrRevoked && this.level === request.iApr.gApprovals.length;
-  }
 
   get tree(): CConfig {
     return this.trees[this.trees.length - 1]!;

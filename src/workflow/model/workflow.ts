@@ -68,6 +68,12 @@ export class CWorkFlow extends record({
   SelectStateCanRead = (): boolean => this.bCanRead;
   DizCanEnable = (): boolean => this.bDizEnabled;
 
+  /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
+  stateOfStep(number: number): number {
+    const isRejection = this.SelectStateIsRejected() && number === this.gApprovals.length;
+    return isRejection ? requestState.rejected : requestState.approved;
+  }
+
   GetRequestFormInfo(): CConfig {
     return this.cfgForm;
   }
@@ -80,8 +86,8 @@ export class CWorkFlow extends record({
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
     const form = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
-    const nUseNextStep = this.nNextStep + 1;
-    const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
+    const nextStepNumber = this.nNextStep + 1;
+    const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
     hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
     if (form.IsEmpty()) return [];
     form.Import("", this.cfgDraftForm);
