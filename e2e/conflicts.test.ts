@@ -26,7 +26,7 @@ it("approving a request that was already decided elsewhere shows one message and
   await page.click(".page-list-row >> nth=0");
   await page.click('.request-view >> text="Approve..."');
   await page.click(".approve-page .result-0");
-  requests.decide({ user, push() {} }, id, { result: 1, step, comments: "not now", form: new CConfig() });
+  requests.decideRequest({ user, push() {} }, id, { result: 1, step, comments: "not now", form: new CConfig() });
   await page.click('.approve-page >> text="OK"');
   await page.click(".message-box button.main");
   expect(request!.state).toBe(RequestState.rejected);

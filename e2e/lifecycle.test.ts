@@ -31,7 +31,7 @@ function approveOnServer(userId: number): void {
   const { company, events } = phones.server;
   const approver = { user: company.people.get(userId)!, push: events.push.bind(events) };
   const [request] = requestStoreOf(company).listRequests(approver.user, { nExportFor: 1 });
-  requestStoreOf(company).decide(approver, request!.id, { result: 0, comments: "", form: new CConfig() });
+  requestStoreOf(company).decideRequest(approver, request!.id, { result: 0, comments: "", form: new CConfig() });
 }
 
 it("an employee is checked in, confirmed, transferred, resigns, and is checked out by IT and HR", async () => {
@@ -104,7 +104,7 @@ it("an employee is checked in, confirmed, transferred, resigns, and is checked o
   await approve(clerk, "离职手续", () =>
     pickAll(clerk, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
   );
-  const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
+  const person = [...phones.server.company.people.values()].find((one) => one.employeeNumber === number)!;
   expect([person.status, person.sections.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
   // on the login page, VerifySession fails as expected: there is no session
   expect(phones.complaints().filter((text) => !text.includes("VerifySession"))).toEqual([]);

@@ -71,7 +71,7 @@ test("pictures load with the session, and an expired session is renewed silently
   const logo = await (await fetch(`${server.url}/images/app/logo.png`)).arrayBuffer();
   const file = { id: "77", name: "me.png", type: "image/png", content: Buffer.from(logo), mayRead: () => true };
   server.company.files.set("77", file);
-  employee().portrait = "77";
+  employee().portraitFileId = "77";
   const page = await app.start();
   const portrait = page.locator("#idMainNavLoginUserPortraitImg");
   await eventually(() => portrait.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(1);

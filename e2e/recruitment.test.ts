@@ -27,7 +27,7 @@ function approveWithoutPage(id: number, form = new CConfig()): void {
   const { company, events } = phones.server;
   const actor = { user: company.people.get(id)!, push: events.push.bind(events) };
   const [waiting] = requestStoreOf(company).listRequests(actor.user, { nExportFor: 1 });
-  requestStoreOf(company).decide(actor, waiting!.id, { result: 0, comments: "", form });
+  requestStoreOf(company).decideRequest(actor, waiting!.id, { result: 0, comments: "", form });
 }
 
 /** Fills in the second interview record and the decision to hire, and then tries to reject the request. */

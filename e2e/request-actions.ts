@@ -59,8 +59,8 @@ export function requestActions(phones: Phones): Record<string, Action> {
   function createRequest(state: number): StoredRequest {
     const acting = { user: person(1), push: skipPush };
     const scheme = requests().schemes.find(({ name }) => name === "办公用品申请")!;
-    request = requests().create(acting, scheme.id);
-    const saveOrSubmit = state === RequestState.preparing ? "saveDraft" : "submit";
+    request = requests().createRequest(acting, scheme.id);
+    const saveOrSubmit = state === RequestState.preparing ? "saveDraft" : "submitRequest";
     requests()[saveOrSubmit](acting, request.id, makeTree({ 用品: { 名称: "打印纸", 数量: 1 } }));
     if (state !== RequestState.preparing) request.state = state;
     return request;

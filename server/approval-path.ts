@@ -28,7 +28,7 @@ export const approverCodeNames: [code: string, en: string, chs: string][] = [
 ];
 
 /** Returns the id of a user's manager, `levels` levels up. Returns 0 if there is none. */
-function findManagerAbove(company: Company, userId: number, levels: number): number {
+function findManagerIdAbove(company: Company, userId: number, levels: number): number {
   let personId = userId;
   for (let level = 0; level < levels; level += 1) {
     const person = company.people.get(personId);
@@ -40,14 +40,14 @@ function findManagerAbove(company: Company, userId: number, levels: number): num
 }
 
 /** Returns the id of a department's manager. With `levels` 1 it is the user's own department, with 2 the one above it. */
-function findDepartmentHead(company: Company, userId: number, levels: number): number {
+function findDepartmentHeadId(company: Company, userId: number, levels: number): number {
   let departmentId = company.people.get(userId)?.departmentId ?? "";
   for (let level = 1; level < levels; level += 1) departmentId = company.findDepartment(departmentId).parentId;
   return departmentId === "" ? 0 : company.findDepartment(departmentId).managerId;
 }
 
 /** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
-export function findApprover(company: Company, code: string, applicantId: number, targetId: number): number {
+export function findApproverId(company: Company, code: string, applicantId: number, targetId: number): number {
   const [type = "", argument = ""] = code.split(",");
   const isAboutTarget = type.startsWith("T");
   const userId = isAboutTarget ? targetId : applicantId;
@@ -57,9 +57,9 @@ export function findApprover(company: Company, code: string, applicantId: number
     case "":
       return userId;
     case "M":
-      return findManagerAbove(company, userId, Number(argument));
+      return findManagerIdAbove(company, userId, Number(argument));
     case "O":
-      return findDepartmentHead(company, userId, Number(argument));
+      return findDepartmentHeadId(company, userId, Number(argument));
     case "B":
       return company.findDepartment(branchId).managerId;
     case "D":

@@ -16,7 +16,7 @@ it("allow() adds rows of the main list and permissions to accounts, and removes 
 it("finds direct and indirect managers of an added person", () => {
   const company = makeCompany("test");
   const added = company.addPerson({ name: "新人", departmentId: "141", login: "New", password: "a" });
-  expect([added.number, added.account?.login]).toEqual([String(10000 + added.id), "new"]);
+  expect([added.employeeNumber, added.account?.login]).toEqual([String(10000 + added.id), "new"]);
   const above = [...company.people.values()].filter((user) => company.isManagerOf(user, added));
   expect(above.map(({ id }) => id)).toEqual([4, 14, 15]);
   // a circle: 12 and 14 are each other's managers

@@ -11,15 +11,15 @@ export interface Person {
   name: string;
   alias: string;
   searchPhrase: string;
-  number: string;
+  employeeNumber: string;
   departmentId: string;
   siteId: number;
   status: number;
-  type: number;
+  userTypeId: number;
   /** Day of the latest hiring, "2021-03-01". */
   hireDay: string;
   mobile: string;
-  portrait: string;
+  portraitFileId: string;
   /** Sections that business modules store for a person. */
   sections: CConfig;
   /** Settings that clients save for a person, in subkeys such as "CUST". */
@@ -85,12 +85,12 @@ export interface Company {
   /** Throws if there is no person with this id. */
   findPerson(id: number): Person;
   /** Adds a person, with an account if `login` is given. */
-  addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
+  addPerson(personData: Partial<Person> & { login?: string; password?: string }): Person;
   /** Creates the person's account, or replaces it. */
   createAccount(person: Person, login: string, password?: string): void;
   findDepartment(id: string): Department;
   /** Returns the id of the branch that a department belongs to. */
-  branchIdOf(department: string): string;
+  branchIdOf(departmentId: string): string;
   managerIdOf(person: Person): number;
   /** True if `user` is a direct or indirect manager of `person`. */
   isManagerOf(user: Person, person: Person): boolean;
@@ -114,7 +114,7 @@ export function grantPermissions(
   for (const user of company.people.values()) {
     if (!user.account || ![login].flat().includes(user.account.login)) continue;
     const { account } = user;
-    account.mainListKeys.push(...mainListKeys.filter((window) => !account.mainListKeys.includes(window)));
+    account.mainListKeys.push(...mainListKeys.filter((key) => !account.mainListKeys.includes(key)));
     account.readRights.push(...readRights.filter((key) => !account.readRights.includes(key)));
     // only the longest matching key counts, so it must include the permissions of the shorter ones
     for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBitsOf({ user }, key);
@@ -123,7 +123,7 @@ export function grantPermissions(
 
 export function makeCompany(schemeTag: string): Company {
   const people = new Map(Array.from({ length: 121 }, (_, index) => [index + 1, makePerson(index + 1, schemeTag)]));
-  const departments = sampleDepartments.map((group) => ({ ...group }));
+  const departments = sampleDepartments.map((department) => ({ ...department }));
   let lastId = 727415193600000000n;
   const findDepartment = (id: string): Department => departments.find((one) => one.id === id) ?? departments[0]!;
   return {
@@ -170,20 +170,20 @@ export function makeCompany(schemeTag: string): Company {
     },
     addPerson({ login, password, ...given }) {
       const id = Math.max(...people.keys()) + 1;
-      const { name = "", number = String(10000 + id) } = given;
+      const { name = "", employeeNumber = String(10000 + id) } = given;
       const newPerson: Person = {
         id,
         name,
         alias: name,
-        number,
-        searchPhrase: `${name} ${number}`.toLowerCase(),
+        employeeNumber,
+        searchPhrase: `${name} ${employeeNumber}`.toLowerCase(),
         departmentId: "1",
         siteId: 1,
         status: 0,
-        type: 1,
+        userTypeId: 1,
         hireDay: GetNowDate(),
         mobile: "",
-        portrait: "",
+        portraitFileId: "",
         sections: new CConfig(),
         clientSettings: new CConfig(),
         ...given,
@@ -196,8 +196,8 @@ export function makeCompany(schemeTag: string): Company {
       person.account = makeAccount({ login: login.toLowerCase() }, schemeTag, password);
     },
     findDepartment,
-    branchIdOf(department) {
-      let branch = findDepartment(department);
+    branchIdOf(departmentId) {
+      let branch = findDepartment(departmentId);
       while (branch.parentId !== "" && branch.parentId !== "1") branch = findDepartment(branch.parentId);
       return branch.parentId === "" ? branch.id : branch.parentId;
     },

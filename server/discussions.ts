@@ -46,7 +46,7 @@ export class DiscussionThread {
   }
 
   /** Returns a function that decides who may read the sender's files. Until a file is posted, only the sender may. */
-  readCheckFor(sender: Person): FileReadCheck {
+  makeReadCheckFor(sender: Person): FileReadCheck {
     const isPostedFile = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPostedFile(id));
   }
@@ -108,11 +108,11 @@ function notifyParticipants(
   thread: DiscussionThread,
   { recipientIds, stType, args }: PostNotification,
 ): void {
-  const others = new Set([...recipientIds, ...thread.authorIds].filter((id) => id !== 0 && id !== call.user.id));
+  const otherIds = new Set([...recipientIds, ...thread.authorIds].filter((id) => id !== 0 && id !== call.user.id));
   // without a session, the events also go to the author's own page, which has to show the new messages
   const contextOfAllSessions = { ...call, session: "" };
-  for (const other of others)
-    messageStoreOf(call.company).sendMessage(contextOfAllSessions, String(other), { stType, args });
+  for (const otherId of otherIds)
+    messageStoreOf(call.company).sendMessage(contextOfAllSessions, String(otherId), { stType, args });
 }
 
 /** Returns the routes for the discussions of one type of record, such as notices. */
@@ -143,7 +143,7 @@ export function createDiscussionRoutes(options: {
     },
     [`POST ${options.apiPath}/AddPendAtt`]: (call) => {
       const thread = options.threadOf(call.query.get(options.recordIdParameter) ?? "", call.user);
-      return storeUpload(call, thread.readCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
+      return storeUpload(call, thread.makeReadCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
     },
     [`DELETE ${options.apiPath}/RemovePendAtt`]: (call) => {
       const fileId = call.body.ReadQWord("", "AttID");

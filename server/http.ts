@@ -48,12 +48,12 @@ export function makeErrorReply(request: IncomingMessage, status: number, helpId 
   return { status, headers: { ...headers, "Content-Type": "application/json" }, body };
 }
 
-export function replyToError(error: unknown, request: IncomingMessage): Reply {
+export function convertErrorToReply(error: unknown, request: IncomingMessage): Reply {
   if (error instanceof Refusal) return makeErrorReply(request, error.status, error.helpId, error.message);
   const isInvalidUrl = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
   if (isInvalidUrl) return makeErrorReply(request, 400, "err.websvo.no_file");
   // the page was closed during the request
-  const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
-  if (!isGone) console.error(error);
+  const isConnectionClosed = (error as NodeJS.ErrnoException).code === "ECONNRESET";
+  if (!isConnectionClosed) console.error(error);
   return makeErrorReply(request, 500, "err.websvo.unknown", String(error));
 }

@@ -119,8 +119,8 @@ const faults: [name: string, fault: SimulatedFault, isExecuted: boolean | "after
 describe.each(Object.entries(steps))("%s", (_, step) => {
   it.each(faults)("%s", async (__, fault, isExecuted) => {
     const acting = { user: person(1), push: skipPush };
-    const [draft, sent] = [requests.create(acting, 2), requests.create(acting, 2)];
-    requests.submit(acting, sent.id, makeTree(form()).ObtainSubkey("Form"));
+    const [draft, sent] = [requests.createRequest(acting, 2), requests.createRequest(acting, 2)];
+    requests.submitRequest(acting, sent.id, makeTree(form()).ObtainSubkey("Form"));
     expect([draft.state, sent.approverId]).toEqual([RequestState.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });

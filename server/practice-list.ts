@@ -43,7 +43,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   /** Returns the new record's id. */
   add(values: Partial<F>, time = Date.now()): string {
     const id = this.company.createId();
-    this.store(id, Object.assign(new this.declaration.record(id), values), time);
+    this.storeRecord(id, Object.assign(new this.declaration.record(id), values), time);
     return id;
   }
 
@@ -66,7 +66,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   change(id: string, edit: (record: F) => void): F {
     const record = this.get(id);
     edit(record);
-    this.store(id, record, Date.now());
+    this.storeRecord(id, record, Date.now());
     return record;
   }
 
@@ -109,7 +109,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     };
   }
 
-  private store(id: string, record: F, time: number): void {
+  private storeRecord(id: string, record: F, time: number): void {
     const tree = record.write(this.treeById.get(id)?.Export() ?? new CConfig(), true);
     tree.WriteQWord("", "ID", id);
     tree.WriteQWord("", "Timestamp", String(time * 1000));
@@ -131,13 +131,13 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   private makePage(call: ApiCall, pageRange: CConfig, isMatch: (record: F) => boolean): CConfig {
     const { order, row } = this.declaration;
-    const matches = this.entries().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
-    if (order) matches.sort(([, a], [, b]) => order(a, b));
-    else matches.reverse();
+    const matchingRecords = this.entries().filter(([id, record]) => this.mayRead(id, call.user) && isMatch(record));
+    if (order) matchingRecords.sort(([, a], [, b]) => order(a, b));
+    else matchingRecords.reverse();
     const offset = pageRange.ReadDWord("", "Offset");
     const limit = Math.min(pageRange.ReadDWord("", "Limit", 20), maxPageSize);
     const response = new CConfig();
-    matches.slice(offset, offset + limit).forEach(([id], index) => {
+    matchingRecords.slice(offset, offset + limit).forEach(([id], index) => {
       const tree = response.GainSubkey(String(index));
       new row(id, this.treeById.get(id)).write(tree, true);
       tree.WriteQWord("", "ID", id);

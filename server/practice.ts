@@ -11,7 +11,7 @@ import { type Company, makeCompany } from "./company.ts";
 import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
 import { ClientFileServer } from "./files.ts";
-import { applyETag, compressReply, makeErrorReply, readBody, replyToError, toReply } from "./http.ts";
+import { applyETag, compressReply, convertErrorToReply, makeErrorReply, readBody, toReply } from "./http.ts";
 import { createPublicRoutes, type PublicApiCall } from "./routes/client.ts";
 import { createCoreRoutes, type InstalledModule } from "./routes/core.ts";
 import { createMapRoutes } from "./routes/map.ts";
@@ -44,8 +44,8 @@ async function findInstalledModules(webRoots: string[]): Promise<InstalledModule
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
-      const entry = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
-      if (entry) modules.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
+      const entryFile = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
+      if (entryFile) modules.push({ stBModName, stVer: String(Math.round(entryFile.mtimeMs)) });
     }
   }
   return modules;
@@ -58,7 +58,7 @@ function readBuildTime(webRoots: string[]): number {
 }
 
 /** Reads the settings, except those in the last folder: it has the built client, whose settings may be a real company's. */
-async function readOwnSettings(webRoots: string[]): Promise<Partial<Settings>> {
+async function readCustomSettings(webRoots: string[]): Promise<Partial<Settings>> {
   const readSettingsText = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
   const texts = await Promise.all(webRoots.slice(0, -1).map(readSettingsText));
   return Object.assign({}, ...texts.reverse().map((text) => JSON.parse(text)));
@@ -76,7 +76,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const files = new ClientFileServer(options.webRoots);
   const publicRoutes = {
     ...createPublicRoutes(company, () => readBuildTime(options.webRoots)),
-    ...createMapRoutes(await readOwnSettings(options.webRoots)),
+    ...createMapRoutes(await readCustomSettings(options.webRoots)),
   };
   const routes: Routes = Object.assign(
     createCoreRoutes(company, events, () => findInstalledModules(options.webRoots)),
@@ -162,7 +162,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     } else {
       reply = await answerRequest(request)
         .then((result) => compressReply(applyETag(result, request), request))
-        .catch((error) => replyToError(error, request));
+        .catch((error) => convertErrorToReply(error, request));
     }
     response.writeHead(reply.status ?? 200, {
       "X-Content-Type-Options": "nosniff",

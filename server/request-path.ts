@@ -1,7 +1,7 @@
 /** Moves a request through its approval steps, and adds and removes the to-dos for it. */
 import { CConfig } from "../src/core/config.ts";
 import { requestTodoColumn } from "../src/workflow/model/records.ts";
-import { findApprover } from "./approval-path.ts";
+import { findApproverId } from "./approval-path.ts";
 import type { Company } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
 import type { Push } from "./routes.ts";
@@ -30,20 +30,20 @@ export class ApprovalProcess {
     request.step = step;
     const nextStep = scheme.steps[step];
     if (!nextStep) {
-      this.finish(request, RequestState.approved, push);
+      this.finishRequest(request, RequestState.approved, push);
       return;
     }
     request.approverId =
       nextStep.path === "S,"
         ? (scheme.approverIdOf?.(request, step) ?? 0)
-        : findApprover(this.company, nextStep.path, applicant.id, targetId);
+        : findApproverId(this.company, nextStep.path, applicant.id, targetId);
     request.trusteeId = this.trusteeIdByApprover.get(request.approverId) ?? 0;
     for (const id of [request.approverId, request.trusteeId]) {
       if (id !== 0) this.addTodo(request, id, TodoCause.waitsForApproval, push);
     }
   }
 
-  finish(request: StoredRequest, state: number, push: Push): void {
+  finishRequest(request: StoredRequest, state: number, push: Push): void {
     Object.assign(request, { state, approverId: 0, trusteeId: 0 });
     if (state === RequestState.approved) request.effectiveAtMs = this.now();
     const { onApproved, onRejected } = request.scheme;

@@ -5,7 +5,7 @@ import { writeColumns } from "../src/core/record.ts";
 import { requestColumns } from "../src/workflow/model/records.ts";
 import type { Company, Person } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
-import { schemeInfo, summaryOf } from "./schemes.ts";
+import { summaryOf, writeSchemeInfo } from "./schemes.ts";
 
 export interface RequestListQuery {
   nExportFor: number;
@@ -24,7 +24,7 @@ export function mayReadRequest(company: Company, user: Person, request: StoredRe
   if (request.applicant === user) return true;
   if (request.state === RequestState.preparing) return false;
   const { targetId, decisions, approverId, trusteeId, applicant } = request;
-  const participantIds = [targetId, approverId, trusteeId, ...decisions.map((one) => one.approver)];
+  const participantIds = [targetId, approverId, trusteeId, ...decisions.map((one) => one.approverId)];
   if (participantIds.includes(user.id) || company.managerIdOf(applicant) === user.id) return true;
   const rights = user.account?.rights ?? {};
   return ["#", "#user.hr."].some((right) => (rights[right] ?? 0) !== 0);
@@ -45,7 +45,7 @@ export function filterRequests(
     const { applicant, targetId, decisions } = request;
     if (nExportFor === 0) return applicant === user;
     if (nExportFor === 1) return mayDecide(user, request);
-    if (nExportFor === 2) return decisions.some(({ approver }) => approver === user.id);
+    if (nExportFor === 2) return decisions.some(({ approverId }) => approverId === user.id);
     if (!mayReadRequest(company, user, request)) return false;
     return nExportFor === 4 ? targetId === user.id : !nTarget || targetId === nTarget;
   };
@@ -88,15 +88,15 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     bCanManage: mayDecide(user, request),
     bCanRead: state !== RequestState.preparing,
     bDizEnabled: state !== RequestState.preparing,
-    cfgScheme: schemeInfo(scheme),
+    cfgScheme: writeSchemeInfo(scheme),
     cfgForm: request.form,
     cfgDraftForm: draft?.form ?? new CConfig(),
     cfgSupplements: scheme.makeSupplements?.(request) ?? new CConfig(),
-    gApprovals: decisions.map(({ id, time, approver, delegation, path, comments, form }) => ({
+    gApprovals: decisions.map(({ id, time, approverId, replacedApproverId, path, comments, form }) => ({
       stId: id,
       stTime: toMicros(time),
-      nApprover: approver,
-      nDelegation: delegation,
+      nApprover: approverId,
+      nDelegation: replacedApproverId,
       stCause: path,
       stComments: comments,
       cfgForm: form,

@@ -11,8 +11,8 @@ export const RequestState = { preparing: 1, submitted: 2, approved: 3, rejected:
 interface Decision extends NewDecision {
   id: string;
   time: number;
-  approver: number;
-  delegation: number;
+  approverId: number;
+  replacedApproverId: number;
   path: string;
 }
 
@@ -39,7 +39,7 @@ export interface StoredRequest {
   files: FileRow[];
   thread: DiscussionThread;
   /** The submitted form and the response, for a client that repeats the call because the response got lost. */
-  submission?: { sent: CConfig; answer: CConfig | undefined };
+  submission?: { form: CConfig; response: CConfig | undefined };
 }
 
 /** The user who does something, and the function that sends events about it. */

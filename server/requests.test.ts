@@ -34,8 +34,8 @@ beforeEach(() => {
 });
 
 function submitted(days = 1): string {
-  const { id } = requests.create(as(1), leave.id);
-  requests.submit(as(1), id, form(days));
+  const { id } = requests.createRequest(as(1), leave.id);
+  requests.submitRequest(as(1), id, form(days));
   return id;
 }
 
@@ -44,39 +44,39 @@ const infoOf = (id: string) => writeRequest(requests.findRequest(id, person(1)),
 
 it("calls `onApproved` once, when the last step is approved", () => {
   const id = submitted(2);
-  requests.decide(as(2), id, yes);
+  requests.decideRequest(as(2), id, yes);
   expect(onApproved).not.toHaveBeenCalled();
-  requests.decide(as(3), id, { ...yes, step: 1 });
-  requests.decide(as(3), id, { ...yes, step: 1 });
+  requests.decideRequest(as(3), id, { ...yes, step: 1 });
+  requests.decideRequest(as(3), id, { ...yes, step: 1 });
   expect(onApproved.mock.calls.map(([request]) => [request.id, request.targetId])).toEqual([[id, 5]]);
   expect(infoOf(id)).toBe('2,"a, b"');
 });
 
 it("a draft has no summary for lists", () => {
-  expect(infoOf(requests.create(as(1), leave.id).id)).toBe("");
+  expect(infoOf(requests.createRequest(as(1), leave.id).id)).toBe("");
 });
 
 describe("repeating a call with the same data", () => {
   it("succeeds for a submission, a decision and a removal", () => {
-    const [precursor, id] = [submitted(), requests.create(as(1), leave.id).id];
+    const [precursor, id] = [submitted(), requests.createRequest(as(1), leave.id).id];
     requests.linkPrecursor(as(1), precursor, id);
-    requests.submit(as(1), id, form(1));
+    requests.submitRequest(as(1), id, form(1));
     expect(() => requests.linkPrecursor(as(1), precursor, id)).not.toThrow();
-    expect(() => requests.submit(as(1), id, form(1))).not.toThrow();
-    expect(() => requests.submit(as(1), id, form(2))).toThrow(
+    expect(() => requests.submitRequest(as(1), id, form(1))).not.toThrow();
+    expect(() => requests.submitRequest(as(1), id, form(2))).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
     );
-    requests.decide(as(2), id, no);
-    expect(() => requests.decide(as(2), id, no)).not.toThrow();
-    expect(() => requests.decide(as(2), id, yes)).toThrow(
+    requests.decideRequest(as(2), id, no);
+    expect(() => requests.decideRequest(as(2), id, no)).not.toThrow();
+    expect(() => requests.decideRequest(as(2), id, yes)).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_decided" }),
     );
-    expect(() => requests.decide(as(3), id, no)).toThrow(
+    expect(() => requests.decideRequest(as(3), id, no)).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_decided" }),
     );
     expect(requests.findRequest(id, person(1)).decisions).toHaveLength(1);
 
-    const draft = requests.create(as(1), leave.id).id;
+    const draft = requests.createRequest(as(1), leave.id).id;
     requests.removeRequest(as(1), draft);
     expect(() => requests.removeRequest(as(1), draft)).not.toThrow();
     expect(() => requests.removeRequest(as(2), draft)).toThrow(
@@ -86,20 +86,20 @@ describe("repeating a call with the same data", () => {
 });
 
 it("links a precursor again after its successor was rejected, but not before", () => {
-  const [precursor, rejected] = [submitted(), requests.create(as(1), leave.id).id];
+  const [precursor, rejected] = [submitted(), requests.createRequest(as(1), leave.id).id];
   requests.linkPrecursor(as(1), precursor, rejected);
-  const again = requests.create(as(1), leave.id).id;
+  const again = requests.createRequest(as(1), leave.id).id;
   expect(() => requests.linkPrecursor(as(1), precursor, again)).toThrow(
     expect.objectContaining({ helpId: "err.wfe.already_cited" }),
   );
-  requests.submit(as(1), rejected, form(1));
-  requests.decide(as(2), rejected, no);
+  requests.submitRequest(as(1), rejected, form(1));
+  requests.decideRequest(as(2), rejected, no);
   requests.linkPrecursor(as(1), precursor, again);
   expect(requests.findRequest(precursor, person(1)).successorId).toBe(again);
 });
 
 it("links only precursors that the user may read, and only to a draft of the user", () => {
-  const [own, foreign] = [requests.create(as(1), leave.id).id, requests.create(as(6), leave.id).id];
+  const [own, foreign] = [requests.createRequest(as(1), leave.id).id, requests.createRequest(as(6), leave.id).id];
   expect(() => requests.linkPrecursor(as(1), foreign, own)).toThrow(
     expect.objectContaining({ helpId: "err.wfe.not_exist" }),
   );
@@ -123,9 +123,9 @@ it("a request can be created for a user, with a to-do that stays until it is sub
   const request = requests.createFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
-  requests.removeNewsTodos(as(3), request);
+  requests.removeChangeTodos(as(3), request);
   expect(requests.todoStore.listFor(person(3))).toHaveLength(1);
-  requests.submit(as(3), request.id, request.form);
+  requests.submitRequest(as(3), request.id, request.form);
   expect([request.state, request.targetId, requests.todoStore.listFor(person(3))]).toEqual([
     RequestState.approved,
     9,

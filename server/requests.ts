@@ -18,7 +18,7 @@ export class RequestStore {
   readonly schemes: Scheme[] = [];
   private readonly requestById = new Map<string, StoredRequest>();
   /** Applicants of removed requests, by the request's id: a client that repeats the removal must get no error. */
-  private readonly applicantOfRemoved = new Map<string, Person>();
+  private readonly applicantByRemovedId = new Map<string, Person>();
   private readonly company: Company;
   private readonly approvalProcess: ApprovalProcess;
 
@@ -28,7 +28,7 @@ export class RequestStore {
   }
 
   /** Ids of people who may decide in place of an approver, by the approver's id. */
-  get trustees(): Map<number, number> {
+  get trusteeIdByApprover(): Map<number, number> {
     return this.approvalProcess.trusteeIdByApprover;
   }
 
@@ -69,7 +69,7 @@ export class RequestStore {
 
   // ---- the applicant's actions ----
 
-  create({ user }: CallContext, schemeId: number, templateId = "", clientToken = ""): StoredRequest {
+  createRequest({ user }: CallContext, schemeId: number, templateId = "", clientToken = ""): StoredRequest {
     const scheme = this.findScheme(schemeId);
     if (scheme.mayApply && !scheme.mayApply(user)) throw new Refusal("err.wfe.may_not_apply", scheme.name, 403);
     // compare the schemes, too: if the user chooses another one, the page sends the same token for a new request
@@ -131,11 +131,11 @@ export class RequestStore {
     return request;
   }
 
-  submit(context: CallContext, id: string, sentForm: CConfig): CConfig | undefined {
+  submitRequest(context: CallContext, id: string, sentForm: CConfig): CConfig | undefined {
     const storedRequest = this.findRequest(id, context.user);
     const { submission } = storedRequest;
-    if (submission && storedRequest.applicant === context.user && isSameTree(submission.sent, sentForm))
-      return submission.answer;
+    if (submission && storedRequest.applicant === context.user && isSameTree(submission.form, sentForm))
+      return submission.response;
     const request = this.saveDraft(context, id, sentForm);
     request.scheme.checkRequest?.(request);
     request.submittedAtMs = this.approvalProcess.now();
@@ -143,15 +143,15 @@ export class RequestStore {
     this.approvalProcess.removeTodos(request, context.push);
     this.approvalProcess.enterStep(request, 0, context.push);
     const response = request.scheme.onSubmitted?.(request, context.push);
-    request.submission = { sent: sentForm.Export(), answer: response };
+    request.submission = { form: sentForm.Export(), response };
     return response;
   }
 
   removeRequest({ user, push }: CallContext, id: string): void {
-    if (this.applicantOfRemoved.get(id) === user) return;
+    if (this.applicantByRemovedId.get(id) === user) return;
     const request = this.findOwnDraft(id, user);
     this.requestById.delete(request.id);
-    this.applicantOfRemoved.set(id, user);
+    this.applicantByRemovedId.set(id, user);
     this.approvalProcess.removeTodos(request, push);
     for (const other of this.requestById.values()) if (other.successorId === request.id) other.successorId = "0";
   }
@@ -163,10 +163,10 @@ export class RequestStore {
     if (precursor.successorId === id && this.findRequest(id, user).applicant === user) return;
     const request = this.findOwnDraft(id, user);
     const successor = this.requestById.get(precursor.successorId);
-    const hasFailed =
+    const mayReplaceSuccessor =
       successor?.applicant === user &&
       [RequestState.rejected, RequestState.revoked].some((one) => one === successor.state);
-    if (precursor === request || (successor && !hasFailed)) {
+    if (precursor === request || (successor && !mayReplaceSuccessor)) {
       throw new Refusal("err.wfe.already_cited", precursorId, 409);
     }
     precursor.successorId = request.id;
@@ -183,7 +183,7 @@ export class RequestStore {
 
   // ---- the approvers' actions ----
 
-  decide(context: CallContext, id: string, decision: NewDecision): void {
+  decideRequest(context: CallContext, id: string, decision: NewDecision): void {
     const { user, push } = context;
     const { result, comments, form } = decision;
     if (this.isRepeatedDecision(user, id, decision)) return;
@@ -193,21 +193,24 @@ export class RequestStore {
     request.scheme.checkDecision?.(request, decision);
     const { step } = request;
     const { path } = request.scheme.steps[step]!;
-    const delegation = request.approverId === user.id ? 0 : request.approverId;
-    const decisionData = {
+    request.decisions.push({
       id: this.company.createId(),
       time: this.approvalProcess.now(),
-      approver: user.id,
-      delegation,
-    };
-    request.decisions.push({ ...decisionData, result, step, path, comments, form: form.Export() });
+      approverId: user.id,
+      replacedApproverId: request.approverId === user.id ? 0 : request.approverId,
+      result,
+      step,
+      path,
+      comments,
+      form: form.Export(),
+    });
     request.draftDecisions.clear();
     request.changedAtMs = this.approvalProcess.now();
     this.approvalProcess.removeTodos(request, push);
     if (result === 0) {
       this.approvalProcess.enterStep(request, step + 1, push);
     } else {
-      this.approvalProcess.finish(request, RequestState.rejected, push);
+      this.approvalProcess.finishRequest(request, RequestState.rejected, push);
       this.approvalProcess.addTodo(request, request.applicant.id, TodoCause.rejected, push);
     }
   }
@@ -216,7 +219,7 @@ export class RequestStore {
   private isRepeatedDecision(user: Person, id: string, { result, step, comments, form }: NewDecision): boolean {
     return this.findRequest(id, user).decisions.some(
       (earlierDecision) =>
-        earlierDecision.approver === user.id &&
+        earlierDecision.approverId === user.id &&
         earlierDecision.step === step &&
         earlierDecision.result === result &&
         earlierDecision.comments === comments &&
@@ -237,7 +240,7 @@ export class RequestStore {
   }
 
   /** Removes the user's to-dos that only announce a change of the request. */
-  removeNewsTodos({ user, push }: CallContext, request: StoredRequest): void {
+  removeChangeTodos({ user, push }: CallContext, request: StoredRequest): void {
     const isWaitingForUser = mayDecide(user, request) || request.state === RequestState.preparing;
     if (request.applicant === user && !isWaitingForUser) this.approvalProcess.removeTodos(request, push, user.id);
   }
@@ -254,10 +257,10 @@ export class RequestStore {
   }): StoredRequest {
     const context = { user: this.company.people.get(sample.applicant)!, push: skipPush };
     this.approvalProcess.clockOffsetMs = sample.days * 86_400_000;
-    const request = this.create(context, sample.scheme.id);
+    const request = this.createRequest(context, sample.scheme.id);
     const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
     if (sample.state === RequestState.preparing) this.saveDraft(context, request.id, form);
-    else this.submit(context, request.id, form);
+    else this.submitRequest(context, request.id, form);
     while (
       sample.state > RequestState.submitted &&
       request.state === RequestState.submitted &&
@@ -267,7 +270,7 @@ export class RequestStore {
       const result = sample.state === RequestState.rejected ? 1 : 0;
       const comments = result === 1 ? localize("请补充说明|Please add more details") : localize("同意|Approved");
       const { step } = request;
-      this.decide({ user, push: skipPush }, request.id, { result, step, comments, form: new CConfig() });
+      this.decideRequest({ user, push: skipPush }, request.id, { result, step, comments, form: new CConfig() });
     }
     if (sample.state === RequestState.revoked) {
       request.state = RequestState.revoked;

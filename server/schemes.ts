@@ -88,7 +88,7 @@ export function summaryOf(request: StoredRequest): string {
  * Returns the form of a new request, with the values of `sent`. It has all columns, because clients build a form from
  * them.
  */
-export function fillForm(columns: CConfig, sent: CConfig): CConfig {
+export function fillForm(columns: CConfig, values: CConfig): CConfig {
   const form = columns.Export();
   const additionalFields = form.ObtainSubkeyIfExist("Additional Fields");
   // the scheme stores choices or a formula in these columns: in a new form they are empty
@@ -97,8 +97,8 @@ export function fillForm(columns: CConfig, sent: CConfig): CConfig {
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
       additionalFields.WriteString("", name, "");
   });
-  for (const section of sent.GetAllSubkeys(false)) {
-    const [own, given] = [form.GainSubkey(section), sent.ObtainSubkey(section)];
+  for (const section of values.GetAllSubkeys(false)) {
+    const [own, given] = [form.GainSubkey(section), values.ObtainSubkey(section)];
     for (const listName of given.GetAllSubkeys(false)) {
       if (given.ObtainSubkey(listName).IsEmpty()) given.RemoveSubkey(listName);
       else own.RemoveSubkey(listName);
@@ -109,7 +109,7 @@ export function fillForm(columns: CConfig, sent: CConfig): CConfig {
 }
 
 /** Returns the parts of a scheme that the client needs for a request. They are the request's subkey "Scheme Info". */
-export function schemeInfo({ options, steps, columns }: Scheme): CConfig {
+export function writeSchemeInfo({ options, steps, columns }: Scheme): CConfig {
   const tree = new CConfig();
   tree.Replace("CUST", options);
   tree.Replace("Additional Fields", columns.ObtainSubkeyIfExist("Additional Fields"));

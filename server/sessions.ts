@@ -20,7 +20,7 @@ interface Session {
 /** Sessions and logins. The challenge of a login is also the id of the session that it opens. */
 export class SessionStore {
   private readonly sessions = new Map<string, Session>();
-  private readonly failedLogins = new Map<string, { count: number; at: number }>();
+  private readonly failedLogins = new Map<string, { count: number; atMs: number }>();
   private readonly company: Company;
 
   constructor(company: Company) {
@@ -41,12 +41,12 @@ export class SessionStore {
       throw new Refusal("err.websvo.invalid_session", "", 403);
     this.sessions.delete(id);
     const failedLogin = this.failedLogins.get(login);
-    if (failedLogin && failedLogin.count >= maxWrongPasswords && Date.now() - failedLogin.at < lockTimeMs) {
+    if (failedLogin && failedLogin.count >= maxWrongPasswords && Date.now() - failedLogin.atMs < lockTimeMs) {
       throw new Refusal("err.websvo.auth_cd", "", 403);
     }
     const user = [...this.company.people.values()].find((person) => person.account?.login === login);
     if (!user?.account || HexHmacSha1(user.account.passwordDigest, id) !== proof) {
-      this.failedLogins.set(login, { count: (failedLogin?.count ?? 0) + 1, at: Date.now() });
+      this.failedLogins.set(login, { count: (failedLogin?.count ?? 0) + 1, atMs: Date.now() });
       throw new Refusal("err.websvo.auth", "", 403);
     }
     this.failedLogins.delete(login);

@@ -8,8 +8,8 @@ import { type ApiCall, Refusal, type Routes, requirePermission } from "./routes.
 import { makeTree } from "./trees.ts";
 
 interface Revision {
-  time: number;
-  operator: number;
+  timeMicros: number;
+  operatorId: number;
   tree: CConfig;
 }
 
@@ -41,8 +41,8 @@ export class PracticeTable<F extends FullRecord> {
   constructor(declaration: TableDeclaration<F>) {
     this.declaration = declaration;
     this.advancedOptions = declaration.advancedOptions ?? new CConfig();
-    declaration.sampleRecords.forEach((seed, index) => {
-      this.storeRevision(Object.assign(new declaration.record(index + 1), seed), 4);
+    declaration.sampleRecords.forEach((sampleRecord, index) => {
+      this.storeRevision(Object.assign(new declaration.record(index + 1), sampleRecord), 4);
     });
   }
 
@@ -109,7 +109,7 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   private revisionAt(id: number, asOfMicros: number): Revision | undefined {
-    return this.revisionsById.get(id)?.findLast(({ time }) => time <= asOfMicros);
+    return this.revisionsById.get(id)?.findLast(({ timeMicros }) => timeMicros <= asOfMicros);
   }
 
   private findRevision(body: CConfig, asOfMicros = Number.POSITIVE_INFINITY): Revision {
@@ -135,10 +135,10 @@ export class PracticeTable<F extends FullRecord> {
     const timeMicros = Math.max(this.lastTimeMicros + 1, Date.now() * 1000);
     this.lastTimeMicros = timeMicros;
     record.stTimestamp = String(timeMicros);
-    record.stCreated = String(history[0]?.time ?? timeMicros);
+    record.stCreated = String(history[0]?.timeMicros ?? timeMicros);
     record._stSp = searchTexts.join(" ").toLowerCase();
     const tree = record.write(new CConfig(), true);
-    this.revisionsById.set(record.nId, [...history, { time: timeMicros, operator: operatorId, tree }]);
+    this.revisionsById.set(record.nId, [...history, { timeMicros, operatorId, tree }]);
   }
 
   private listRevisions(body: CConfig): CConfig {
@@ -146,18 +146,20 @@ export class PracticeTable<F extends FullRecord> {
     const offset = body.ReadDWord("", "Offset");
     const beforeMicros = Number(body.ReadQWord("", "Before")) || Number.POSITIVE_INFINITY;
     const history = this.revisionsById.get(body.ReadDWord("", "ID")) ?? [];
-    const earlierRevisions = history.filter(({ time }) => time < beforeMicros).reverse();
-    earlierRevisions.slice(offset, offset + body.ReadDWord("", "Limit", 30)).forEach(({ time, operator }, index) => {
-      const name = String(offset + index);
-      tree.Replace(name, makeTree({ Timestamp: BigInt(time), Operator: operator, WfID: 0n }));
-    });
+    const earlierRevisions = history.filter(({ timeMicros }) => timeMicros < beforeMicros).reverse();
+    earlierRevisions
+      .slice(offset, offset + body.ReadDWord("", "Limit", 30))
+      .forEach(({ timeMicros, operatorId }, index) => {
+        const name = String(offset + index);
+        tree.Replace(name, makeTree({ Timestamp: BigInt(timeMicros), Operator: operatorId, WfID: 0n }));
+      });
     return tree;
   }
 
   /** Lists the values that a revision has changed. */
   private describeChanges(body: CConfig, redactRecord: (tree: CConfig) => CConfig): CConfig {
     const history = this.revisionsById.get(body.ReadDWord("", "ID")) ?? [];
-    const index = history.findIndex(({ time }) => time === Number(body.ReadQWord("", "Revision")));
+    const index = history.findIndex(({ timeMicros }) => timeMicros === Number(body.ReadQWord("", "Revision")));
     const [now, past] = [index, index - 1].map((place) => redactRecord(history[place]?.tree ?? new CConfig())) as [
       CConfig,
       CConfig,
@@ -175,12 +177,12 @@ export function createTableRoutes(
   path: string,
   tables: Record<string, Pick<PracticeTable<never>, "routes" | "writeTo">>,
 ): Routes {
-  const batchRoute: Routes = {
+  const batchRoutes: Routes = {
     [`GET ${path}/BatchRetriveList`]: () => {
       const tree = new CConfig();
       for (const [name, table] of Object.entries(tables)) table.writeTo(tree.GainSubkey(name));
       return tree;
     },
   };
-  return Object.assign(batchRoute, ...Object.values(tables).map(({ routes }) => routes));
+  return Object.assign(batchRoutes, ...Object.values(tables).map(({ routes }) => routes));
 }

@@ -13,7 +13,7 @@ const valueWriters = {
   formula: (tree: CConfig, name: string, value: unknown = "") => tree.WriteString("", name, value, true),
 };
 
-const typeByNumber: Record<number, keyof typeof valueWriters> = {
+const valueTypeByNumber: Record<number, keyof typeof valueWriters> = {
   [CConfig.TYPE_STRING]: "text",
   [CConfig.TYPE_DWORD]: "dword",
   [CConfig.TYPE_QWORD]: "qword",
@@ -63,7 +63,7 @@ export function makeTree(source: ValueTree | CConfig, types = new CConfig(), tre
       const innerTypes = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
       makeTree(value as ValueTree, innerTypes, tree.GainSubkey(name));
     } else {
-      const definedType = types.IsValueExist("", name) ? typeByNumber[types.GetValueType("", name)] : undefined;
+      const definedType = types.IsValueExist("", name) ? valueTypeByNumber[types.GetValueType("", name)] : undefined;
       valueWriters[definedType ?? valueTypeOf(value)](tree, name, value);
     }
   }

@@ -52,27 +52,27 @@ function addSealScheme(requests: RequestStore): Scheme {
 }
 
 export function addSampleRequests(requests: RequestStore): void {
-  const seal = addSealScheme(requests);
+  const sealScheme = addSealScheme(requests);
   const suppliesSection = localize("用品|Supplies");
   const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
   const columns: ColumnTree = { [suppliesSection]: { [item]: "text", [quantity]: ["dword", 1] } };
-  const plain = { type: companyDefinedType, columns, steps: [{ path: "M,1" }] };
-  const office = requests.addScheme({
-    ...plain,
+  const simpleScheme = { type: companyDefinedType, columns, steps: [{ path: "M,1" }] };
+  const officeSuppliesScheme = requests.addScheme({
+    ...simpleScheme,
     name: localize("办公用品申请|Office Supplies"),
     searchWords: "office supplies",
   });
-  const car = requests.addScheme({
-    ...plain,
+  const carScheme = requests.addScheme({
+    ...simpleScheme,
     name: localize("车辆申请|Company Car"),
     searchWords: "company car vehicle",
     // a role that no employee has: nobody can approve the request
     steps: [{ path: "R,1" }],
   });
-  requests.trustees.set(12, 2);
+  requests.trusteeIdByApprover.set(12, 2);
 
   const [employee, colleague, developer] = [1, 5, 6];
-  const things = [
+  const itemNames = [
     "笔记本|Notebooks",
     "签字笔|Pens",
     "文件夹|Folders",
@@ -80,51 +80,69 @@ export function addSampleRequests(requests: RequestStore): void {
     "白板|Whiteboards",
     "鼠标|Mice",
   ].map(localize);
-  const order = (number: number) => ({
-    [suppliesSection]: { [item]: things[number % things.length]!, [quantity]: 1 + (number % 9) },
+  const makeOrderForm = (number: number) => ({
+    [suppliesSection]: { [item]: itemNames[number % itemNames.length]!, [quantity]: 1 + (number % 9) },
   });
-  const letter = (name: string) => ({
+  const makeSealForm = (name: string) => ({
     [detailsSection]: { [documentNameField]: localize(name), [purposeField]: localize("签约|Signing") },
     "Additional Fields": { [sealField]: contractSealName },
   });
   for (let number = 110; number > 0; number -= 1) {
     const state = number % 10 === 0 ? RequestState.rejected : RequestState.approved;
-    requests.addSampleRequest({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
+    requests.addSampleRequest({
+      scheme: officeSuppliesScheme,
+      applicant: employee,
+      state,
+      days: 10 + number,
+      form: makeOrderForm(number),
+    });
   }
   const { submitted, approved, revoked, preparing } = RequestState;
   requests.addSampleRequest({
-    scheme: seal,
+    scheme: sealScheme,
     applicant: employee,
     state: revoked,
     days: 6,
-    form: letter("框架协议|Framework agreement"),
+    form: makeSealForm("框架协议|Framework agreement"),
   });
   requests.addSampleRequest({
-    scheme: seal,
+    scheme: sealScheme,
     applicant: employee,
     state: approved,
     days: 5,
-    form: letter("年度采购合同|Annual purchase contract"),
+    form: makeSealForm("年度采购合同|Annual purchase contract"),
   });
-  requests.addSampleRequest({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
   requests.addSampleRequest({
-    scheme: seal,
+    scheme: carScheme,
+    applicant: employee,
+    state: submitted,
+    days: 4,
+    form: makeOrderForm(4),
+  });
+  requests.addSampleRequest({
+    scheme: sealScheme,
     applicant: employee,
     state: submitted,
     days: 2,
-    form: letter("保密协议|Non-disclosure agreement"),
+    form: makeSealForm("保密协议|Non-disclosure agreement"),
   });
-  requests.addSampleRequest({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
+  requests.addSampleRequest({
+    scheme: officeSuppliesScheme,
+    applicant: employee,
+    state: preparing,
+    days: 1,
+    form: makeOrderForm(1),
+  });
   // the first of two steps is approved
-  const halfApproved = requests.addSampleRequest({
-    scheme: seal,
+  const halfApprovedRequest = requests.addSampleRequest({
+    scheme: sealScheme,
     applicant: colleague,
     state: submitted,
     days: 1,
-    form: letter("授权书|Power of attorney"),
+    form: makeSealForm("授权书|Power of attorney"),
   });
-  const acting = { user: requests.approverOf(halfApproved)!, push: skipPush };
-  requests.decide(acting, halfApproved.id, {
+  const approverContext = { user: requests.approverOf(halfApprovedRequest)!, push: skipPush };
+  requests.decideRequest(approverContext, halfApprovedRequest.id, {
     result: 0,
     step: 0,
     comments: localize("同意|Approved"),
@@ -132,6 +150,12 @@ export function addSampleRequests(requests: RequestStore): void {
   });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
-    requests.addSampleRequest({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });
+    requests.addSampleRequest({
+      scheme: officeSuppliesScheme,
+      applicant,
+      state: submitted,
+      days: 3 + number,
+      form: makeOrderForm(number),
+    });
   }
 }

@@ -165,7 +165,7 @@ it("the practice server refuses totals that don't match the rows", async () => {
     const form = draft.form.Export();
     form.RemoveSubkey("Subtotal\\Currency");
     if (total) form.WriteDouble(`Subtotal\\Currency\\${id}`, "Subtotal", total);
-    return () => requests.submit({ user, push: () => {} }, draft.id, form);
+    return () => requests.submitRequest({ user, push: () => {} }, draft.id, form);
   };
   for (const wrong of [submit("879"), submit(""), submit("880", 1)]) expect(wrong).toThrow();
   submit("880")();

@@ -11,7 +11,7 @@ export default function createAttachmentRoutes(): Routes {
     "POST /KVB/LCore/User/ResetPortrait": (call) => {
       if (call.query.get("uid") !== String(call.user.id)) throw new Refusal("err.websvo.no_right", "", 403);
       return storeUpload(call, allowEverybody, ([id]) => {
-        call.user.portrait = id;
+        call.user.portraitFileId = id;
       });
     },
   };

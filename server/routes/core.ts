@@ -22,18 +22,18 @@ import { localeOf } from "./client.ts";
 const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
-  const { name, alias, number, searchPhrase, siteId, departmentId, status, portrait } = person;
+  const { name, alias, employeeNumber, searchPhrase, siteId, departmentId, status, portraitFileId } = person;
   const workplaceValues = {
     nSite: siteId,
     stDepartment: departmentId,
     stBranch: company.branchIdOf(departmentId),
     nStatus: status,
   };
-  const nameValues = { stName: name, stAlias: alias, stNumber: number, stSp: searchPhrase };
-  return makeServerTree(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portrait } }, tree);
+  const nameValues = { stName: name, stAlias: alias, stNumber: employeeNumber, stSp: searchPhrase };
+  return makeServerTree(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portraitFileId } }, tree);
 }
 
-function writeGroupRow({ name, parentId, managerId, costCenterId }: Department, tree: CConfig): CConfig {
+function writeDepartmentRow({ name, parentId, managerId, costCenterId }: Department, tree: CConfig): CConfig {
   return makeServerTree(
     CPartGroup,
     { stName: name, stSp: name, stParent: parentId, nMgr: managerId, nCCenter: costCenterId },
@@ -45,28 +45,32 @@ const writeNamedRow = ({ name, parentId = 0 }: NamedRecord, tree: CConfig): CCon
   makeServerTree(CNamed, { stName: name, stSp: name, nParent: parentId }, tree);
 
 function writeUserRecord(company: Company, person: Person): CConfig {
-  const { id, name, number, departmentId, siteId, mobile, type, status, hireDay } = person;
+  const { id, name, employeeNumber, departmentId, siteId, mobile, userTypeId, status, hireDay } = person;
   return makeServerTree(CUser, {
     stName: name,
-    stNumber: number,
+    stNumber: employeeNumber,
     stBranch: company.branchIdOf(departmentId),
     stDepartment: departmentId,
     nSite: siteId,
     _nMgr: company.managerIdOf(person),
     iBasic: {
       iContact: { stMobile: mobile, stTel: "021-5550100", stExt: String(100 + id) },
-      iRecruitment: { nType: type, nStatus: status, stLastrehireday: hireDay },
+      iRecruitment: { nType: userTypeId, nStatus: status, stLastrehireday: hireDay },
     },
     cfgFendOpt: person.clientSettings,
   });
 }
 
 /** Writes the user's permissions for all sections of business modules, and the sections that the user may read. */
-function writeSections(tree: CConfig, ext: CConfig | undefined, permissionsFor: (section: string) => number): CConfig {
-  for (const name of ext?.GetAllSubkeys(false) ?? []) {
+function writeSections(
+  tree: CConfig,
+  sections: CConfig | undefined,
+  permissionsFor: (section: string) => number,
+): CConfig {
+  for (const name of sections?.GetAllSubkeys(false) ?? []) {
     const bits = permissionsFor(name);
     tree.WriteDWord("_PermInfo", name, bits);
-    if (bits & BITS_READ) tree.Replace(`Ext.\\${name}`, ext!.ObtainSubkey(name));
+    if (bits & BITS_READ) tree.Replace(`Ext.\\${name}`, sections!.ObtainSubkey(name));
   }
   return tree;
 }
@@ -116,7 +120,8 @@ export function createCoreRoutes(
       for (const person of company.people.values()) {
         writeUserRow(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
       }
-      for (const group of company.departments) writeGroupRow(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
+      for (const department of company.departments)
+        writeDepartmentRow(department, tree.GainSubkey(`Group\\Content\\${department.id}`));
       const { sites, places, costCenters, roles, userTypes } = company;
       const recordsByListName = {
         Site: sites,
@@ -140,8 +145,13 @@ export function createCoreRoutes(
     "GET /KVB/LCore/User/RetriveList": () => {
       const tree = new CConfig();
       for (const person of company.people.values()) {
-        const { id, type, mobile } = person;
-        const rowValues = { nType: type, nMgr: company.managerIdOf(person), stMobile: mobile, stExt: String(100 + id) };
+        const { id, userTypeId, mobile } = person;
+        const rowValues = {
+          nType: userTypeId,
+          nMgr: company.managerIdOf(person),
+          stMobile: mobile,
+          stExt: String(100 + id),
+        };
         makeServerTree(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
       }
       return tree;
@@ -163,7 +173,8 @@ export function createCoreRoutes(
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = company.findPerson(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
-      const isPrivateSection = (name: string) => company.privateSectionPrefixes.some((start) => name.startsWith(start));
+      const isPrivateSection = (name: string) =>
+        company.privateSectionPrefixes.some((prefix) => name.startsWith(prefix));
       const mayAlwaysRead = (name: string) => user === person || (isManager && !isPrivateSection(name));
       return writeSections(
         writeUserRecord(company, person),
@@ -172,10 +183,10 @@ export function createCoreRoutes(
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
-      const group = company.findDepartment(body.ReadString("", "ID"));
-      const isManager = group.managerId === user.id;
+      const department = company.findDepartment(body.ReadString("", "ID"));
+      const isManager = department.managerId === user.id;
       const permissionsFor = (name: string) => permissionBitsOf({ user }, name) | (isManager ? BIT_VIEW : 0);
-      return writeSections(writeGroupRow(group, new CConfig()), group.sections, permissionsFor);
+      return writeSections(writeDepartmentRow(department, new CConfig()), department.sections, permissionsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
@@ -188,13 +199,18 @@ export function createCoreRoutes(
       );
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
-      const news = await events.waitForEvents(user.id, Number(body.ReadQWord("", "Last")), longPollTimeoutMs, session);
-      const eventEntries = news.events.map(({ type: Key, data: Data, time }, index): [string, ValueTree] => {
+      const newEvents = await events.waitForEvents(
+        user.id,
+        Number(body.ReadQWord("", "Last")),
+        longPollTimeoutMs,
+        session,
+      );
+      const eventEntries = newEvents.events.map(({ type: Key, data: Data, time }, index): [string, ValueTree] => {
         return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
       return makeTree({
-        Last: BigInt(news.lastNumber),
-        Limit: news.mayLackEvents,
+        Last: BigInt(newEvents.lastNumber),
+        Limit: newEvents.mayLackEvents,
         Events: Object.fromEntries(eventEntries),
       });
     },

@@ -53,7 +53,7 @@ export default function createMessageRoutes(company: Company): Routes {
   };
   const listConversations = (call: ApiCall): CConfig => {
     const { nOffset, nLimit } = readColumns(requestColumns.conversations, call.body);
-    const allRows = messageStore.listRows(readerIdOf(call));
+    const allRows = messageStore.listConversations(readerIdOf(call));
     return writeResponse(conversationPageColumns, {
       bMore: allRows.length > nOffset + nLimit,
       rows: allRows.slice(nOffset, nOffset + nLimit),
@@ -122,10 +122,10 @@ export default function createMessageRoutes(company: Company): Routes {
     "PUT /KVB/GEN/IM/Ack": (call) => {
       const id = call.body.ReadQWord("", "ConJ");
       messageStore.markAsRead(call, id);
-      return makeTree({ Time: BigInt(messageStore.makeRow(call.user.id, id).stLast) });
+      return makeTree({ Time: BigInt(messageStore.makeConversationRow(call.user.id, id).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
-      writeResponse(conversationColumns, messageStore.makeRow(user.id, body.ReadQWord("", "GID"))),
+      writeResponse(conversationColumns, messageStore.makeConversationRow(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
       runOnce(call, () => makeTree({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) })),
     "PUT /KVB/GEN/IM/AddMembers": (call) =>

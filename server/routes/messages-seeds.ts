@@ -26,23 +26,23 @@ const landscapeSvg = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height
 function makeTone(seconds: number): Buffer {
   const sampleRate = 8000;
   const dataSize = sampleRate * seconds;
-  const header = Buffer.alloc(44);
-  header.write("RIFF", 0);
-  header.writeUInt32LE(36 + dataSize, 4);
-  header.write("WAVEfmt ", 8);
-  header.writeUInt32LE(16, 16);
-  header.writeUInt16LE(1, 20);
-  header.writeUInt16LE(1, 22);
-  header.writeUInt32LE(sampleRate, 24);
-  header.writeUInt32LE(sampleRate, 28);
-  header.writeUInt16LE(1, 32);
-  header.writeUInt16LE(8, 34);
-  header.write("data", 36);
-  header.writeUInt32LE(dataSize, 40);
+  const wavHeader = Buffer.alloc(44);
+  wavHeader.write("RIFF", 0);
+  wavHeader.writeUInt32LE(36 + dataSize, 4);
+  wavHeader.write("WAVEfmt ", 8);
+  wavHeader.writeUInt32LE(16, 16);
+  wavHeader.writeUInt16LE(1, 20);
+  wavHeader.writeUInt16LE(1, 22);
+  wavHeader.writeUInt32LE(sampleRate, 24);
+  wavHeader.writeUInt32LE(sampleRate, 28);
+  wavHeader.writeUInt16LE(1, 32);
+  wavHeader.writeUInt16LE(8, 34);
+  wavHeader.write("data", 36);
+  wavHeader.writeUInt32LE(dataSize, 40);
   const samples = Buffer.from(
     Array.from({ length: dataSize }, (_, index) => 128 + Math.round(20 * Math.sin(index / 6))),
   );
-  return Buffer.concat([header, samples]);
+  return Buffer.concat([wavHeader, samples]);
 }
 
 export function addSampleMessages(store: MessageStore, company: Company): void {
@@ -161,8 +161,8 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     ...moduleMessages,
     ...todaysMessages,
   ];
-  const sendMessage = ({ from, to, ...given }: SampleMessage) =>
-    void store.sendMessage(contextOf(from), String(to), given);
+  const sendMessage = ({ from, to, ...content }: SampleMessage) =>
+    void store.sendMessage(contextOf(from), String(to), content);
   const isOlderThan =
     (minutes: number) =>
     ({ minutesAgo }: SampleMessage) =>
@@ -181,13 +181,13 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     },
     { from: employee, to: id, minutesAgo: 4 * dayMinutes - 3, stBody: localize("收到！|Got it!") },
   ];
-  const laterMessages = [...groupMessages, ...allMessages.filter((seed) => !isOlderThan(groupAgeMinutes)(seed))];
+  const laterMessages = [...groupMessages, ...allMessages.filter((message) => !isOlderThan(groupAgeMinutes)(message))];
   laterMessages.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);
 
   // two conversations of the employee stay unread: one has a few new messages, the other more than a badge can show
   const unreadConversationIds = [String(manager), "7"];
-  for (const row of store.listRows(employee))
+  for (const row of store.listConversations(employee))
     if (!unreadConversationIds.includes(row.stConJId)) store.markAsRead(contextOf(employee), row.stConJId);
   for (const person of [manager, hr])
-    for (const row of store.listRows(person)) store.markAsRead(contextOf(person), row.stConJId);
+    for (const row of store.listConversations(person)) store.markAsRead(contextOf(person), row.stConJId);
 }

@@ -17,8 +17,8 @@ import { makeTree, type ValueTree } from "../trees.ts";
 export interface ChatGroup {
   id: string;
   name: string;
-  leader: number;
-  members: number[];
+  leaderId: number;
+  memberIds: number[];
 }
 
 type SessionContext = Pick<ApiCall, "user" | "push" | "session">;
@@ -31,7 +31,7 @@ export class MessageStore {
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messages = new Map<string, MessageRecord[]>();
   /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
-  private readonly readCountByUser = new Map<string, number>();
+  private readonly readCounts = new Map<string, number>();
   private readonly company: Company;
   private lastSentMicros = 0;
 
@@ -40,22 +40,22 @@ export class MessageStore {
   }
 
   /** Returns the key of a conversation. `id` is a group, or the other person. Throws if the user isn't in the group. */
-  keyOf(user: number, id: string): string {
+  keyOf(userId: number, id: string): string {
     if (/^\d+$/.test(id) && isGroupId(id)) {
-      if (!this.groups.get(id)?.members.includes(user)) throw new Refusal("err.websvo.no_right", "", 403);
+      if (!this.groups.get(id)?.memberIds.includes(userId)) throw new Refusal("err.websvo.no_right", "", 403);
       return id;
     }
-    return [user, this.company.findPerson(Number(id)).id].sort((a, b) => a - b).join("-");
+    return [userId, this.company.findPerson(Number(id)).id].sort((a, b) => a - b).join("-");
   }
 
   private memberIdsOf(key: string): number[] {
-    return this.groups.get(key)?.members ?? [...new Set(key.split("-").map(Number))];
+    return this.groups.get(key)?.memberIds ?? [...new Set(key.split("-").map(Number))];
   }
 
   /** Returns the id of a conversation for one of its members: the group, or the other person. */
-  private conversationIdFor(user: number, key: string): string {
+  private conversationIdFor(userId: number, key: string): string {
     if (this.groups.has(key)) return key;
-    return String(this.memberIdsOf(key).find((id) => id !== user) ?? user);
+    return String(this.memberIdsOf(key).find((id) => id !== userId) ?? userId);
   }
 
   mayRead(user: Person, key: string): boolean {
@@ -68,54 +68,54 @@ export class MessageStore {
 
   // ---- reading ----
 
-  private countUnread(user: number, key: string): number {
+  private countUnread(userId: number, key: string): number {
     const messages = this.messages.get(key) ?? [];
-    return messages.slice(this.readCountByUser.get(`${user} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== user).length;
+    return messages.slice(this.readCounts.get(`${userId} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== userId).length;
   }
 
   /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
-  countUnreadByOther(user: number, id: string): number {
-    const key = this.keyOf(user, id);
-    const otherId = this.memberIdsOf(key).find((one) => one !== user);
+  countUnreadByOther(userId: number, id: string): number {
+    const key = this.keyOf(userId, id);
+    const otherId = this.memberIdsOf(key).find((one) => one !== userId);
     return this.groups.has(key) || otherId === undefined ? 0 : this.countUnread(otherId, key);
   }
 
-  makeRow(user: number, id: string): ConversationRecord {
-    const key = this.keyOf(user, id);
+  makeConversationRow(userId: number, id: string): ConversationRecord {
+    const key = this.keyOf(userId, id);
     const group = this.groups.get(key);
     return {
       stConJId: id,
-      nUnread: this.countUnread(user, key),
-      nDstUnread: this.countUnreadByOther(user, id),
+      nUnread: this.countUnread(userId, key),
+      nDstUnread: this.countUnreadByOther(userId, id),
       stLast: this.messages.get(key)?.at(-1)?.stSent ?? "0",
       stName: group?.name ?? "",
-      nLeader: group?.leader ?? 0,
-      stMembers: group?.members.join(",") ?? "",
+      nLeader: group?.leaderId ?? 0,
+      stMembers: group?.memberIds.join(",") ?? "",
     };
   }
 
   /** Returns a user's conversations, the latest one first. */
-  listRows(user: number): ConversationRecord[] {
-    const ownKeys = [...this.messages.keys()].filter((key) => this.memberIdsOf(key).includes(user));
-    const rows = ownKeys.map((key) => this.makeRow(user, this.conversationIdFor(user, key)));
+  listConversations(userId: number): ConversationRecord[] {
+    const ownKeys = [...this.messages.keys()].filter((key) => this.memberIdsOf(key).includes(userId));
+    const rows = ownKeys.map((key) => this.makeConversationRow(userId, this.conversationIdFor(userId, key)));
     return rows.sort((a, b) => Number(b.stLast) - Number(a.stLast));
   }
 
-  listMessages(user: number, id: string): readonly MessageRecord[] {
-    return this.messages.get(this.keyOf(user, id)) ?? [];
+  listMessages(userId: number, id: string): readonly MessageRecord[] {
+    return this.messages.get(this.keyOf(userId, id)) ?? [];
   }
 
   /** Marks a conversation as read. Tells the user's other devices and the other person. */
   markAsRead({ user, push, session }: SessionContext, id: string): void {
     const key = this.keyOf(user.id, id);
     const hasUnread = this.countUnread(user.id, key) > 0;
-    this.readCountByUser.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
+    this.readCounts.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
     if (!hasUnread) return;
     const time = this.messages.get(key)?.at(-1)?.stSent;
     push(user.id, "IM.Read", id, session, time);
     if (this.groups.has(key)) return;
-    for (const other of this.memberIdsOf(key)) {
-      if (other !== user.id) push(other, "IM.DstRead", String(user.id), undefined, time);
+    for (const memberId of this.memberIdsOf(key)) {
+      if (memberId !== user.id) push(memberId, "IM.DstRead", String(user.id), undefined, time);
     }
   }
 
@@ -125,11 +125,11 @@ export class MessageStore {
   sendMessage(
     { user, push, session }: SessionContext,
     id: string,
-    given: MessageContent,
+    content: MessageContent,
     exceptIds: readonly number[] = [],
   ): MessageRecord {
     const key = this.keyOf(user.id, id);
-    const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = given;
+    const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = content;
     // times must be unique, because clients compare them to find out which messages have been read
     this.lastSentMicros = Math.max(this.lastSentMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
@@ -143,33 +143,33 @@ export class MessageStore {
     };
     this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
     const readerIds = this.memberIdsOf(key).filter((one) => !exceptIds.includes(one));
-    for (const one of readerIds) push(one, "IM.Msg", toTree(message), session);
+    for (const one of readerIds) push(one, "IM.Msg", toMessageTree(message), session);
     return message;
   }
 
   // ---- groups ----
 
   private requireLeader({ id, account }: Person, group: ChatGroup): void {
-    if (group.leader !== id && !account?.isSuperUser) throw new Refusal("err.websvo.no_right", "", 403);
+    if (group.leaderId !== id && !account?.isSuperUser) throw new Refusal("err.websvo.no_right", "", 403);
   }
 
   private findGroupFor(user: Person, id: string): ChatGroup {
     const group = this.groups.get(id);
-    if (!group?.members.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
+    if (!group?.memberIds.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
     return group;
   }
 
   createGroup(context: SessionContext, otherIds: readonly number[], minutesAgo?: number): ChatGroup {
-    const { id: leader } = context.user;
-    const memberIds = [...new Set([leader, ...otherIds])];
+    const { id: leaderId } = context.user;
+    const memberIds = [...new Set([leaderId, ...otherIds])];
     if (memberIds.length < 3 || memberIds.some((id) => !this.company.people.has(id)))
       throw new Refusal("err.im.members", "", 400);
-    const group = { id: this.company.createId(), name: "", leader, members: memberIds };
+    const group = { id: this.company.createId(), name: "", leaderId, memberIds };
     this.groups.set(group.id, group);
     this.sendGroupNotice(
       context,
       group,
-      { Action: GroupAction.created, Leader: leader, Name: "", Members: memberIds.join(",") },
+      { Action: GroupAction.created, Leader: leaderId, Name: "", Members: memberIds.join(",") },
       minutesAgo,
     );
     return group;
@@ -183,21 +183,21 @@ export class MessageStore {
 
   addMembers(context: SessionContext, id: string, userIds: readonly number[]): void {
     const group = this.findGroupFor(context.user, id);
-    const newIds = userIds.filter((one) => !group.members.includes(one) && this.company.people.has(one));
+    const newIds = userIds.filter((one) => !group.memberIds.includes(one) && this.company.people.has(one));
     if (newIds.length === 0) return;
-    group.members = [...group.members, ...newIds];
+    group.memberIds = [...group.memberIds, ...newIds];
     this.sendGroupNotice(context, group, { Action: GroupAction.added, Members: newIds.join(",") });
   }
 
   removeMembers(context: SessionContext, id: string, userIds: readonly number[]): void {
     const { user, push, session } = context;
     const isLeaving = userIds.length === 1 && userIds[0] === user.id;
-    if (isLeaving && this.groups.get(id)?.members.includes(user.id) === false) return;
+    if (isLeaving && this.groups.get(id)?.memberIds.includes(user.id) === false) return;
     const group = this.findGroupFor(user, id);
     if (!isLeaving) this.requireLeader(user, group);
-    if (userIds.includes(group.leader)) throw new Refusal("err.im.leader_stays", "", 403);
+    if (userIds.includes(group.leaderId)) throw new Refusal("err.im.leader_stays", "", 403);
     const Action = isLeaving ? GroupAction.left : GroupAction.removed;
-    const removedIds = userIds.filter((one) => group.members.includes(one));
+    const removedIds = userIds.filter((one) => group.memberIds.includes(one));
     if (removedIds.length === 0) return;
     const message = this.sendMessage(
       context,
@@ -205,10 +205,10 @@ export class MessageStore {
       { stType: BASE_IMSG_BASETYPE.GRP, args: { Action, Members: removedIds.join(",") } },
       removedIds,
     );
-    group.members = group.members.filter((one) => !removedIds.includes(one));
+    group.memberIds = group.memberIds.filter((one) => !removedIds.includes(one));
     // a message without members tells a client that its own user was removed
     const ownRemoval = { ...message, stId: this.company.createId(), cfgArgs: makeTree({ Action, Members: "" }) };
-    for (const one of removedIds) push(one, "IM.Msg", toTree(ownRemoval), session);
+    for (const one of removedIds) push(one, "IM.Msg", toMessageTree(ownRemoval), session);
   }
 
   renameGroup(context: SessionContext, id: string, name: string, minutesAgo?: number): void {
@@ -220,14 +220,14 @@ export class MessageStore {
 
   changeLeader(context: SessionContext, id: string, newLeaderId: number): void {
     const group = this.findGroupFor(context.user, id);
-    if (group.leader === newLeaderId) return;
+    if (group.leaderId === newLeaderId) return;
     this.requireLeader(context.user, group);
-    if (!group.members.includes(newLeaderId)) throw new Refusal("err.im.members", "", 400);
-    group.leader = newLeaderId;
+    if (!group.memberIds.includes(newLeaderId)) throw new Refusal("err.im.members", "", 400);
+    group.leaderId = newLeaderId;
     this.sendGroupNotice(context, group, { Action: GroupAction.newLeader, Leader: newLeaderId });
   }
 }
 
 export const messageStoreOf = memoizeByOwner((company: Company) => new MessageStore(company));
 
-const toTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);
+const toMessageTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);

@@ -16,7 +16,7 @@ import { createDiscussionRoutes } from "../discussions.ts";
 import { writeRequest } from "../request-record.ts";
 import { requestStoreOf, type StoredRequest } from "../requests.ts";
 import type { ApiCall, Routes } from "../routes.ts";
-import { type Scheme, schemeInfo, summaryOf } from "../schemes.ts";
+import { type Scheme, summaryOf, writeSchemeInfo } from "../schemes.ts";
 import { storeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
 
@@ -88,7 +88,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
     "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(listOfferedSchemes(call), new CConfig()),
     "POST /KVB/LCore/WFS/Get": ({ body }) => {
       const scheme = requestStore.findScheme(body.ReadDWord("", "ID"));
-      const cfgAp = schemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
+      const cfgAp = writeSchemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
       const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
       return makeServerTree(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
     },
@@ -105,19 +105,19 @@ export default function createWorkflowRoutes(company: Company): Routes {
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
       const request = requestStore.findRequest(requestIdIn(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) requestStore.removeNewsTodos(call, request);
+      if (call.body.ReadBool("", "WithPermInfo")) requestStore.removeChangeTodos(call, request);
       return writeRequest(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
       const { nWfsID, nFromTmpl, stToken } = readColumns(newRequestColumns, call.body);
-      return writeRequest(requestStore.create(call, nWfsID, nFromTmpl, stToken), call.user);
+      return writeRequest(requestStore.createRequest(call, nWfsID, nFromTmpl, stToken), call.user);
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
       requestStore.saveDraft(call, requestIdIn(call), readForm(call));
     },
-    "POST /KVB/GEN/WFE/Submit": (call) => requestStore.submit(call, requestIdIn(call), readForm(call)),
+    "POST /KVB/GEN/WFE/Submit": (call) => requestStore.submitRequest(call, requestIdIn(call), readForm(call)),
     "POST /KVB/GEN/WFE/Approve": (call) => {
-      requestStore.decide(call, requestIdIn(call), readDecision(call));
+      requestStore.decideRequest(call, requestIdIn(call), readDecision(call));
     },
     "PUT /KVB/GEN/WFE/SaveApproveDraft": (call) => {
       requestStore.saveDraftDecision(call, requestIdIn(call), readDecision(call));
@@ -146,7 +146,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
       threadOf: (id, user) => requestStore.findRequest(id, user).thread,
       notificationFor: (id, user) => {
         const { applicant, approverId, decisions, scheme } = requestStore.findRequest(id, user);
-        const recipientIds = [applicant.id, approverId, ...decisions.map((one) => one.approver)];
+        const recipientIds = [applicant.id, approverId, ...decisions.map((one) => one.approverId)];
         return { recipientIds, stType: "WF/Diz", args: { WfScheme: scheme.id } };
       },
     }),

@@ -49,7 +49,7 @@ class Trial {
 
   private firstUnread(id: string): bigint {
     const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
-    const { nUnread } = this.store.makeRow(employee, id);
+    const { nUnread } = this.store.makeConversationRow(employee, id);
     return BigInt(others.at(-1 - nUnread)?.stSent ?? 0);
   }
 
@@ -78,9 +78,9 @@ class Trial {
     "the user reads elsewhere": () => {
       const id = this.pick(this.conversations);
       // the server sends no event for messages that it already counts as read
-      if (this.store.makeRow(employee, id).nUnread === 0) return;
+      if (this.store.makeConversationRow(employee, id).nUnread === 0) return;
       this.store.markAsRead(this.as(employee, "other"), id);
-      this.see(id, this.store.makeRow(employee, id).stLast);
+      this.see(id, this.store.makeConversationRow(employee, id).stLast);
     },
     "the user writes elsewhere": () =>
       this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),

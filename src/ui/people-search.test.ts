@@ -12,7 +12,7 @@ it("shows known people at once; names that load later don't change the order", a
   const search = new PeopleSearch({ placeHolder: "", chosen() {} });
   const shown = () => search.field.state.matches.map(search.field.textOf);
   const [first, second] = [people.get(1)!, people.get(2)!];
-  const texts = () => [first, second].map(({ name, number }) => `${name} [${number}]`);
+  const texts = () => [first, second].map(({ name, employeeNumber }) => `${name} [${employeeNumber}]`);
 
   const reply = delayNextResponse(server);
   people.delete(1);
@@ -20,7 +20,7 @@ it("shows known people at once; names that load later don't change the order", a
   const opened = search.open();
   const before = shown();
   expect(before.length).toBe(30);
-  search.field.state.search = first.number;
+  search.field.state.search = first.employeeNumber;
   search.field.showMoreMatches();
   expect(shown()).toEqual([texts()[0]]);
   search.field.ClearFilter();

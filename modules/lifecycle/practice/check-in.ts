@@ -14,7 +14,7 @@ const makePassword = (): string => crypto.randomUUID().slice(0, 8);
 function findFormerEmployee(company: Company, form: CConfig): Person | undefined {
   const formerNumber = form.ReadString("Recruitment", "Number");
   if (formerNumber === "") return undefined;
-  const formerEmployee = [...company.people.values()].find((person) => person.number === formerNumber);
+  const formerEmployee = [...company.people.values()].find((person) => person.employeeNumber === formerNumber);
   if (formerEmployee?.status !== userStatus.terminated)
     throw new Refusal("err.hr.em.wf.checkin.user_status", formerNumber, 409);
   return formerEmployee;
@@ -27,8 +27,8 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const person = findFormerEmployee(company, form) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");
   const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hireDay;
-  const employmentType = recruitment.ReadDWord("", "Type");
-  Object.assign(person, { name, alias: name, searchPhrase: name.toLowerCase(), type: employmentType, hireDay });
+  const userTypeId = recruitment.ReadDWord("", "Type");
+  Object.assign(person, { name, alias: name, searchPhrase: name.toLowerCase(), userTypeId, hireDay });
   assignPosition(company, person, {
     departmentId: recruitment.ReadString("", "Department"),
     siteId: recruitment.ReadDWord("", "Site"),
@@ -36,7 +36,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
     jobPosition: findSection("Job").ReadDWord("", "Job Position"),
   });
   const contractTerms = readColumns(contractColumns, contract);
-  addContract(company, person, { ...contractTerms, Type: employmentType, WfID: id }, push);
+  addContract(company, person, { ...contractTerms, Type: userTypeId, WfID: id }, push);
   setStatus(
     company,
     person,
@@ -45,8 +45,8 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   );
   request.targetId = person.id;
   const firstPassword = makePassword();
-  company.createAccount(person, person.number, firstPassword);
-  return makeTree({ ID: person.id, Number: person.number, PW: firstPassword });
+  company.createAccount(person, person.employeeNumber, firstPassword);
+  return makeTree({ ID: person.id, Number: person.employeeNumber, PW: firstPassword });
 }
 
 export function addCheckInScheme(company: Company): void {

@@ -92,7 +92,7 @@ export function addPastPosition({ sections }: Person, pastPosition: object): voi
 /** Sample contracts. One contract and one probation end soon. */
 export function seedContracts(company: Company): void {
   for (const person of company.people.values()) {
-    const { id, number, type, departmentId, status } = person;
+    const { id, employeeNumber, userTypeId, departmentId, status } = person;
     const isOnProbation = status === userStatus.onProbation;
     const endsSoon = id === 5 || id === 17;
     const beginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
@@ -103,8 +103,8 @@ export function seedContracts(company: Company): void {
       EmployerPath: company.findDepartment("1").name,
     };
     const contract = {
-      Number: `HT-${number}`,
-      Type: type,
+      Number: `HT-${employeeNumber}`,
+      Type: userTypeId,
       BeginDate: beginDate,
       Period: 36,
       _Enddate: endDateAfter(36),

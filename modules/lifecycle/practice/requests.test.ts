@@ -68,16 +68,18 @@ it.each([
       1,
     ]);
     const hr = { user: company.people.get(3)!, push: skipPush };
-    serverRequests().submit(hr, checkOut!.id, checkOut!.form);
+    serverRequests().submitRequest(hr, checkOut!.id, checkOut!.form);
     for (const id of [4, 3]) {
       const acting = { user: company.people.get(id)!, push: skipPush };
       const decision = { comments: "no", form: new CConfig() };
-      expect(() => serverRequests().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
-      serverRequests().decide(acting, checkOut!.id, { ...decision, result: 0 });
+      expect(() => serverRequests().decideRequest(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
+      serverRequests().decideRequest(acting, checkOut!.id, { ...decision, result: 0 });
     }
     expect([leaver.status, leaver.sections.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
     if (status !== 8) return;
-    addApproved(66305, { Recruitment: { Name: "林悦", Number: leaver.number, Department: "12", Site: 1, Type: 1 } });
+    addApproved(66305, {
+      Recruitment: { Name: "林悦", Number: leaver.employeeNumber, Department: "12", Site: 1, Type: 1 },
+    });
     expect([leaver.status, leaver.departmentId, leaver.account!.passwordDigest === ""]).toEqual([0, "12", false]);
   },
 );

@@ -116,9 +116,13 @@ it("the first password is only in the message box, and nowhere in memory after t
   expect([box!.title, secret.length, box!.markup]).toEqual([
     "",
     8,
-    `Employee Number: ${person.number}\nInitial password: `,
+    `Employee Number: ${person.employeeNumber}\nInitial password: `,
   ]);
-  expect(models().GetUserMgr().GetMobileSelectFieldUserInfo().at(-1)).toEqual([person.id, "新人", ` ${person.number}`]);
+  expect(models().GetUserMgr().GetMobileSelectFieldUserInfo().at(-1)).toEqual([
+    person.id,
+    "新人",
+    ` ${person.employeeNumber}`,
+  ]);
 
   const seen = new Set<unknown>();
   const holds = (value: unknown): boolean => {

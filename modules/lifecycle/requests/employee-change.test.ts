@@ -100,7 +100,7 @@ it.each([
 });
 
 it("a contract requires the employee type if the employee has none", async () => {
-  practice.server.company.people.get(5)!.type = 0;
+  practice.server.company.people.get(5)!.userTypeId = 0;
   const { form, employee } = await begin(types[0]!);
   employee.UID.input(5);
   await form.isReadyToSave();

@@ -58,7 +58,7 @@ export function seedRequests(
     };
     for (let step = 0; step < interview.steps.length; step += 1) {
       const approverSession = { user: requests.approverOf(request)!, push: skipPush };
-      requests.decide(approverSession, request.id, {
+      requests.decideRequest(approverSession, request.id, {
         result: 0,
         step,
         comments: localize("同意|Approved"),

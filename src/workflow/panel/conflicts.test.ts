@@ -65,9 +65,10 @@ async function open(user: number, state: number): Promise<void> {
 const form = (To: string) => makeTree({ Trip: { To } });
 const elsewhere = {
   save: () => void serverRequests().saveDraft(acting(employee), id, form("Dali")),
-  submit: () => void serverRequests().submit(acting(employee), id, form("Dali")),
+  submit: () => void serverRequests().submitRequest(acting(employee), id, form("Dali")),
   remove: () => serverRequests().removeRequest(acting(employee), id),
-  decide: () => serverRequests().decide(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
+  decide: () =>
+    serverRequests().decideRequest(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
   "save a decision": () =>
     serverRequests().saveDraftDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
 };

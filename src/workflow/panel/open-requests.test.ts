@@ -145,7 +145,7 @@ describe("an action that fails after the user has left the request", () => {
   it("shows an error if somebody else has submitted the request, and can open that version", async () => {
     const { id } = seeded(RequestState.preparing);
     await panel.OnEditWfe(id);
-    serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+    serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
     boxes.pop()!.done!("ok");
     while (!panel.shownRequest.state.isBusy) await null;
@@ -352,7 +352,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
 it("a failed upload to a request that was submitted elsewhere shows the submitted version", async () => {
   const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
-  serverRequests().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+  serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refusedCalls.add(`POST ${call}ATT/AddTo`);
   void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));

@@ -339,7 +339,7 @@ describe("opening a request", () => {
     const decided = own().find(({ decisions }) => decisions.length > 0)!;
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
-    decided.decisions[0]!.approver = id;
+    decided.decisions[0]!.approverId = id;
     await panel.OnEditWfe(decided.id);
     await vi.waitFor(() => expect(approvalStepsOf(panel.iCurWf)[0]![7]).toBe("何新"));
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
@@ -444,7 +444,10 @@ describe("the lists", () => {
 
   it("are refreshed when the user opens them, and remove deleted requests", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
-    const [listed, open] = [serverRequests().create(acting, office).id, serverRequests().create(acting, office).id];
+    const [listed, open] = [
+      serverRequests().createRequest(acting, office).id,
+      serverRequests().createRequest(acting, office).id,
+    ];
     panel.requestLists.invalidateLoaded();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === RequestState.submitted)!;
