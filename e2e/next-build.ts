@@ -6,14 +6,14 @@ const nextId = "0next000";
 
 /** Copies built files as if they had been built again after a change: texts and module scripts have another build's id. */
 export async function copyAsNextBuild(from: string, root: string, folder = ""): Promise<void> {
-  const files = await filesIn(from);
-  const [, id = ""] = /lpk\/en\/main-(\w+)\./.exec(files.join("\n")) ?? [];
-  for (const file of files) {
+  const page = await readFile("dist/mobile/main.html", "utf8");
+  const { id } = JSON.parse(/id="buildInfo">(.*?)</.exec(page)![1]!);
+  for (const file of await filesIn(from)) {
     const target = join(root, folder, file.replace(id, nextId));
     await mkdir(dirname(target), { recursive: true });
     if (file.endsWith(".html")) {
       const html = await readFile(join(from, file), "utf8");
-      await writeFile(target, html.replaceAll(id, nextId));
+      await writeFile(target, html.replace(id, nextId));
     } else await copyFile(join(from, file), target);
   }
   await writeManifests(root);

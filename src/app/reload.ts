@@ -1,6 +1,7 @@
 /** Offers to reload the page if some of its files can't be loaded. Unsaved input survives the reload. */
 import { escapeHtml } from "../core/text.ts";
 import { environment } from "./address.ts";
+import { buildInfo } from "./build-files.ts";
 import { reloadPage } from "./leave-page.ts";
 import { lpk } from "./lpk.ts";
 import { fetchText } from "./network.ts";
@@ -24,7 +25,8 @@ export async function isPageOutdated(error: unknown): Promise<boolean> {
   if (environment.isNative || !isNotFound(error)) return false;
   const { status, text } = await fetchText(location.href, { cache: "no-store" });
   const script = document.querySelector<HTMLScriptElement>("script[type=module]")!;
-  return status === 200 && !text.includes(script.src.split("/").at(-1)!);
+  const isSameBuild = text.includes(script.src.split("/").at(-1)!) && text.includes(`${buildInfo.id}`);
+  return status === 200 && !isSameBuild;
 }
 
 /** Returns true if it has offered a reload. */
