@@ -1,6 +1,6 @@
 /** If scripts, styles or pages fail to load, the client retries, or shows an error and offers to reload. */
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { createServer, type ServerResponse } from "node:http";
+import { type AddressInfo, connect, createServer as createTcpServer, type Server, type Socket } from "node:net";
 import type { Page, Route } from "playwright-core";
 import { expect, it, onTestFinished } from "vitest";
 import { pressBack } from "./harness.ts";
@@ -56,18 +56,28 @@ it("Try again works although all connections are dead", async () => {
   await page.waitForSelector(list, { timeout: 15_000 });
 });
 
-/** Starts a proxy that responds to the first request for each of `files` with HTML. The browser may cache it for a year. */
-async function proxyWithCacheablePage(files: RegExp): Promise<string> {
-  const answered = new Set<string>();
+async function listen(proxy: Server): Promise<string> {
+  const sockets = new Set<Socket>();
+  proxy.on("connection", (socket: Socket) => sockets.add(socket));
+  onTestFinished(() => {
+    proxy.close();
+    for (const socket of sockets) socket.destroy();
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
+  return `http://localhost:${(proxy.address() as AddressInfo).port}`;
+}
+
+/**
+ * Starts a proxy between the browser and the server. `intercept` gets each request, and how often its path has been
+ * requested. If it returns true, the proxy does nothing more with it.
+ */
+function startProxy(intercept: (path: string, count: number, response: ServerResponse) => boolean): Promise<string> {
+  const counts = new Map<string, number>();
   const proxy = createServer(async (request, response) => {
     const path = request.url!;
-    if (files.test(path) && !answered.has(path)) {
-      answered.add(path);
-      response
-        .writeHead(200, { "Content-Type": "text/html", "Cache-Control": "max-age=31536000" })
-        .end("<h1>Busy</h1>");
-      return;
-    }
+    const count = (counts.get(path) ?? 0) + 1;
+    counts.set(path, count);
+    if (intercept(path, count, response)) return;
     const headers = Object.fromEntries(
       ["accept", "cookie", "x-locale"].map((name) => [name, `${request.headers[name]}`]),
     );
@@ -77,20 +87,70 @@ async function proxyWithCacheablePage(files: RegExp): Promise<string> {
     const kept = ["Content-Type", "Cache-Control"].map((name) => [name, reply.headers.get(name) ?? ""]);
     response.writeHead(reply.status, Object.fromEntries(kept)).end(Buffer.from(await reply.arrayBuffer()));
   });
-  onTestFinished(() => {
-    proxy.close();
-    proxy.closeAllConnections();
-  });
-  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
-  return `http://localhost:${(proxy.address() as AddressInfo).port}`;
+  return listen(proxy);
 }
 
 it("after a reload, the browser doesn't use a proxy's page that it has cached in place of a script", async () => {
   const { page } = await phones.openPhone(start);
-  await page.goto(`${await proxyWithCacheablePage(/assets\/(main|settings)-/)}/mobile/main.html`);
+  const url = await startProxy((path, count, response) => {
+    const isReplaced = count === 1 && /assets\/(main|settings)-/.test(path);
+    const headers = { "Content-Type": "text/html", "Cache-Control": "max-age=31536000" };
+    if (isReplaced) response.writeHead(200, headers).end("<h1>Busy</h1>");
+    return isReplaced;
+  });
+  await page.goto(`${url}/mobile/main.html`);
   await page.click("text=Try again");
   await page.click(".icon-gear");
   await page.waitForSelector("text=Change Language");
+});
+
+it("a view opens although its files get no response to the first and third request", async () => {
+  const { page } = await phones.openPhone(start);
+  const url = await startProxy((path, count) => /assets\/settings-/.test(path) && [1, 3].includes(count));
+  await page.goto(`${url}/mobile/main.html`);
+  await page.click(".icon-gear");
+  await page.waitForSelector("text=Change Language");
+});
+
+/** Starts a proxy whose connections die without a sign at the first request that matches. Later connections work. */
+async function startDyingProxy(): Promise<{ url: string; dieAt(request: RegExp): void }> {
+  let lastRequest: RegExp | undefined;
+  let connections: { isDead: boolean }[] = [];
+  const port = Number(new URL(phones.server.url).port);
+  const proxy = createTcpServer((browser) => {
+    const connection = { isDead: false };
+    connections.push(connection);
+    const server = connect(port, "127.0.0.1");
+    browser.on("data", (data) => {
+      if (lastRequest?.test(data.toString())) {
+        lastRequest = undefined;
+        for (const one of connections) one.isDead = true;
+        connections = [];
+      }
+      if (!connection.isDead) server.write(data);
+    });
+    server.on("data", (data) => connection.isDead || browser.write(data));
+    server.on("close", () => connection.isDead || browser.destroy());
+    browser.on("close", () => server.destroy());
+    for (const socket of [browser, server]) socket.on("error", () => {});
+  });
+  return {
+    url: await listen(proxy),
+    dieAt(request) {
+      lastRequest = request;
+    },
+  };
+}
+
+it("the main list loads soon although all connections die, those that are in use and those that are idle", async () => {
+  const { page } = await phones.openPhone(start);
+  const { url, dieAt } = await startDyingProxy();
+  // the first visit sends this request alone, and the second visit sends many at once
+  for (const request of [/GatherFiles/, /BatchRetriveList/]) {
+    dieAt(request);
+    await page.goto(`${url}/mobile/main.html`, { waitUntil: "commit" });
+    await page.waitForSelector(list, { timeout: 20_000 });
+  }
 });
 
 /** Lets the first navigation to a page get no response. */
