@@ -81,7 +81,7 @@ it("form scripts that loop for ever or access the page are stopped, and the form
     type: 769,
     columns: {},
     options: makeColumnTree({ Fields: { 0: { 测试: fields } } }),
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
   });
   const employee = await open("employee");
   await begin(employee, "坏脚本");

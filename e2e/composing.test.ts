@@ -100,7 +100,7 @@ it("a company's form script changes a word only after it is confirmed", async ()
     type: 769,
     columns: {},
     options: makeColumnTree({ Fields: { 0: { 测试: fields } } } as never),
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
   });
   const page = await phones.open("employee");
   const ime = await createIme(page);

@@ -34,9 +34,9 @@ export class ApprovalProcess {
       return;
     }
     request.approverId =
-      nextStep.path === "S,"
+      nextStep.approverCode === "S,"
         ? (scheme.approverIdOf?.(request, step) ?? 0)
-        : findApproverId(this.company, nextStep.path, applicant.id, targetId);
+        : findApproverId(this.company, nextStep.approverCode, applicant.id, targetId);
     request.trusteeId = this.trusteeIdByApprover.get(request.approverId) ?? 0;
     for (const id of [request.approverId, request.trusteeId]) {
       if (id !== 0) this.addTodo(request, id, TodoCause.waitsForApproval, push);

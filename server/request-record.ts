@@ -92,12 +92,12 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     cfgForm: request.form,
     cfgDraftForm: draft?.form ?? new CConfig(),
     cfgSupplements: scheme.makeSupplements?.(request) ?? new CConfig(),
-    gApprovals: decisions.map(({ id, time, approverId, replacedApproverId, path, comments, form }) => ({
+    gApprovals: decisions.map(({ id, time, approverId, replacedApproverId, approverCode, comments, form }) => ({
       stId: id,
       stTime: toMicros(time),
       nApprover: approverId,
       nDelegation: replacedApproverId,
-      stCause: path,
+      stCause: approverCode,
       stComments: comments,
       cfgForm: form,
     })),

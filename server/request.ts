@@ -13,7 +13,7 @@ interface Decision extends NewDecision {
   time: number;
   approverId: number;
   replacedApproverId: number;
-  path: string;
+  approverCode: string;
 }
 
 export interface StoredRequest {

@@ -28,7 +28,7 @@ beforeEach(() => {
     columns: { "Leave Info": { Employee: "dword", Days: "double" } },
     targetIdOf: (sent) => sent.ReadDWord("Leave Info", "Employee"),
     summaryValues: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
-    steps: [{ path: "U,2" }, { path: "U,3", fields: { "HR Confirm": { Remarks: "text" } } }],
+    steps: [{ approverCode: "U,2" }, { approverCode: "U,3", fields: { "HR Confirm": { Remarks: "text" } } }],
     onApproved,
   });
 });

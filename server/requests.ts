@@ -192,7 +192,7 @@ export class RequestStore {
     if (result === 1 && comments.trim() === "") throw new Refusal("err.wfe.no_comments", "", 400);
     request.scheme.checkDecision?.(request, decision);
     const { step } = request;
-    const { path } = request.scheme.steps[step]!;
+    const { approverCode } = request.scheme.steps[step]!;
     request.decisions.push({
       id: this.company.createId(),
       time: this.approvalProcess.now(),
@@ -200,7 +200,7 @@ export class RequestStore {
       replacedApproverId: request.approverId === user.id ? 0 : request.approverId,
       result,
       step,
-      path,
+      approverCode,
       comments,
       form: form.Export(),
     });

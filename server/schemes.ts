@@ -43,7 +43,7 @@ interface SchemeBase {
 
 interface ApprovalStepOf<Columns, Values> {
   /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approver`. */
-  path: string;
+  approverCode: string;
   args?: Values;
   /** Fields of the step's form; each subkey is a section. */
   fields?: Columns;
@@ -113,9 +113,9 @@ export function writeSchemeInfo({ options, steps, columns }: Scheme): CConfig {
   const tree = new CConfig();
   tree.Replace("CUST", options);
   tree.Replace("Additional Fields", columns.ObtainSubkeyIfExist("Additional Fields"));
-  steps.forEach(({ path, args, fields, comments }, index) => {
+  steps.forEach(({ approverCode, args, fields, comments }, index) => {
     const stepKey = String(index).padStart(2, "0");
-    tree.WriteString(`Approver Path\\${stepKey}`, "Def.", path);
+    tree.WriteString(`Approver Path\\${stepKey}`, "Def.", approverCode);
     tree.Replace(`Approver Path\\${stepKey}\\Args`, args ?? new CConfig());
     if (fields) tree.Replace(`Step Fields\\${stepKey}`, fields);
     if (comments) tree.WriteString("Default Comments", stepKey, comments);

@@ -41,9 +41,9 @@ function addSealScheme(requests: RequestStore): Scheme {
       },
     },
     steps: [
-      { path: "M,1" },
+      { approverCode: "M,1" },
       {
-        path: "R,2",
+        approverCode: "R,2",
         fields: { [localize("用印登记|Seal Register")]: { [localize("登记编号|Entry Number")]: "text" } },
         comments: localize("已核对文件|Documents checked"),
       },
@@ -56,7 +56,7 @@ export function addSampleRequests(requests: RequestStore): void {
   const suppliesSection = localize("用品|Supplies");
   const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
   const columns: ColumnTree = { [suppliesSection]: { [item]: "text", [quantity]: ["dword", 1] } };
-  const simpleScheme = { type: companyDefinedType, columns, steps: [{ path: "M,1" }] };
+  const simpleScheme = { type: companyDefinedType, columns, steps: [{ approverCode: "M,1" }] };
   const officeSuppliesScheme = requests.addScheme({
     ...simpleScheme,
     name: localize("办公用品申请|Office Supplies"),
@@ -67,7 +67,7 @@ export function addSampleRequests(requests: RequestStore): void {
     name: localize("车辆申请|Company Car"),
     searchWords: "company car vehicle",
     // a role that no employee has: nobody can approve the request
-    steps: [{ path: "R,1" }],
+    steps: [{ approverCode: "R,1" }],
   });
   requests.trusteeIdByApprover.set(12, 2);
 

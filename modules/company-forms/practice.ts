@@ -14,7 +14,7 @@ export default function createCompanyFormsRoutes(company: Company): Routes {
     type: 769,
     columns: { "Basic Info": { Precursor: "qword", Day: "qword" } },
     options: eventSchemeOptions,
-    steps: [{ path: "M,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "M,1" }, { approverCode: "R,2" }],
   });
   requests.addSampleRequest({ scheme, applicant: 1, state: RequestState.rejected, days: 30, form: springOutingForm });
   return {};

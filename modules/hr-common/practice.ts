@@ -31,11 +31,11 @@ function addAppealScheme(company: Company): void {
     targetIdOf: (form) => form.ReadDWord("Appeal", "Indictee"),
     steps: [
       {
-        path: "R,2",
+        approverCode: "R,2",
         fields: { Results: { Verification: "dword", "Cut off Day": "qword", Conclusion: "text", Solution: "text" } },
       },
       {
-        path: "R,3",
+        approverCode: "R,3",
         fields: { Review: { Satisfaction: "dword", "Actual Completion Date": "qword", Feedback: "text" } },
       },
     ],

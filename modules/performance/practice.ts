@@ -21,8 +21,8 @@ function addImprovementScheme(company: Company): void {
     },
     targetIdOf: (form) => form.ReadDWord("PIP", "Indictee"),
     steps: [
-      { path: "R,2", fields: { Results: resultColumns } },
-      { path: "R,3", fields: { Results: resultColumns } },
+      { approverCode: "R,2", fields: { Results: resultColumns } },
+      { approverCode: "R,3", fields: { Results: resultColumns } },
     ],
   });
 }

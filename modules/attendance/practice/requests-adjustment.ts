@@ -64,7 +64,7 @@ export function addAdjustmentScheme(company: Company): void {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
         ...sections,
       },
-      steps: [{ path: "R,2", ...(!isManual && { fields: adjustmentColumns }) }],
+      steps: [{ approverCode: "R,2", ...(!isManual && { fields: adjustmentColumns }) }],
       targetIdOf: makeEmployeeIdReader("Vacation Info"),
       checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       summaryValues(request) {

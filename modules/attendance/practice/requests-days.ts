@@ -28,7 +28,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
         Reason: "text",
       },
     },
-    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     targetIdOf: makeEmployeeIdReader("Travel Info"),
     checkRequest({ form }) {
       const travel = form.ObtainSubkey("Travel Info");
@@ -69,7 +69,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
         Reason: "text",
       },
     },
-    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     targetIdOf: makeEmployeeIdReader("SchdRule Info"),
     checkRequest({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");

@@ -11,12 +11,12 @@ const timeOffOvertimeType = 1;
 
 const confirmationSteps = [
   {
-    path: "TM,1",
+    approverCode: "TM,1",
     fields: {
       "Manager Confirm": { Date: "qword", "Begin Offset": "dword", "End Offset": "dword", Remarks: "text" },
     },
   },
-  { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
+  { approverCode: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
 ] as const;
 
 /** The duration that the latest approver has confirmed, or the requested one. */

@@ -85,8 +85,12 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       },
     },
     steps: [
-      { path: "M,1", args: typeApprovalArguments, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
-      { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
+      {
+        approverCode: "M,1",
+        args: typeApprovalArguments,
+        fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } },
+      },
+      { approverCode: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
     ],
     targetIdOf: makeEmployeeIdReader("Leave Info"),
     summaryValues: summaryCellsOf,

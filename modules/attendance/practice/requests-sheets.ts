@@ -33,7 +33,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
       "OT Info": { Precursor: "qword", Date: "qword", Reason: "text" },
       "OT Sheet": { "MA Type": "dword", "Present Type": "text", Remarks: "text" },
     },
-    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     checkRequest(request) {
       const sheet = sheetOf(request);
       for (const row of sheet) employeeOf(company, row);
@@ -74,7 +74,7 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
       "Attend Info": { Precursor: "qword", Employee: "dword", "Begin Day": "qword", "End Day": "qword" },
       "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
     },
-    steps: [{ path: "TM,1" }],
+    steps: [{ approverCode: "TM,1" }],
     targetIdOf: makeEmployeeIdReader("Attend Info"),
     checkRequest: (request) => void employeeOf(company, infoOf(request)),
     summaryValues(request) {
@@ -123,7 +123,7 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
       "Attend Info": { Precursor: "qword", Day: "qword" },
       "Attend Sheet": { Employee: "dword", Remarks: "text" },
     },
-    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     checkRequest: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
     onApproved(request) {
       const beginMinutes = toMinutes(request.form.ReadQWord("Attend Info", "Day")) + workStartMinutes;
@@ -158,7 +158,7 @@ export function addFreeStatisticsScheme(company: Company): void {
       "Statistics Info": { Precursor: "qword", Day: "qword" },
       "Statistics Sheet": { Employee: "dword", Remarks: "text" },
     },
-    steps: [{ path: "TM,1" }],
+    steps: [{ approverCode: "TM,1" }],
     checkRequest: (request) => rowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
   });
 }

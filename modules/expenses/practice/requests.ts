@@ -40,7 +40,7 @@ function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOpt
 const applicantColumns = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
 const payerColumns = { ...applicantColumns, "Pay Department": "text" } as const;
 const dayColumns = { Date: "qword", "Finish Day": "qword" } as const;
-const approvalSteps = [{ path: "M,1" }];
+const approvalSteps = [{ approverCode: "M,1" }];
 
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
@@ -95,7 +95,10 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         Subtotal: { "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
       // the approver who pays may change the payment method
-      steps: [...approvalSteps, { path: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } }],
+      steps: [
+        ...approvalSteps,
+        { approverCode: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } },
+      ],
       ...makeAmountRules("Loan Info"),
     }),
     repayment: requests.addScheme({

@@ -81,7 +81,7 @@ export function addCheckInScheme(company: Company): void {
     },
     steps: [
       {
-        path: "U,4",
+        approverCode: "U,4",
         fields: {
           Dpt: { Arrangements: "dword", Introduce: "dword", Others: "dword" },
           IT: { Device: "dword", Account: "dword", EMail: "dword", Others: "dword" },
@@ -94,7 +94,7 @@ export function addCheckInScheme(company: Company): void {
         },
       },
       {
-        path: "R,2",
+        approverCode: "R,2",
         fields: {
           Accounting: { "Bank Card": "dword", Others: "dword" },
           HR: { "ID Card": "dword", Certificates: "dword", "Medical Report": "dword", "Employee Handbook": "dword" },

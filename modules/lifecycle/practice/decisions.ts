@@ -23,7 +23,7 @@ const scoreColumns = {
   Skill: "dword",
   Disciplined: "dword",
 } as const;
-const approvalByHr = [{ path: "R,2" }];
+const approvalByHr = [{ approverCode: "R,2" }];
 const employeeIdIn = (form: CConfig) => form.ReadDWord("Employee", "UID");
 
 function employeeOf(company: Company, { form }: StoredRequest): Person {
@@ -144,7 +144,7 @@ export function addEmploymentSchemes(company: Company): void {
   });
 
   // employees file these requests for themselves, so the requests have no field for the employee
-  const approvalByManager = { steps: [{ path: "M,1" }] };
+  const approvalByManager = { steps: [{ approverCode: "M,1" }] };
   requests.addScheme({
     ...approvalByManager,
     name: localize("辞职申请|Resignation"),

@@ -77,14 +77,14 @@ export function addCheckOutScheme(company: Company): void {
     },
     steps: [
       {
-        path: "U,4",
+        approverCode: "U,4",
         fields: {
           IT: { Device: "dword", Account: "dword", EMail: "dword", Others: "dword" },
           Admin: { "Access Card": "dword", "Office Supplies": "dword", "Dining Card": "dword" },
         },
       },
       {
-        path: "R,2",
+        approverCode: "R,2",
         fields: {
           Accounting: { "Outstanding Amounts": "dword" },
           // the type "text" makes "Effective Day" empty: the form then starts with the proposed last working day

@@ -25,7 +25,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
         ...{ "Benefits Changes": "text", Reason: "text", "Effective Day": "qword", ...savedTextColumns },
       },
     },
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
     targetIdOf: (form) => form.ReadDWord(sectionName, "UID"),
     checkRequest: ({ form, targetId }) => {
       const [currentSalary, newSalary] = ["Current Salary", "After Adj."].map((name) =>
@@ -65,7 +65,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
         "!tblJob": "text",
       },
     },
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
     // only the server creates these requests
     mayApply: () => false,
   });

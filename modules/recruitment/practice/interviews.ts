@@ -56,9 +56,12 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
     },
     options: { "Scoring Items": ["专业能力|Expertise", "沟通|Communication", "态度|Attitude"].map(localize) },
     steps: [
-      { path: "M,1" },
-      { path: "S,", args: { "Special Approver": "S," }, fields: interviewRecordColumns },
-      { path: "R,2", fields: { ...interviewRecordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
+      { approverCode: "M,1" },
+      { approverCode: "S,", args: { "Special Approver": "S," }, fields: interviewRecordColumns },
+      {
+        approverCode: "R,2",
+        fields: { ...interviewRecordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } },
+      },
     ],
     approverIdOf: ({ form, applicant }, step) =>
       form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerIdOf(applicant),
@@ -120,7 +123,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
       "Interview Info": { Precursor: "qword", Date: "qword", Score: "double" },
       "Job Info": { "Job Position": "dword", Salary: "double", "Salary Type": "dword", Others: "text" },
     },
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
     checkRequest({ form, applicant }) {
       const interview = requestStoreOf(company).findRequest(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = interviewResultOf(interview);

@@ -35,7 +35,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
         Reason: "text",
       },
     },
-    steps: [{ path: "M,1" }, { path: "R,2" }],
+    steps: [{ approverCode: "M,1" }, { approverCode: "R,2" }],
     checkRequest(request) {
       const { job, department, count } = readRequestedJob(request);
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);

@@ -211,8 +211,8 @@ describe("an interview", () => {
     const { open } = tryForms(practice, interview, CWftInterview);
     const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const request = new CWorkFlow("7", tree(""));
-    for (const [index, { path, args }] of scheme.steps.entries()) {
-      request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
+    for (const [index, { approverCode, args }] of scheme.steps.entries()) {
+      request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", approverCode);
       if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await open(stored, { request });

@@ -317,8 +317,8 @@ it.each(types)(
   async (_, type, Model, stored) => {
     const scheme = requestStoreOf(practice.server.company).schemes.find(({ id }) => id === type.id);
     const request = new CWorkFlow("7", tree("Scheme\\Type:DWORD=0"));
-    for (const [index, { path, args }] of (scheme?.steps ?? []).entries()) {
-      request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
+    for (const [index, { approverCode, args }] of (scheme?.steps ?? []).entries()) {
+      request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", approverCode);
       if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await tryForms(practice, type, Model).open(stored, { request });

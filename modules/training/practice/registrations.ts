@@ -39,7 +39,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
         Reason: "text",
       },
     },
-    steps: [{ path: "M,1" }],
+    steps: [{ approverCode: "M,1" }],
     targetIdOf: (form) => employeeIdIn({ form }),
     checkRequest(request) {
       if (lessonIdIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);

@@ -78,7 +78,7 @@ beforeEach(() => {
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
-  serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] });
+  serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] });
 });
 
 const { preparing, submitted, approved } = RequestState;
@@ -246,8 +246,8 @@ it.each([
 );
 
 it("a decision isn't applied to a later step, also if the user has left the request", async () => {
-  const path = "M,1";
-  serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
+  const approverCode = "M,1";
+  serverRequests().addScheme({ name: "Trip by plane", type, columns, steps: [{ approverCode }, { approverCode }] });
   await open(manager, submitted);
   Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
   const look = delayNextResponse(server);

@@ -49,7 +49,7 @@ beforeEach(async () => {
   screens.showBox = (box) => void boxes.push(box);
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
-  scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;
+  scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] }).id;
   panel = await openRequestsPanel(server, employee);
 });
 

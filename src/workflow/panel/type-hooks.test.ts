@@ -65,7 +65,12 @@ class CWftTrip extends formModel({
 async function draft(declared: Partial<Workflow>) {
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
   const columns = { Trip: { To: "text", Days: "dword" }, Costs: { Item: "text", Sum: "double" } } as const;
-  const scheme = requestStoreOf(server.company).addScheme({ name: "", type, columns, steps: [{ path: "M,1" }] });
+  const scheme = requestStoreOf(server.company).addScheme({
+    name: "",
+    type,
+    columns,
+    steps: [{ approverCode: "M,1" }],
+  });
   const request = requestStoreOf(server.company).addSampleRequest({
     scheme,
     applicant: employee,
@@ -266,7 +271,7 @@ it("fields that only the scheme's options define show in the request form or in 
   const options = new CConfig();
   for (const [level, name] of ["Wish", "Second", "First"].entries())
     options.WriteString(`Fields\\${[0, 2, 1][level]}\\${name}`, "Value", "");
-  const steps = [{ path: "M,1" }, { path: "R,2" }];
+  const steps = [{ approverCode: "M,1" }, { approverCode: "R,2" }];
   const scheme = requestStoreOf(server.company).addScheme({ name: "", type, columns: {}, options, steps });
   await panel.OnEditWfe();
   panel.cmbScheme.SetValue({ value: scheme.id });

@@ -21,7 +21,7 @@ import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
 const office = 2;
-const plain = { name: "", type: 4294967295, columns: {}, steps: [{ path: "M,1" }] };
+const plain = { name: "", type: 4294967295, columns: {}, steps: [{ approverCode: "M,1" }] };
 /** A scheme whose type no module has registered. */
 const unknownScheme = () => serverRequests().addScheme({ ...plain, type: 1 });
 const call = "/KVB/GEN/WFE/";
@@ -254,7 +254,12 @@ describe("submitting a request", () => {
 
 it("a form that could not be built doesn't overwrite the saved one", async () => {
   const type = 771;
-  const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+  const scheme = serverRequests().addScheme({
+    name: "",
+    type,
+    columns: new CConfig(),
+    steps: [{ approverCode: "M,1" }],
+  });
   const form = new CConfig();
   form.WriteString("A", "B", "kept");
   const stored = serverRequests().addSampleRequest({
@@ -310,7 +315,12 @@ describe("opening a request", () => {
 
   it("waits for the modules that register the request types", async () => {
     const type = 772;
-    const scheme = serverRequests().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+    const scheme = serverRequests().addScheme({
+      name: "",
+      type,
+      columns: new CConfig(),
+      steps: [{ approverCode: "M,1" }],
+    });
     const { id } = serverRequests().addSampleRequest({
       scheme,
       applicant: employee,
@@ -364,8 +374,8 @@ describe("approving", () => {
 
   async function passOn(): Promise<string> {
     const steps = [
-      { path: "M,1", fields: noted() },
-      { path: "R,2", fields: noted() },
+      { approverCode: "M,1", fields: noted() },
+      { approverCode: "R,2", fields: noted() },
     ];
     const scheme = serverRequests().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
     const { id } = serverRequests().addSampleRequest({
