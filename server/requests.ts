@@ -247,16 +247,16 @@ export class RequestStore {
 
   // ---- sample data ----
 
-  /** Creates a request that is `days` old, and submits and decides it until it has the given state. */
+  /** Creates a request that is `daysAgo` days old, and submits and decides it until it has the given state. */
   addSampleRequest(sample: {
     scheme: Scheme;
-    applicant: number;
+    applicantId: number;
     state: number;
-    days: number;
+    daysAgo: number;
     form?: ValueTree | CConfig;
   }): StoredRequest {
-    const context = { user: this.company.people.get(sample.applicant)!, push: skipPush };
-    this.approvalProcess.clockOffsetMs = sample.days * 86_400_000;
+    const context = { user: this.company.people.get(sample.applicantId)!, push: skipPush };
+    this.approvalProcess.clockOffsetMs = sample.daysAgo * 86_400_000;
     const request = this.createRequest(context, sample.scheme.id);
     const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
     if (sample.state === RequestState.preparing) this.saveDraft(context, request.id, form);
@@ -274,7 +274,7 @@ export class RequestStore {
     }
     if (sample.state === RequestState.revoked) {
       request.state = RequestState.revoked;
-      this.approvalProcess.addTodo(request, sample.applicant, TodoCause.revoked, skipPush);
+      this.approvalProcess.addTodo(request, sample.applicantId, TodoCause.revoked, skipPush);
     }
     this.approvalProcess.clockOffsetMs = 0;
     return request;

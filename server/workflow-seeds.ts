@@ -91,54 +91,54 @@ export function addSampleRequests(requests: RequestStore): void {
     const state = number % 10 === 0 ? RequestState.rejected : RequestState.approved;
     requests.addSampleRequest({
       scheme: officeSuppliesScheme,
-      applicant: employee,
+      applicantId: employee,
       state,
-      days: 10 + number,
+      daysAgo: 10 + number,
       form: makeOrderForm(number),
     });
   }
   const { submitted, approved, revoked, preparing } = RequestState;
   requests.addSampleRequest({
     scheme: sealScheme,
-    applicant: employee,
+    applicantId: employee,
     state: revoked,
-    days: 6,
+    daysAgo: 6,
     form: makeSealForm("框架协议|Framework agreement"),
   });
   requests.addSampleRequest({
     scheme: sealScheme,
-    applicant: employee,
+    applicantId: employee,
     state: approved,
-    days: 5,
+    daysAgo: 5,
     form: makeSealForm("年度采购合同|Annual purchase contract"),
   });
   requests.addSampleRequest({
     scheme: carScheme,
-    applicant: employee,
+    applicantId: employee,
     state: submitted,
-    days: 4,
+    daysAgo: 4,
     form: makeOrderForm(4),
   });
   requests.addSampleRequest({
     scheme: sealScheme,
-    applicant: employee,
+    applicantId: employee,
     state: submitted,
-    days: 2,
+    daysAgo: 2,
     form: makeSealForm("保密协议|Non-disclosure agreement"),
   });
   requests.addSampleRequest({
     scheme: officeSuppliesScheme,
-    applicant: employee,
+    applicantId: employee,
     state: preparing,
-    days: 1,
+    daysAgo: 1,
     form: makeOrderForm(1),
   });
   // the first of two steps is approved
   const halfApprovedRequest = requests.addSampleRequest({
     scheme: sealScheme,
-    applicant: colleague,
+    applicantId: colleague,
     state: submitted,
-    days: 1,
+    daysAgo: 1,
     form: makeSealForm("授权书|Power of attorney"),
   });
   const approverContext = { user: requests.approverOf(halfApprovedRequest)!, push: skipPush };
@@ -149,12 +149,12 @@ export function addSampleRequests(requests: RequestStore): void {
     form: new CConfig(),
   });
   for (let number = 24; number > 0; number -= 1) {
-    const applicant = number % 8 === 0 ? developer : colleague;
+    const applicantId = number % 8 === 0 ? developer : colleague;
     requests.addSampleRequest({
       scheme: officeSuppliesScheme,
-      applicant,
+      applicantId,
       state: submitted,
-      days: 3 + number,
+      daysAgo: 3 + number,
       form: makeOrderForm(number),
     });
   }

@@ -16,6 +16,12 @@ export default function createCompanyFormsRoutes(company: Company): Routes {
     options: eventSchemeOptions,
     steps: [{ approverCode: "M,1" }, { approverCode: "R,2" }],
   });
-  requests.addSampleRequest({ scheme, applicant: 1, state: RequestState.rejected, days: 30, form: springOutingForm });
+  requests.addSampleRequest({
+    scheme,
+    applicantId: 1,
+    state: RequestState.rejected,
+    daysAgo: 30,
+    form: springOutingForm,
+  });
   return {};
 }

@@ -195,7 +195,7 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   ];
   const file = (LessonID: string, state: number) => () => {
     const form = { "Register Info": { Employee: 12, LessonID } };
-    return requests.addSampleRequest({ scheme, applicant: 1, state, days: 0, form });
+    return requests.addSampleRequest({ scheme, applicantId: 1, state, daysAgo: 0, form });
   };
   const errors = { [full]: "full", [late]: "deadline", "0": "none" };
   for (const [id, reason] of Object.entries(errors)) {

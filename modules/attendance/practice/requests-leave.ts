@@ -122,9 +122,9 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     };
     requestStoreOf(company).addSampleRequest({
       scheme,
-      applicant: id,
+      applicantId: id,
       state: RequestState.approved,
-      days: 40,
+      daysAgo: 40,
       form: { "Leave Info": leaveValues },
     });
   }

@@ -19,9 +19,9 @@ function file(type: number, form: ValueTree) {
   const scheme = requestStoreOf(company).schemes.find((one) => one.type === type)!;
   return requestStoreOf(company).addSampleRequest({
     scheme,
-    applicant: employee,
+    applicantId: employee,
     state: RequestState.approved,
-    days: 1,
+    daysAgo: 1,
     form,
   });
 }

@@ -183,7 +183,7 @@ export function seedRequests(company: Company, schemes: Record<ExpenseType, Sche
     ["loan", preparing, 42, sampleForms.makeLoan(120, localize("出差|Business trip"), sampleForms.legacyPayer)],
     ["payment", preparing, 43, sampleForms.makePayment(deprecatedCurrencyId)],
   ];
-  for (const [type, state, days, form] of sampleRequests) {
-    requestStoreOf(company).addSampleRequest({ scheme: schemes[type], applicant: 1, state, days, form });
+  for (const [type, state, daysAgo, form] of sampleRequests) {
+    requestStoreOf(company).addSampleRequest({ scheme: schemes[type], applicantId: 1, state, daysAgo, form });
   }
 }

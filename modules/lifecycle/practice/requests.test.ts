@@ -13,9 +13,9 @@ beforeEach(async () => {
 });
 
 const serverRequests = () => requestStoreOf(practice.server.company);
-function addApproved(type: number, form: ValueTree, applicant = 3) {
+function addApproved(type: number, form: ValueTree, applicantId = 3) {
   const scheme = serverRequests().schemes.find((one) => one.type === type)!;
-  return serverRequests().addSampleRequest({ scheme, applicant, state: RequestState.approved, days: 0, form });
+  return serverRequests().addSampleRequest({ scheme, applicantId, state: RequestState.approved, daysAgo: 0, form });
 }
 const todos = (type: number) =>
   todoStoreOf(practice.server.company)

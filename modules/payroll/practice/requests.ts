@@ -50,7 +50,13 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       Reason: localize("转正|End of probation"),
     },
   };
-  requests.addSampleRequest({ scheme: adjustmentScheme, applicant: 1, state: RequestState.approved, days: 200, form });
+  requests.addSampleRequest({
+    scheme: adjustmentScheme,
+    applicantId: 1,
+    state: RequestState.approved,
+    daysAgo: 200,
+    form,
+  });
 
   const planScheme = requests.addScheme({
     name: localize("薪资方案调整|Salary Plan Adjustment"),

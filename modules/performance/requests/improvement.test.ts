@@ -83,9 +83,9 @@ it("choosing another employee replaces department, manager and earlier plans; af
   for (const Indictee of [5, 12]) {
     requestStoreOf(server.company).addSampleRequest({
       scheme,
-      applicant: 3,
+      applicantId: 3,
       state: RequestState.rejected,
-      days: 3,
+      daysAgo: 3,
       form: { PIP: { Indictee } },
     });
   }

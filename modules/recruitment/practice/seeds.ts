@@ -22,11 +22,16 @@ export function seedRequests(
     "Hire Count": 1,
     Reason: localize("新产品线|New product line"),
   };
-  const approvedRequisition = { scheme: requisition, applicant: managerId, state: RequestState.approved, days: 40 };
+  const approvedRequisition = {
+    scheme: requisition,
+    applicantId: managerId,
+    state: RequestState.approved,
+    daysAgo: 40,
+  };
   const { id } = requests.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
   const posting = postings.successorOf(id);
 
-  function addPassedInterview(name: string, days: number): StoredRequest {
+  function addPassedInterview(name: string, daysAgo: number): StoredRequest {
     const candidateId = postings.addApplicant(posting.nId, name);
     const workplace = { Department: "12", "Dpt. Path": posting.stDptPath, Site: 3, "Site Path": posting.stSitePath };
     const jobData = {
@@ -47,9 +52,9 @@ export function seedRequests(
     };
     const request = requests.addSampleRequest({
       scheme: interview,
-      applicant: hrUserId,
+      applicantId: hrUserId,
       state: RequestState.submitted,
-      days,
+      daysAgo,
       form,
     });
     const interviewResult = {
@@ -88,9 +93,9 @@ export function seedRequests(
   const employmentTerms = { "Cost Center": 3, Branch: "1", Employer: "1", Type: 1, Status: 0 };
   const hireRequest = requests.addSampleRequest({
     scheme: hire,
-    applicant: hrUserId,
+    applicantId: hrUserId,
     state: RequestState.approved,
-    days: 5,
+    daysAgo: 5,
     form: {
       "Hire Info": { ...candidateData, ...workplace, ...employmentTerms },
       "Interview Info": { Precursor: BigInt(interviewOfHired.id), Score: 4.5 },

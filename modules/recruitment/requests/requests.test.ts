@@ -303,9 +303,9 @@ describe("a hire", () => {
     const seed = (form: object) =>
       requestStoreOf(practice.server.company).addSampleRequest({
         scheme,
-        applicant: 3,
+        applicantId: 3,
         state: RequestState.approved,
-        days: 1,
+        daysAgo: 1,
         form: form as never,
       }).id;
     const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];

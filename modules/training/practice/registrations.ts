@@ -88,6 +88,6 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       ...hostInfo,
     };
     const form = { "Register Info": registerInfo };
-    requestStoreOf(company).addSampleRequest({ scheme, applicant: 1, state, days: 100 + index, form });
+    requestStoreOf(company).addSampleRequest({ scheme, applicantId: 1, state, daysAgo: 100 + index, form });
   }
 }

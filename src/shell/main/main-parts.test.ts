@@ -180,9 +180,9 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   const requests = requestStoreOf(server.company);
   const { id } = requests.addSampleRequest({
     scheme: requests.schemes[0]!,
-    applicant: employee,
+    applicantId: employee,
     state: RequestState.submitted,
-    days: 0,
+    daysAgo: 0,
   });
   app.ActiveWorkFlowPnl();
   await app.AdvanceLoadWorkFlowPnl();

@@ -53,9 +53,9 @@ async function open(user: number, state: number): Promise<void> {
   const trip = serverRequests().findScheme(serverRequests().schemes.length);
   id = serverRequests().addSampleRequest({
     scheme: trip,
-    applicant: employee,
+    applicantId: employee,
     state,
-    days: 0,
+    daysAgo: 0,
     form: { Trip: { To: "Xi'an" } },
   }).id;
   panel = await openRequestsPanel(server, user);

@@ -33,9 +33,9 @@ const serverRequests = () => requestStoreOf(server.company);
 const seeded = (state: number, to = "Xi'an") =>
   serverRequests().addSampleRequest({
     scheme: serverRequests().findScheme(scheme),
-    applicant: employee,
+    applicantId: employee,
     state,
-    days: 0,
+    daysAgo: 0,
     form: { Trip: { To: to } },
   });
 type Seeded = ReturnType<typeof seeded>;

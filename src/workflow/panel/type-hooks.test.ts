@@ -73,9 +73,9 @@ async function draft(declared: Partial<Workflow>) {
   });
   const request = requestStoreOf(server.company).addSampleRequest({
     scheme,
-    applicant: employee,
+    applicantId: employee,
     state: RequestState.preparing,
-    days: 0,
+    daysAgo: 0,
     form: { Trip: { To: "Xi'an", Days: 2 } },
   });
   await panel.OnEditWfe(request.id);

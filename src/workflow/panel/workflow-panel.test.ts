@@ -264,9 +264,9 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
   form.WriteString("A", "B", "kept");
   const stored = serverRequests().addSampleRequest({
     scheme,
-    applicant: employee,
+    applicantId: employee,
     state: RequestState.preparing,
-    days: 0,
+    daysAgo: 0,
     form,
   });
   let fails = true;
@@ -295,9 +295,9 @@ describe("opening a request", () => {
     await panel.OnEditWfe(first);
     const old = serverRequests().addSampleRequest({
       scheme: unknownScheme(),
-      applicant: employee,
+      applicantId: employee,
       state: RequestState.submitted,
-      days: 0,
+      daysAgo: 0,
     });
     for (const id of ["7", old.id]) {
       await panel.OnEditWfe(id);
@@ -323,9 +323,9 @@ describe("opening a request", () => {
     });
     const { id } = serverRequests().addSampleRequest({
       scheme,
-      applicant: employee,
+      applicantId: employee,
       state: RequestState.submitted,
-      days: 0,
+      daysAgo: 0,
     });
     const lateController = new CWorkflowCtl();
     lateController.requestTypesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
@@ -380,9 +380,9 @@ describe("approving", () => {
     const scheme = serverRequests().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
     const { id } = serverRequests().addSampleRequest({
       scheme,
-      applicant: employee,
+      applicantId: employee,
       state: RequestState.submitted,
-      days: 0,
+      daysAgo: 0,
       form: noted("mine"),
     });
     await as(manager);

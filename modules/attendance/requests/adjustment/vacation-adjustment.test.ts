@@ -206,9 +206,9 @@ describe("an adjustment after a leave", () => {
     const form = { Employee: 1, "Vacation Type": type, ...span, "!Duration": days };
     return requestStoreOf(practice.server.company).addSampleRequest({
       scheme,
-      applicant: 1,
+      applicantId: 1,
       state: 3,
-      days: 9,
+      daysAgo: 9,
       form: { "Leave Info": form },
     }).id;
   };
@@ -278,7 +278,7 @@ describe("an adjustment after a leave", () => {
     leave().Precursor.input("12345");
     await form.isReadyToSave();
     expect([texts(), info()["Vacation Type"].text, practice.boxTexts.length]).toEqual([before, "婚假", 1]);
-    const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
+    const request = { scheme: schemeOf("计件统计"), applicantId: 1, state: 3, daysAgo: 9, form: {} };
     leave().Precursor.input(requestStoreOf(practice.server.company).addSampleRequest(request).id);
     await form.isReadyToSave();
     expect([texts(), info()["Vacation Type"].text, practice.boxTexts.length]).toEqual([before, "婚假", 2]);
@@ -356,9 +356,9 @@ it('the picked trip fills in its days; only the latest pick counts, and "none" c
     const serverRequests = requestStoreOf(practice.server.company);
     return serverRequests.addSampleRequest({
       scheme: schemeOf("出差"),
-      applicant: 1,
+      applicantId: 1,
       state: 3,
-      days: 9,
+      daysAgo: 9,
       form: { "Travel Info": filed },
     }).id;
   };
