@@ -2,18 +2,18 @@
 import { buildInfo, withBuildId } from "../../app/build-files.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
 
-export const batchUrl = (paths: readonly string[], version?: string | number): string =>
+export const makeBatchUrl = (paths: readonly string[], version?: string | number): string =>
   `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
 
 /** Files of a module that was built with the client: its entry script, and its texts as a script. */
-export const moduleFiles = {
+export const moduleFilePaths = {
   entry: "mobile/js/module.js",
-  texts: (locale: string): string => `lpk/${clientLanguageOf(locale)}/main.js`,
+  textsFor: (locale: string): string => `lpk/${clientLanguageOf(locale)}/main.js`,
 };
 
 /** Returns the address of the texts and entry scripts of these modules. */
-export function moduleBatchUrl(names: readonly string[], locale: string): string {
-  const files = [moduleFiles.texts(locale), moduleFiles.entry];
+export function makeModuleBatchUrl(names: readonly string[], locale: string): string {
+  const files = [moduleFilePaths.textsFor(locale), moduleFilePaths.entry];
   const paths = names.flatMap((name) => files.map((file) => withBuildId(`/DRes/Plugin/${name}/fend/${file}`)));
-  return batchUrl(paths, buildInfo.id);
+  return makeBatchUrl(paths, buildInfo.id);
 }

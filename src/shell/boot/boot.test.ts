@@ -88,13 +88,13 @@ describe("the server's version", () => {
   const reply = (status: number, text = ""): Reply => ({ ...networkErrorReply, status, text });
   async function probe(...replies: Reply[]) {
     vi.resetModules();
-    const { probeVersion } = await import("./version.ts");
+    const { loadServerVersion } = await import("./version.ts");
     const transport = await import("../../net/transport.ts");
     const fresh = (await import("../../app/screens.ts")).screens;
     fresh.goTo = (address) => visited.push(address);
     const send = vi.fn(async () => replies.shift() ?? reply(600));
     transport.setTransport(send);
-    return { probeVersion, send };
+    return { probeVersion: loadServerVersion, send };
   }
 
   it.each([

@@ -9,39 +9,39 @@ declare global {
 /** The button appears if the page's script hasn't run after this many ms. Dead connections fail only after minutes. */
 const startTimeout = 20_000;
 
-const button = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
-button.onclick = async () => {
+const reloadButton = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
+reloadButton.onclick = async () => {
   // hide it instead of removing it: `stop` makes files fail, and their errors would add a removed button again
-  button.hidden = true;
+  reloadButton.hidden = true;
   // browsers open six connections to a server: if all are dead, the reload would wait for them
   stop();
   // the browser may have cached a captive portal's response, so load the files again
-  const parts = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
-  const refreshed = Array.from(parts, ({ src, href }) => fetch(src || href, { cache: "reload" }));
-  await Promise.race([Promise.allSettled(refreshed), pause(5000)]);
+  const elements = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
+  const requests = Array.from(elements, ({ src, href }) => fetch(src || href, { cache: "reload" }));
+  await Promise.race([Promise.allSettled(requests), pause(5000)]);
   location.reload();
 };
-const offerReload = () => document.documentElement.append(button);
+const offerReload = () => document.documentElement.append(reloadButton);
 
-let hasStarted = false;
-let isBroken = false;
+let hasPageStarted = false;
+let isPageBroken = false;
 
-function check({ target, type }: Event): void {
-  const part = target as Partial<HTMLScriptElement & HTMLLinkElement>;
-  if (!part.matches?.("script[type=module],#app~link")) return;
+function offerReloadIfBroken({ target, type }: Event): void {
+  const element = target as Partial<HTMLScriptElement & HTMLLinkElement>;
+  if (!element.matches?.("script[type=module],#app~link")) return;
   // a captive portal answers with HTML: that "loads", but has no rules and runs nothing
-  isBroken ||= type === "error" || (part.sheet ? part.sheet.cssRules.length === 0 : !hasStarted);
-  if (isBroken) offerReload();
+  isPageBroken ||= type === "error" || (element.sheet ? element.sheet.cssRules.length === 0 : !hasPageStarted);
+  if (isPageBroken) offerReload();
 }
 
 // the phone app repairs its own files: see rescue.js
 if (localStorage.getItem("bIsNative") !== "true") {
   // listen on the document, because `load` events of elements don't reach the window
-  for (const type of ["error", "load"]) document.addEventListener(type, check, true);
-  const timer = setTimeout(offerReload, startTimeout);
+  for (const type of ["error", "load"]) document.addEventListener(type, offerReloadIfBroken, true);
+  const startTimer = setTimeout(offerReload, startTimeout);
   globalThis.pageHasStarted = () => {
-    hasStarted = true;
-    clearTimeout(timer);
-    if (!isBroken) button.remove();
+    hasPageStarted = true;
+    clearTimeout(startTimer);
+    if (!isPageBroken) reloadButton.remove();
   };
 }

@@ -15,5 +15,5 @@ export function prefetch(path: string, locale?: string): Promise<Reply> {
   return reply;
 }
 
-export const valueIn = ({ text }: Reply, name: string): string | undefined =>
+export const readIniValue = ({ text }: Reply, name: string): string | undefined =>
   new RegExp(`^${name}:\\w+=(.*)`, "m").exec(text)?.[1]?.trim();

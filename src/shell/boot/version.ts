@@ -4,13 +4,13 @@ import { screens } from "../../app/screens.ts";
 import { foreignHtmlError } from "../../net/foreign-html.ts";
 import { fetchVersion, versionIn } from "../../net/server-version.ts";
 
-export interface Probe {
+export interface ServerProbe {
   version: number;
   /** True if the host has responded, but isn't a server of this product. */
   isForeign: boolean;
 }
 
-async function probe(): Promise<Probe> {
+async function probeServer(): Promise<ServerProbe> {
   const reply = await fetchVersion();
   // the server is busy: a random version keeps caches from returning old files
   if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
@@ -29,8 +29,8 @@ async function probe(): Promise<Probe> {
 }
 
 /** Requests the server's version and stores it for the addresses of files. */
-export async function probeVersion(): Promise<Probe> {
-  const result = await probe().catch((error) => {
+export async function loadServerVersion(): Promise<ServerProbe> {
+  const result = await probeServer().catch((error) => {
     screens.alert(String(error));
     return { version: 0, isForeign: false };
   });
@@ -39,5 +39,5 @@ export async function probeVersion(): Promise<Probe> {
 }
 
 export async function GetAppVersion(fnCb: (version: number) => void, _o?: { bIsUseAsyn?: boolean }): Promise<void> {
-  fnCb((await probe()).version);
+  fnCb((await probeServer()).version);
 }

@@ -3,8 +3,8 @@ import { lpk } from "../../app/lpk.ts";
 import type { Settings } from "../../app/settings.ts";
 
 /** Extracts the host from a copied address. Chinese keyboards type full-width characters. */
-const hostIn = (text: string): string =>
-  text
+const extractHost = (typedText: string): string =>
+  typedText
     .normalize("NFKC")
     .replaceAll("。", ".")
     .replace(/\s/g, "")
@@ -17,31 +17,31 @@ export class HostForm {
   /** "" means that the name is a complete host. */
   readonly domains: readonly string[];
   /** Focuses the name field. */
-  focus: () => void = () => {};
-  private readonly submit: (host: string) => void;
+  focusNameField: () => void = () => {};
+  private readonly onSubmit: (host: string) => void;
 
   constructor(settings: Settings, submit: (host: string) => void) {
     this.domains = [...settings.serviceDomains, ""];
-    this.submit = submit;
+    this.onSubmit = submit;
     this.state.domain = this.domains[0]!;
   }
 
-  textOf = (domain: string): string => domain || lpk("Others");
+  labelOf = (domain: string): string => domain || lpk("Others");
 
   /** Shows a host in the form's two fields. */
-  fill(host: string): void {
-    const domain = this.domains.find((one) => one !== "" && host.endsWith(one)) ?? "";
+  showHost(host: string): void {
+    const domain = this.domains.find((suffix) => suffix !== "" && host.endsWith(suffix)) ?? "";
     Object.assign(this.state, { name: host.slice(0, host.length - domain.length), domain });
   }
 
-  choose(domain: string): void {
+  chooseDomain(domain: string): void {
     Object.assign(this.state, { domain, isListOpen: false });
   }
 
-  OkBtnClickHandler(): void {
+  submit(): void {
     const { name, domain } = this.state;
-    const host = hostIn(name);
-    if (host === "") this.focus();
-    else this.submit(host.endsWith(domain) ? host : host + domain);
+    const host = extractHost(name);
+    if (host === "") this.focusNameField();
+    else this.onSubmit(host.endsWith(domain) ? host : host + domain);
   }
 }

@@ -5,7 +5,7 @@ import { screens } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { HostForm } from "./host-form.ts";
-import { CViewCtl } from "./host-page.ts";
+import { HostPage } from "./host-page.ts";
 
 const ownResponse = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
 const reply = (text: string, status = 200): Reply => ({ status, header: () => null, text });
@@ -15,7 +15,7 @@ const requestedHosts: string[] = [];
 const goTo = vi.fn();
 const alert = vi.fn();
 let respond: (host: string) => Reply | Promise<Reply>;
-let page: CViewCtl;
+let page: HostPage;
 
 beforeEach(() => {
   stored.clear();
@@ -34,7 +34,7 @@ beforeEach(() => {
     requestedHosts.push(host);
     return respond(host);
   });
-  page = new CViewCtl({ ...defaultSettings, serviceLabel: "cloud" });
+  page = new HostPage({ ...defaultSettings, serviceLabel: "cloud" });
 });
 afterEach(() => {
   setPhone(null);
@@ -43,10 +43,10 @@ afterEach(() => {
 
 test("with a saved host and login the page goes on to the main page", async () => {
   respond = () => reply(ownResponse);
-  await page.BodyLoadHandler();
+  await page.connectToSavedHost();
   expect(requestedHosts).toEqual([]);
   stored.set("host", "erp.cloud.example").set("login", "https://erp.cloud.example 1");
-  await page.BodyLoadHandler();
+  await page.connectToSavedHost();
   expect(requestedHosts).toEqual(["https://erp.cloud.example"]);
   expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html?bIsNative=true");
   expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
@@ -61,12 +61,12 @@ test.each([
   if (login) localStorage.setItem("login", login);
   localStorage.setItem("mark of input 1", "7 ");
   table.set("input 1", `7 ["typed"]`).set("qx_domain", "erp.cloud.example");
-  await page.BodyLoadHandler();
+  await page.connectToSavedHost();
   expect(goTo.mock.calls[0]![0]).toContain(`/mobile/${next}.html`);
   expect(stored.get("input 1")).toBe(`["typed"]`);
   // after the user has reset the host, the older version's values aren't read again
   stored.set("host", "");
-  await page.BodyLoadHandler();
+  await page.connectToSavedHost();
   expect(goTo).toHaveBeenCalledOnce();
 });
 
@@ -76,10 +76,10 @@ test("an older version's host is read again if that has failed, but a host that 
   const { readLocal } = device;
   device.readLocal = async () => Promise.reject(new Error("busy"));
   table.set("qx_domain", "old.example");
-  await page.BodyLoadHandler();
+  await page.connectToSavedHost();
   expect(requestedHosts).toEqual([]);
   device.readLocal = readLocal;
-  const loading = page.BodyLoadHandler();
+  const loading = page.connectToSavedHost();
   await page.submit("new.example");
   await loading;
   expect([stored.get("host"), requestedHosts]).toEqual(["new.example", ["http://new.example"]]);
@@ -88,7 +88,7 @@ test("an older version's host is read again if that has failed, but a host that 
 test("a submitted host wins over the saved one, even if the phone can't store it", async () => {
   respond = () => reply(ownResponse);
   phone()!.writeSavedText = async () => false;
-  await Promise.all([page.submit("new.example"), page.BodyLoadHandler()]);
+  await Promise.all([page.submit("new.example"), page.connectToSavedHost()]);
   expect(requestedHosts).toEqual(["http://new.example"]);
 });
 
@@ -124,7 +124,7 @@ test.each([
   const submit = vi.fn();
   const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, submit);
   Object.assign(form.state, { name, domain });
-  form.OkBtnClickHandler();
+  form.submit();
   expect(submit).toHaveBeenCalledExactlyOnceWith(host);
 });
 

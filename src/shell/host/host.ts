@@ -18,16 +18,16 @@ import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
 import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
-import { CViewCtl } from "./host-page.ts";
+import { HostPage } from "./host-page.ts";
 
 /** Loads the page's texts. If this fails, the page shows their keys, which are readable English. */
-async function readTexts(locale: string): Promise<void> {
+async function loadTexts(locale: string): Promise<void> {
   const texts: Record<string, string> = await (await fetch(`local_lpk/${locale}/main.json`)).json();
-  const titles = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);
-  setMainPack(new CLangPack(Object.fromEntries(titles)));
+  const packEntries = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);
+  setMainPack(new CLangPack(Object.fromEntries(packEntries)));
 }
 
-async function start(): Promise<void> {
+async function startHostPage(): Promise<void> {
   environment.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
   // a browser needs no host: it has loaded this page from the server
   if (!isPhoneApp()) {
@@ -37,18 +37,18 @@ async function start(): Promise<void> {
   const locale = clientLanguageOf(navigator.language);
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
-  const [settings] = await Promise.all([appSettings(), readTexts(locale).catch(() => {})]);
-  const page = new CViewCtl(settings);
+  const [settings] = await Promise.all([appSettings(), loadTexts(locale).catch(() => {})]);
+  const page = new HostPage(settings);
   document.title = lpk("Setup login host");
   const form = new HostForm(settings, (host) => void page.submit(host));
   makeApp(HostFormView, { panel: { form } }).mount("#app");
-  form.focus();
+  form.focusNameField();
   // tells rescue.js that the page works, before the repair of other files, which may take long
   document.documentElement.dataset.runs = "true";
   await startPhone({ isAtHome: () => true, goBack() {} });
-  await page.BodyLoadHandler((host) => {
-    if (form.state.name === "") form.fill(host);
+  await page.connectToSavedHost((host) => {
+    if (form.state.name === "") form.showHost(host);
   });
 }
 
-void start();
+void startHostPage();

@@ -8,13 +8,13 @@ import { fetchVersion } from "../../net/server-version.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
-const product = "QXERP";
+const productName = "QXERP";
 /** Version of the phone app that contains these pages. */
-const shellVersion = "2.1.11";
+const phoneAppVersion = "2.1.11";
 
 /** Uses HTTPS only for hosts with the service's label in their name, because other hosts may not have a certificate. */
-export function addressOf(host: string, label: string): string {
-  return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
+export function urlOfHost(host: string, serviceLabel: string): string {
+  return (serviceLabel !== "" && host.includes(`.${serviceLabel}.`) ? "https://" : "http://") + host;
 }
 
 export const probeHost = (...args: Parameters<typeof fetchVersion>): Promise<Reply> =>
@@ -27,8 +27,8 @@ export function isProductServer({ status, text }: Reply): boolean {
     if (status !== 200) return false;
     if (/^\s*\[\s*\[/.test(text)) tree.OpenJson(text);
     else tree.OpenIni(text);
-    const place = ["", ...tree.GetAllSubkeys()].find((key) => tree.IsValueExist(key, "App"));
-    return place !== undefined && tree.ReadString(place, "App") === product;
+    const keyWithApp = ["", ...tree.GetAllSubkeys()].find((key) => tree.IsValueExist(key, "App"));
+    return keyWithApp !== undefined && tree.ReadString(keyWithApp, "App") === productName;
   } catch {
     return false;
   }
@@ -38,14 +38,19 @@ export function isProductServer({ status, text }: Reply): boolean {
  * Stores the server's address and the client's folder for all later pages, and goes to the main page if the user is still
  * logged in at this host (`isKnown`), or else to the login page.
  */
-export async function connectToHost(address: string, isKnown = false): Promise<void> {
+export async function connectToHost(address: string, isSavedHost = false): Promise<void> {
   environment.serverBase = address;
   const { fendRoot } = environment;
-  const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
-  for (const [key, value] of Object.entries(values)) writeLocalStorage(key, value);
+  const storedValues = {
+    bIsNative: "true",
+    appver: phoneAppVersion,
+    stServerBaseUrl: address,
+    stFendRootDir: fendRoot,
+  };
+  for (const [key, value] of Object.entries(storedValues)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
   const session = await savedSession();
   if (session !== "") await setSessionCookie(session);
-  const page = isKnown && (await hasSavedLogin()) ? "main" : "login";
+  const page = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
   screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

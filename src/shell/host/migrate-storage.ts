@@ -8,18 +8,18 @@ import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 
 const markPrefix = "mark of ";
-const done = "taken over";
+const migratedKey = "taken over";
 
 /** Does nothing if it has succeeded before. Rejects if the table can't be read. The next start then tries again. */
 export async function migrateOldStorage(): Promise<void> {
   const device = phone();
-  if (!device || readLocalStorage(done) !== "") return;
+  if (!device || readLocalStorage(migratedKey) !== "") return;
   const login = readLocalStorage("login");
   if ((await savedHost()) === "") {
     // a saved login begins with its host's address, which is used if the table contains no host
-    const marked = login.replace(/^https?:\/\/| .*/g, "");
-    const read = device.readLocal("qx_domain");
-    const host = (await (marked === "" ? read : read.catch(() => ""))) || marked;
+    const hostInLogin = login.replace(/^https?:\/\/| .*/g, "");
+    const hostInTable = device.readLocal("qx_domain");
+    const host = (await (hostInLogin === "" ? hostInTable : hostInTable.catch(() => ""))) || hostInLogin;
     // the user may have submitted another host in the meantime
     if (host && (await savedHost()) === "") await saveHost(host);
   }
@@ -27,11 +27,11 @@ export async function migrateOldStorage(): Promise<void> {
   writeLocalStorage("login", "");
   for (const [key, mark] of Object.entries<string>(localStorage)) {
     if (!key.startsWith(markPrefix)) continue;
-    const name = key.slice(markPrefix.length);
-    const text = (await device.readLocal(name)) ?? "";
-    const isUnsaved = (await device.readSavedText(name)) === "";
-    if (text.startsWith(mark) && isUnsaved) await device.writeSavedText(name, text.slice(mark.length));
+    const fileName = key.slice(markPrefix.length);
+    const text = (await device.readLocal(fileName)) ?? "";
+    const isFileMissing = (await device.readSavedText(fileName)) === "";
+    if (text.startsWith(mark) && isFileMissing) await device.writeSavedText(fileName, text.slice(mark.length));
     localStorage.removeItem(key);
   }
-  writeLocalStorage(done, "true");
+  writeLocalStorage(migratedKey, "true");
 }

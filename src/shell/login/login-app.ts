@@ -12,7 +12,7 @@ import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
 import { relogin } from "../../net/session.ts";
-import type { Probe } from "../boot/version.ts";
+import type { ServerProbe } from "../boot/version.ts";
 
 /** Error texts by status, for responses without an error id. null: a name that can't be sent in a header must be wrong. */
 const reasons = new Map<number | null, string>([
@@ -41,7 +41,7 @@ export class LoginApp {
     this.focus = focus;
   }
 
-  async launch(probe: Probe): Promise<void> {
+  async launch(probe: ServerProbe): Promise<void> {
     this.form.stay = environment.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const readTexts = async () => setMainPack(await loadTexts("login"));
@@ -56,7 +56,7 @@ export class LoginApp {
     await this.ProcessVerifySessionResult(live || (mayBeLive && (await relogin())), probe);
   }
 
-  async ProcessVerifySessionResult(live: boolean, probe?: Probe): Promise<void> {
+  async ProcessVerifySessionResult(live: boolean, probe?: ServerProbe): Promise<void> {
     if (live) {
       this.LoginSuccessJumpToMain();
       return;

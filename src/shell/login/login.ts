@@ -14,15 +14,15 @@ import { screens } from "../../app/screens.ts";
 import { loadMessageBoxes, showNativeBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
-import { reloadWhenRestored } from "../boot/bfcache.ts";
-import { startDeviceIfNative } from "../boot/phone.ts";
-import { probeVersion } from "../boot/version.ts";
+import { reloadRestoredPage } from "../boot/bfcache.ts";
+import { startPhoneIfNative } from "../boot/phone.ts";
+import { loadServerVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
 
 globalThis.pageHasStarted?.();
 installErrorHandler();
-reloadWhenRestored();
+reloadRestoredPage();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadMessageBoxes())?.showBox ?? showNativeBox)(box);
 
@@ -32,10 +32,10 @@ if (location.hash) history.replaceState(location.hash, "", location.pathname + l
 const app = new LoginApp();
 makeApp(LoginPage, { app }).mount("#app");
 // on this page, "back" leaves the app
-void startDeviceIfNative({ isAtHome: () => true, goBack() {} })
+void startPhoneIfNative({ isAtHome: () => true, goBack() {} })
   .then(() => {
     // tells rescue.js that the page works
     document.documentElement.dataset.runs = "true";
   })
-  .then(probeVersion)
+  .then(loadServerVersion)
   .then((probe) => app.launch(probe));

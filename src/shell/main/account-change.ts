@@ -9,7 +9,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { bindPageToUser, isOwnSession } from "../../net/page-account.ts";
-import { bfcache } from "../boot/bfcache.ts";
+import { backForwardCache } from "../boot/bfcache.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const nameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
@@ -29,7 +29,7 @@ function recheckSession(): void {
 
 export function watchAccountChange(): void {
   bindPageToUser(models().GetAppMgr().GetLoginUserId(), (other) => whenTextsLoaded(() => reloadForOtherAccount(other)));
-  bfcache.canKeepPage = isOwnSession;
+  backForwardCache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);
   screens.sessionEnded = shareInFlight(async () => {

@@ -25,8 +25,8 @@ import { layers } from "../../ui/layers.ts";
 import { getPageNav, goBack } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
-import { startDeviceIfNative } from "../boot/phone.ts";
-import { probeVersion } from "../boot/version.ts";
+import { startPhoneIfNative } from "../boot/phone.ts";
+import { loadServerVersion } from "../boot/version.ts";
 import { watchAccountChange } from "./account-change.ts";
 import { loadThirdPartyGlobals } from "./after-main-list.ts";
 import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
@@ -46,7 +46,7 @@ const phonePage = {
 
 /** Loads the code for the phone app; null in a browser. */
 async function phoneApp() {
-  await startDeviceIfNative(phonePage);
+  await startPhoneIfNative(phonePage);
   if (!environment.isNative) return null;
   return import("./phone-app.ts");
 }
@@ -122,7 +122,7 @@ async function readTitleAndTexts(): Promise<boolean> {
 export async function launch(): Promise<void> {
   setModels(addWorkflowManagers(new CModelMgr()));
   const onPhone = await phoneApp();
-  await probeVersion();
+  await loadServerVersion();
   if (!(await readUser())) return;
   watchAccountChange();
   const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());

@@ -19,8 +19,8 @@ import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { InstalledModule } from "../../model/app-mgr.ts";
 import { listDefinedModules, moduleFolderOf } from "../../public/module.ts";
 import { retryFailedViews, viewLoader } from "../../public/view-loader.ts";
-import { moduleBatchUrl, moduleFiles } from "../boot/batch-url.ts";
-import { runningScript, scriptErrorOf } from "../boot/loaders.ts";
+import { makeModuleBatchUrl, moduleFilePaths } from "../boot/batch-url.ts";
+import { getRunningScriptUrl, scriptErrorOf } from "../boot/loaders.ts";
 import { loadSharedLibraries } from "./after-main-list.ts";
 
 interface LoadedModule {
@@ -44,12 +44,13 @@ class ModuleNotLoaded extends Error {}
 /** Address of the script that registers the module. */
 const entryOf = (module: InstalledModule): string => {
   const folder = moduleFolderOf(module.stBModName);
-  if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFiles.entry}`);
+  if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFilePaths.entry}`);
   return versionedUrl(`${folder}/mobile/js/entry.js`, module.stVer);
 };
 
 /** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
-const isModuleEntryScript = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(runningScript());
+const isModuleEntryScript = (): boolean =>
+  /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(getRunningScriptUrl());
 
 const isLoaded = ({ stBModName }: InstalledModule): boolean => {
   const { texts, run } = loaded.get(stBModName) ?? {};
@@ -60,12 +61,12 @@ const isLoaded = ({ stBModName }: InstalledModule): boolean => {
 async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<void> {
   if (environment.isNative || modules.length === 0) return;
   const names = modules.map(({ stBModName }) => stBModName);
-  await loadScript(moduleBatchUrl(names, GetLocale())).catch(() => {});
+  await loadScript(makeModuleBatchUrl(names, GetLocale())).catch(() => {});
 }
 
 /** Ignores failures, because `runEntries` reports them. */
 async function loadSeparately(module: InstalledModule): Promise<void> {
-  const texts = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFiles.texts(GetLocale())}`);
+  const texts = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
   await Promise.allSettled([texts, entryOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 

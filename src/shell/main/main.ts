@@ -21,14 +21,14 @@ import { resizeTextareasOnRotate } from "../../ui/resize-textareas.ts";
 import { installTapGuard } from "../../ui/tap-guard.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
-import { reloadWhenRestored } from "../boot/bfcache.ts";
+import { reloadRestoredPage } from "../boot/bfcache.ts";
 import { launch } from "./launch.ts";
 
 globalThis.pageHasStarted?.();
 installErrorHandler();
 installTapGuard();
 resizeTextareasOnRotate();
-reloadWhenRestored();
+reloadRestoredPage();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const isSameView = layers.peekView();

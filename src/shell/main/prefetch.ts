@@ -5,8 +5,8 @@ import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
-import { moduleBatchUrl } from "../boot/batch-url.ts";
-import { prefetch, valueIn } from "../boot/prefetch.ts";
+import { makeModuleBatchUrl } from "../boot/batch-url.ts";
+import { prefetch, readIniValue } from "../boot/prefetch.ts";
 
 const { modules: builtModules = {}, requestsScript = "" } = buildInfo;
 
@@ -42,7 +42,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
   for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likelyLocale, path);
   settings.then(async (reply) => {
     if (reply.status !== 200) return;
-    const locale = (valueIn(reply, "Locale") ?? "chs") || clientLanguageOf("");
+    const locale = (readIniValue(reply, "Locale") ?? "chs") || clientLanguageOf("");
     prefetchOnce(locale, listsPath);
     prefetchOnce(locale, titlePath);
     fetchClientFile(packPath("main", locale));
@@ -53,7 +53,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     if (modules.length === 0) return;
     // the page's own script needs the connection first
     await Promise.all(Object.values(requested));
-    await fetchClientFile(moduleBatchUrl(modules, locale));
+    await fetchClientFile(makeModuleBatchUrl(modules, locale));
     await prefetchRequestsScript();
   });
 }

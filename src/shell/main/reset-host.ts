@@ -7,7 +7,7 @@ import { saveHost } from "../../net/saved-login.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
-import { addressOf, connectToHost, isProductServer, probeHost } from "../host/hosts.ts";
+import { connectToHost, isProductServer, probeHost, urlOfHost } from "../host/hosts.ts";
 
 const probeTimeout = 3000;
 
@@ -21,15 +21,15 @@ export class ResetHostNamePanel implements ViewPanel {
   constructor(settings: Settings) {
     this.settings = settings;
     this.form = new HostForm(settings, (host) => void this.JumpHomePage(host));
-    this.form.fill(environment.serverBase.replace(/^https?:\/\//, ""));
+    this.form.showHost(environment.serverBase.replace(/^https?:\/\//, ""));
   }
 
   OnOkBtn(): void {
-    this.form.OkBtnClickHandler();
+    this.form.submit();
   }
 
   async JumpHomePage(host: string): Promise<void> {
-    const address = addressOf(host, this.settings.serviceLabel);
+    const address = urlOfHost(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(probeTimeout);
     const reply = await withLoadMask(probeHost(address, "text/ini", signal));
     if (isProductServer(reply)) {
