@@ -7,32 +7,32 @@ import { fetchVersion, versionIn } from "../../net/server-version.ts";
 export interface ServerProbe {
   version: number;
   /** True if the host has responded, but isn't a server of this product. */
-  isForeign: boolean;
+  isWrongHost: boolean;
 }
 
 async function probeServer(): Promise<ServerProbe> {
   const reply = await fetchVersion();
   // the server is busy: a random version keeps caches from returning old files
-  if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
+  if (reply.status === 600) return { version: Math.random() * 10000, isWrongHost: false };
   if (reply.status === 410) {
     // the server doesn't know this host, and names the page to go to. Accept only addresses of pages, not "javascript:"
     if (!IsMobileRuntime() && !environment.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
       screens.goTo(reply.text.trim());
       return new Promise(() => {});
     }
-    return { version: 0, isForeign: true };
+    return { version: 0, isWrongHost: true };
   }
   // an empty response or a captive portal's page doesn't mean that the host is wrong, so the phone app keeps it
-  if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isForeign: false };
+  if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isWrongHost: false };
   const version = versionIn(reply);
-  return { version, isForeign: version === 0 };
+  return { version, isWrongHost: version === 0 };
 }
 
 /** Requests the server's version and stores it for the addresses of files. */
 export async function loadServerVersion(): Promise<ServerProbe> {
   const result = await probeServer().catch((error) => {
     screens.alert(String(error));
-    return { version: 0, isForeign: false };
+    return { version: 0, isWrongHost: false };
   });
   environment.version = result.version;
   return result;

@@ -17,8 +17,6 @@ export class HostPage {
     this.settings = settings;
   }
 
-  GetLpk = (key: string): string => lpk(key);
-
   /** Connects to the saved host, if there is one. */
   async connectToSavedHost(onHostKnown: (host: string) => void = () => {}): Promise<void> {
     await migrateOldStorage().catch(() => {});
@@ -43,6 +41,6 @@ export class HostPage {
     if (!isLatest()) return;
     screens.loadMask.EnsureHide();
     if (isProductServer(reply)) await connectToHost(address, isSavedHost);
-    else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
+    else screens.alert(lpk("Specified host does not providing RA VIV service"));
   }
 }

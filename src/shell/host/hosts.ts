@@ -36,7 +36,7 @@ export function isProductServer({ status, text }: Reply): boolean {
 
 /**
  * Stores the server's address and the client's folder for all later pages, and goes to the main page if the user is still
- * logged in at this host (`isKnown`), or else to the login page.
+ * logged in at this host (`isSavedHost`), or else to the login page.
  */
 export async function connectToHost(address: string, isSavedHost = false): Promise<void> {
   environment.serverBase = address;

@@ -7,7 +7,7 @@ import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { LoginApp } from "./login-app.ts";
 
-const here = { version: 5, isForeign: false };
+const here = { version: 5, isWrongHost: false };
 let calls: string[];
 /** Addresses of opened pages, and texts of alerts. */
 let shown: string[];
@@ -83,30 +83,30 @@ describe("the login page", () => {
   it.each([
     ["forgets a host that is not this product's server", true, ""],
     ["keeps a host that can't be reached", false, "erp.example"],
-  ])("%s", async (_, isForeign, domain) => {
+  ])("%s", async (_, isWrongHost, domain) => {
     vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     const store = makePhone({});
     responses = { VerifySession: noSession };
     const app = new LoginApp();
-    await app.launch({ version: 0, isForeign });
+    await app.launch({ version: 0, isWrongHost });
     await vi.waitFor(() => expect(store.qx_domain).toBe(domain));
     expect([app.form.shown, store.qx_islogin, shown.includes("/local_select_host.html")]).toEqual([
       true,
       "false",
-      isForeign,
+      isWrongHost,
     ]);
     vi.unstubAllGlobals();
   });
 
   it("focuses the empty field instead of sending the form", async () => {
     const app = new LoginApp();
-    const focus = vi.fn();
-    app.RegistDomEleEvent(focus);
+    const focusField = vi.fn();
+    app.focusField = focusField;
     app.form.password = "x";
     await app.OnLogin();
     Object.assign(app.form, { user: "x", password: "" });
     await app.OnLogin();
-    expect([focus.mock.calls, calls]).toEqual([[["user"], ["password"]], []]);
+    expect([focusField.mock.calls, calls]).toEqual([[["user"], ["password"]], []]);
   });
 
   it.each([

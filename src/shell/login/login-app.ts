@@ -34,12 +34,7 @@ export class LoginApp {
     /** True if the session of the main page has ended. The form then says so. */
     hasEnded: sessionLost.isSet,
   });
-  /** Focuses a field. */
-  focus: (field: "user" | "password") => void = () => {};
-
-  RegistDomEleEvent(focus: LoginApp["focus"]): void {
-    this.focus = focus;
-  }
+  focusField: (field: "user" | "password") => void = () => {};
 
   async launch(probe: ServerProbe): Promise<void> {
     this.form.stay = environment.isNative;
@@ -58,7 +53,7 @@ export class LoginApp {
 
   async ProcessVerifySessionResult(live: boolean, probe?: ServerProbe): Promise<void> {
     if (live) {
-      this.LoginSuccessJumpToMain();
+      screens.goToMain();
       return;
     }
     // another person may log in next
@@ -69,7 +64,7 @@ export class LoginApp {
     document.documentElement.lang = pageLanguage();
     this.form.shown = true;
     await phone()?.writeLocal("qx_islogin", "false");
-    if (probe?.isForeign) this.leaveForeignHost();
+    if (probe?.isWrongHost) this.leaveForeignHost();
   }
 
   private leaveForeignHost(): void {
@@ -87,24 +82,20 @@ export class LoginApp {
     const { user, password, stay, busy } = this.form;
     if (busy) return;
     if (user === "" || password === "") {
-      this.focus(user === "" ? "user" : "password");
+      this.focusField(user === "" ? "user" : "password");
       return;
     }
     this.form.busy = true;
     const logIn = async () => this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
     const reply = await withLoadMask(logIn());
     if (reply.bReqIsOk) {
-      this.LoginSuccessJumpToMain();
+      screens.goToMain();
       return;
     }
     this.form.busy = false;
     const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
-    showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
-  }
-
-  LoginSuccessJumpToMain(): void {
-    screens.goToMain();
+    showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }
 
   /** Only in the phone app: forgets the host and goes to the page that asks for one. */
