@@ -60,7 +60,7 @@ describe("the login page", () => {
   it("goes on to the main page with a live session, without showing its form", async () => {
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, shown]).toEqual([false, ["/mobile/main.html"]]);
+    expect([app.form.isShown, shown]).toEqual([false, ["/mobile/main.html"]]);
   });
 
   it("logs in again with the saved login in the phone app", async () => {
@@ -68,7 +68,7 @@ describe("the login page", () => {
     responses = { VerifySession: noSession, LoginBegin: challenge };
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, shown]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
+    expect([app.form.isShown, shown]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
   });
 
   it("doesn't use the session of a user who has logged out", async () => {
@@ -76,7 +76,7 @@ describe("the login page", () => {
     makePhone({ uname: "kim", bsha1: "00ff" });
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.shown, shown, calls]).toEqual([true, [], ["AutoPickLanguage", "GetTitle"]]);
+    expect([app.form.isShown, shown, calls]).toEqual([true, [], ["AutoPickLanguage", "GetTitle"]]);
     vi.unstubAllGlobals();
   });
 
@@ -90,7 +90,7 @@ describe("the login page", () => {
     const app = new LoginApp();
     await app.launch({ version: 0, isWrongHost });
     await vi.waitFor(() => expect(store.qx_domain).toBe(domain));
-    expect([app.form.shown, store.qx_islogin, shown.includes("/local_select_host.html")]).toEqual([
+    expect([app.form.isShown, store.qx_islogin, shown.includes("/local_select_host.html")]).toEqual([
       true,
       "false",
       isWrongHost,
@@ -103,9 +103,9 @@ describe("the login page", () => {
     const focusField = vi.fn();
     app.focusField = focusField;
     app.form.password = "x";
-    await app.OnLogin();
+    await app.submit();
     Object.assign(app.form, { user: "x", password: "" });
-    await app.OnLogin();
+    await app.submit();
     expect([focusField.mock.calls, calls]).toEqual([[["user"], ["password"]], []]);
   });
 
@@ -118,7 +118,7 @@ describe("the login page", () => {
     responses = { LoginBegin: challenge, ...given };
     const app = new LoginApp();
     Object.assign(app.form, { user, password: "y" });
-    await app.OnLogin();
+    await app.submit();
     expect(boxes.map(({ markup }) => markup)).toEqual([`Unable to accomplish the specified operation<br/>${reason}`]);
   });
 
@@ -128,7 +128,7 @@ describe("the login page", () => {
     responses = { LoginBegin: challenge };
     const app = new LoginApp();
     Object.assign(app.form, { user: "kim", password: "y" });
-    await app.OnLogin();
+    await app.submit();
     expect([boxes, shown]).toEqual([[], ["/mobile/main.html?bIsNative=true"]]);
   });
 
@@ -136,10 +136,10 @@ describe("the login page", () => {
     responses = { LoginBegin: challenge, LoginAnswer: { status: 403 } };
     const app = new LoginApp();
     Object.assign(app.form, { user: "x", password: "y" });
-    await Promise.all([app.OnLogin(), app.OnLogin()]);
+    await Promise.all([app.submit(), app.submit()]);
     expect([calls, boxes.length]).toEqual([["LoginBegin", "LoginAnswer"], 1]);
     responses.LoginAnswer = {};
-    await app.OnLogin();
+    await app.submit();
     expect(shown).toEqual(["/mobile/main.html"]);
   });
 });

@@ -15,7 +15,7 @@ import { relogin } from "../../net/session.ts";
 import type { ServerProbe } from "../boot/version.ts";
 
 /** Error texts by status, for responses without an error id. null: a name that can't be sent in a header must be wrong. */
-const reasons = new Map<number | null, string>([
+const errorIdsByStatus = new Map<number | null, string>([
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
@@ -23,89 +23,90 @@ const reasons = new Map<number | null, string>([
 
 /** The login page. Goes to the main page if there is a session or a saved login, and otherwise shows its form. */
 export class LoginApp {
-  readonly mdlLoginMgr = new CLoginMgr();
+  readonly loginMgr = new CLoginMgr();
   readonly form = reactive({
-    shown: false,
+    isShown: false,
     title: "",
     user: "",
     password: "",
-    stay: false,
+    staysLoggedIn: false,
     busy: false,
     /** True if the session of the main page has ended. The form then says so. */
-    hasEnded: sessionLost.isSet,
+    hasSessionEnded: sessionLost.isSet,
   });
   focusField: (field: "user" | "password") => void = () => {};
 
   async launch(probe: ServerProbe): Promise<void> {
-    this.form.stay = environment.isNative;
-    SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
-    const readTexts = async () => setMainPack(await loadTexts("login"));
-    const texts = readTexts().catch(() => {
+    this.form.staysLoggedIn = environment.isNative;
+    SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
+    const readLoginTexts = async () => setMainPack(await loadTexts("login"));
+    const textsLoaded = readLoginTexts().catch(() => {
       // shows the texts' keys, which are readable English
       setMainPack(new CLangPack());
-      void retryLoadingUntilDone(readTexts);
+      void retryLoadingUntilDone(readLoginTexts);
     });
     // the phone app may still have a session although its user has logged out
-    const mayBeLive = !environment.isNative || (await hasSavedLogin());
-    const [live] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), texts]);
-    await this.ProcessVerifySessionResult(live || (mayBeLive && (await relogin())), probe);
+    const mayHaveSession = !environment.isNative || (await hasSavedLogin());
+    const [hasLiveSession] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsLoaded]);
+    await this.goToMainOrShowForm(hasLiveSession || (mayHaveSession && (await relogin())), probe);
   }
 
-  async ProcessVerifySessionResult(live: boolean, probe?: ServerProbe): Promise<void> {
-    if (live) {
+  async goToMainOrShowForm(isLoggedIn: boolean, probe?: ServerProbe): Promise<void> {
+    if (isLoggedIn) {
       screens.goToMain();
       return;
     }
     // another person may log in next
     void phone()?.removeUserData?.();
     phone()?.preparePush?.();
-    this.form.title = await this.mdlLoginMgr.GetSystemTitle();
+    this.form.title = await this.loginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;
     document.documentElement.lang = pageLanguage();
-    this.form.shown = true;
+    this.form.isShown = true;
     await phone()?.writeLocal("qx_islogin", "false");
-    if (probe?.isWrongHost) this.leaveForeignHost();
+    if (probe?.isWrongHost) this.leaveWrongHost();
   }
 
-  private leaveForeignHost(): void {
+  private leaveWrongHost(): void {
     screens.alert(lpk("Specified host does not providing RA VIV service"));
-    if (environment.isNative) void this.OnResetHostName();
+    if (environment.isNative) void this.resetHost();
     else history.back();
   }
 
-  SetRememberMe(stay = !this.form.stay): void {
-    this.form.stay = stay;
+  setStaysLoggedIn(stay = !this.form.staysLoggedIn): void {
+    this.form.staysLoggedIn = stay;
   }
 
   /** Does nothing while another login is running. */
-  async OnLogin(): Promise<void> {
-    const { user, password, stay, busy } = this.form;
-    if (busy) return;
+  async submit(): Promise<void> {
+    const { user, password, staysLoggedIn, busy: isLoggingIn } = this.form;
+    if (isLoggingIn) return;
     if (user === "" || password === "") {
       this.focusField(user === "" ? "user" : "password");
       return;
     }
     this.form.busy = true;
-    const logIn = async () => this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
-    const reply = await withLoadMask(logIn());
+    const sendLogin = async () =>
+      this.loginMgr.logIn(user, password, staysLoggedIn, false, await phone()?.pushDevice());
+    const reply = await withLoadMask(sendLogin());
     if (reply.bReqIsOk) {
       screens.goToMain();
       return;
     }
     this.form.busy = false;
-    const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "err.network";
-    const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
+    const errorId = errorIdsByStatus.get(this.loginMgr.nStatus) ?? "err.network";
+    const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }
 
   /** Only in the phone app: forgets the host and goes to the page that asks for one. */
-  async OnResetHostName(): Promise<void> {
+  async resetHost(): Promise<void> {
     if (!phone()) return;
     await saveHost("");
     screens.goTo(`${environment.fendRoot}/local_select_host.html`);
   }
 
-  openDesktop(): void {
+  openDesktopVersion(): void {
     screens.goTo(`${serverUrl("/login")}?apt=n`);
   }
 }

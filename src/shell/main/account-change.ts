@@ -12,13 +12,13 @@ import { bindPageToUser, isOwnSession } from "../../net/page-account.ts";
 import { backForwardCache } from "../boot/bfcache.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
-const nameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
+const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
 
-function reloadForOtherAccount(other: number): void {
-  const key = "msg.other_account";
-  const values = { Other: nameOf(other), User: nameOf(models().GetAppMgr().GetLoginUserId()) };
+function reloadForOtherUser(otherUserId: number): void {
+  const textKey = "msg.other_account";
+  const values = { Other: userNameOf(otherUserId), User: userNameOf(models().GetAppMgr().GetLoginUserId()) };
   screens.loadMask.EnsureHide();
-  ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void leavePageWhenSent(() => location.reload()));
+  ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
 /** Called when the page becomes visible. If another tab has changed the session, a request checks whose session it is. */
@@ -28,7 +28,9 @@ function recheckSession(): void {
 }
 
 export function watchAccountChange(): void {
-  bindPageToUser(models().GetAppMgr().GetLoginUserId(), (other) => whenTextsLoaded(() => reloadForOtherAccount(other)));
+  bindPageToUser(models().GetAppMgr().GetLoginUserId(), (otherUserId) =>
+    whenTextsLoaded(() => reloadForOtherUser(otherUserId)),
+  );
   backForwardCache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);

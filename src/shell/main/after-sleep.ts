@@ -4,33 +4,33 @@ import { waitUntilIdle } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
 
-const longSleepTime = 90 * 60_000;
+const longSleepMs = 90 * 60_000;
 
 /** Calls `reconnect` after a long time in the background, because the long poll may have ended without an error. */
 export function reconnectAfterSleep(reconnect: () => void): void {
-  let hiddenSince = 0;
+  let hiddenSinceMs = 0;
   window.addEventListener("pageshow", ({ persisted }) => persisted && reconnect());
   document.addEventListener("visibilitychange", () => {
-    if (document.visibilityState === "hidden") hiddenSince = Date.now();
-    else if (hiddenSince > 0 && Date.now() - hiddenSince >= longSleepTime) reconnect();
+    if (document.visibilityState === "hidden") hiddenSinceMs = Date.now();
+    else if (hiddenSinceMs > 0 && Date.now() - hiddenSinceMs >= longSleepMs) reconnect();
   });
 }
 
-const zoneNow = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-const checkInterval = 1000;
+const getTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+const zoneCheckInterval = 1000;
 
 /**
  * Reloads the page after a time zone change, because the shown times aren't formatted again. Waits until the server is
  * reachable, the user isn't typing and the current view can be restored.
  */
 export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Promise<void> {
-  const zone = zoneNow();
-  const isDue = () => zoneNow() !== zone && canRestoreView();
+  const initialZone = getTimeZone();
+  const isReloadDue = () => getTimeZone() !== initialZone && canRestoreView();
   do {
-    while (!isDue()) await pause(checkInterval);
+    while (!isReloadDue()) await pause(zoneCheckInterval);
     if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
     await waitUntilIdle(30_000);
     // the user may have opened another view in the meantime
-  } while (!isDue());
+  } while (!isReloadDue());
   reloadPage();
 }

@@ -15,36 +15,38 @@ const resultTexts: Record<UpdateResult, string> = {
   notTaken: "The phone did not take the new files",
 };
 
-function makeScreen(isAwaited: boolean): UpdateScreen {
-  const tips = document.createElement("div");
-  const show = (look: string): void => {
-    tips.className = look;
-    tips.textContent = lpk("Upgrading");
-    tips.append(Object.assign(document.createElement("span"), { className: "update-dot", textContent: "....." }));
-    document.body.append(tips);
+function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
+  const progressElement = document.createElement("div");
+  const showProgressElement = (className: string): void => {
+    progressElement.className = className;
+    progressElement.textContent = lpk("Upgrading");
+    progressElement.append(
+      Object.assign(document.createElement("span"), { className: "update-dot", textContent: "....." }),
+    );
+    document.body.append(progressElement);
   };
   return {
-    showProgress: () => show("update-tips beside"),
+    showProgress: () => showProgressElement("update-tips beside"),
     ShowUpdateTips() {
       saveOpenedNotification();
-      show("update-tips");
+      showProgressElement("update-tips");
     },
-    ProcessError: () => tips.remove(),
+    ProcessError: () => progressElement.remove(),
     showFailure(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
-      if (isAwaited) screens.alert(text);
+      if (isRequestedByUser) screens.alert(text);
       else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
     },
     showResult(result) {
-      tips.remove();
+      progressElement.remove();
       ShowInfo(lpk("Update now"), lpk(resultTexts[result]));
     },
   };
 }
 
-export function LoadBModListAndReadyUpdate(): void {
+export function startClientUpdate(): void {
   const modules = models().GetAppMgr().GetBModList();
-  const isAwaited = wasUpdateAsked();
-  const names = modules.map(({ stBModName }) => stBModName);
-  void updateClient(names, makeScreen(isAwaited), isAwaited);
+  const isRequestedByUser = wasUpdateAsked();
+  const moduleNames = modules.map(({ stBModName }) => stBModName);
+  void updateClient(moduleNames, makeUpdateScreen(isRequestedByUser), isRequestedByUser);
 }

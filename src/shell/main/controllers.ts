@@ -7,7 +7,7 @@ export interface Controllers {
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
   /** Registers the texts of to-dos, and their part of the user card. Call it after the modules' data has loaded. */
-  register(): void;
+  registerTodos(): void;
 }
 
 /** The order matters: a later controller may replace what an earlier one has registered. */
@@ -15,10 +15,10 @@ export function makeControllers(): Controllers {
   const user = new CMobileUserCtl();
   const todo = new CTodoTaskCtl();
   const workflow = new CWorkflowCtl();
-  const register = () => {
+  const registerTodos = () => {
     todo.TodoRegistUserDetailTopBtn();
     user.RegistUserTodoCauseByTrans();
     workflow.RegistWfeTodoCauseByTrans();
   };
-  return { user, todo, workflow, register };
+  return { user, todo, workflow, registerTodos };
 }

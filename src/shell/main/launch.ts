@@ -143,7 +143,7 @@ export async function launch(): Promise<void> {
   const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   dropPrefetched();
-  controllers.register();
+  controllers.registerTodos();
   app.iMain.fillRows(rows);
   const unsavedInput = new UnsavedInputStore(app, await savedInput);
   // most people open the requests first, so load them while the main list is being drawn
