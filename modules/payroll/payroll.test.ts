@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { createSSRApp } from "vue";
+import { renderToString } from "vue/server-renderer";
 import { CConfig, GetUTCSecond } from "#records";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
+import PayslipsView from "./panels/PayslipsView.vue";
 import { PayslipsPanel } from "./panels/payslips.ts";
 import { CPayRoll, type CPayRollMgr } from "./payslips.ts";
 import createPayrollRoutes from "./practice.ts";
@@ -251,6 +254,15 @@ describe("permissions", () => {
 
 describe("the panel", () => {
   const call = `POST ${path}/RetriveList`;
+
+  it("shows each amount beside its name", async () => {
+    const panel = new PayslipsPanel();
+    await panel.LoadFirst();
+    Object.assign(panel.payslips.rows[0]!.iSalary, { nFinalNetPay: 5100, nFinalRemitPay: 4980.5 });
+    const html = await renderToString(createSSRApp(PayslipsView, { panel }));
+    const shownText = html.replace(/<[^>]*>/g, "");
+    expect(shownText).toContain("Final Net Pay: 5100.00Final Remit Pay: 4980.50");
+  });
 
   it("shows every paid payslip once and in order, even if some requests fail", async () => {
     const panel = new PayslipsPanel();

@@ -10,6 +10,7 @@ import {
 } from "../../server/for-tests/in-process-messages.ts";
 import { messageStoreOf } from "../../server/routes/messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
+import { UnreadCount } from "./unread.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
@@ -166,4 +167,10 @@ it("unread counts are right even if responses and events arrive late and out of 
     if (differences.length > 0) break;
   }
   expect([differences, client.boxTexts]).toEqual([[], []]);
+});
+
+it("a late response with an older count doesn't bring back messages that were read on another device", () => {
+  const lastMessageTime = "1700000000000000";
+  const afterReading = new UnreadCount().applyServerCount(3, lastMessageTime).applyServerCount(1, lastMessageTime);
+  expect(afterReading.applyServerCount(3, lastMessageTime).count).toBe(1);
 });

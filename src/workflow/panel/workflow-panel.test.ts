@@ -375,7 +375,7 @@ describe("approving", () => {
   async function passOn(): Promise<string> {
     const steps = [
       { approverCode: "M,1", fields: noted() },
-      { approverCode: "R,2", fields: noted() },
+      { approverCode: "R,2", fields: noted(), comments: "agreed" },
     ];
     const scheme = serverRequests().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
     const { id } = serverRequests().addSampleRequest({
@@ -421,6 +421,8 @@ describe("approving", () => {
       (form) => (form.findField("Note_Text") as Field).value,
     );
     expect([notes, field("Note_Text").value]).toEqual([["mine", "first", ""], ""]);
+    // the scheme has default comments for this step
+    expect(panel.shownRequest.state.comments).toBe("agreed");
     field("Note_Text").input("second");
     expect(panel.pnlApproveInfoForm.DoGetFormValueCb().ReadString("Note", "Text")).toBe("second");
     // saves the decision as a draft; after a failure the request stays open
