@@ -30,7 +30,7 @@ export class LoginApp {
     user: "",
     password: "",
     staysLoggedIn: false,
-    busy: false,
+    isLoggingIn: false,
     /** True if the session of the main page has ended. The form then says so. */
     hasSessionEnded: sessionLost.isSet,
   });
@@ -73,19 +73,15 @@ export class LoginApp {
     else history.back();
   }
 
-  setStaysLoggedIn(stay = !this.form.staysLoggedIn): void {
-    this.form.staysLoggedIn = stay;
-  }
-
   /** Does nothing while another login is running. */
   async submit(): Promise<void> {
-    const { user, password, staysLoggedIn, busy: isLoggingIn } = this.form;
+    const { user, password, staysLoggedIn, isLoggingIn } = this.form;
     if (isLoggingIn) return;
     if (user === "" || password === "") {
       this.focusField(user === "" ? "user" : "password");
       return;
     }
-    this.form.busy = true;
+    this.form.isLoggingIn = true;
     const sendLogin = async () =>
       this.loginMgr.logIn(user, password, staysLoggedIn, false, await phone()?.pushDevice());
     const reply = await withLoadMask(sendLogin());
@@ -93,7 +89,7 @@ export class LoginApp {
       screens.goToMain();
       return;
     }
-    this.form.busy = false;
+    this.form.isLoggingIn = false;
     const errorId = errorIdsByStatus.get(this.loginMgr.nStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
