@@ -16,9 +16,9 @@ import {
 } from "#forms";
 import { type CConfig, dword, fullRecord, ownId, record, sentIfNonZero, text } from "#records";
 import type { Company } from "../server/company.ts";
-import type { Area } from "../server/routes.ts";
+import type { Routes } from "../server/routes.ts";
 
-export { startPractice, tryForms } from "../server/for-tests/try-forms.ts";
+export { prepareForms, startPracticeClient } from "../server/for-tests/try-forms.ts";
 
 export declare const module: { name: string; id: string; view: string };
 export declare const [id, userId]: [number, number];
@@ -31,7 +31,7 @@ export declare const VisitsView: Component;
 export declare function show(hours: number): void;
 export declare const messageText: (id: string) => string;
 export declare const summaryOf: (type: number, cells?: string[]) => string;
-export declare const visitsArea: (company: Company) => Area;
+export declare const createVisitRoutes: (company: Company) => Routes;
 
 export declare class NoticePanel implements Panel {
   name: string;
