@@ -318,7 +318,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   showSender(nUserId: number): void {
     const returnToPanel = () => viewport.show(this, "back");
-    mainPage()?.showUser({ nUserId, bShowSendMsgBtn: true, fnBack: returnToPanel });
+    mainPage()?.showUserCard({ nUserId, bShowSendMsgBtn: true, fnBack: returnToPanel });
   }
 
   // ---- groups ----

@@ -166,7 +166,7 @@ export const requestCategoryOf = (name: string): string => (moduleOf(name).decla
 function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
   watchEffect(() => {
     const hasNewsNow = hasNews!(panel);
-    mainPage()?.markRow(id, hasNewsNow);
+    mainPage()?.showNewsDot(id, hasNewsNow);
   });
 }
 

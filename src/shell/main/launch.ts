@@ -33,10 +33,10 @@ import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
-import { rowsOfModules } from "./main-list.ts";
+import { collectModuleRows } from "./main-list.ts";
 import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
-const failed = "Unable to accomplish the specified operation";
+const failureTitle = "Unable to accomplish the specified operation";
 
 const phonePage = {
   isAtHome: () => viewport.active?.name === "Main" && layers.isEmpty,
@@ -45,7 +45,7 @@ const phonePage = {
 };
 
 /** Loads the code for the phone app; null in a browser. */
-async function phoneApp() {
+async function loadPhoneApp() {
   await startPhoneIfNative(phonePage);
   if (!environment.isNative) return null;
   return import("./phone-app.ts");
@@ -54,7 +54,7 @@ async function phoneApp() {
 /** Shows an error that prevents the start. Closing the box reloads the page. In English, because the texts may be missing. */
 function showStartError(text: string): void {
   screens.loadMask.EnsureHide();
-  const reload = async () => {
+  const repairAndReload = async () => {
     // the phone app's files may be damaged
     await phone()?.repairPage?.();
     reloadPage();
@@ -63,45 +63,45 @@ function showStartError(text: string): void {
     title: "Error",
     markup: escapeHtml(text).replaceAll("\n", "<br/>"),
     buttons: [{ id: "ok", text: "Try again" }],
-    done: reload,
-    dismissed: reload,
+    done: repairAndReload,
+    dismissed: repairAndReload,
   });
   // makes "back" close the box if the page was reloaded while a view was open
   getPageNav();
 }
 
 /** Returns the failure's English text. */
-async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
+async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
-  const texts = await loadPack(fileUrl(packPath("main", "en"))).catch(() => null);
-  return texts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
+  const englishTexts = await loadPack(fileUrl(packPath("main", "en"))).catch(() => null);
+  return englishTexts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 
 /** Returns false and shows an error if the user's data or settings can't be loaded. */
-async function readUser(): Promise<boolean> {
-  const mgr = models().GetAppMgr();
-  const results = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
+async function loadUser(): Promise<boolean> {
+  const appMgr = models().GetAppMgr();
+  const results = [await appMgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = results.find((result) => !result.bOk);
   if (failure && !failure.bOk) {
-    showStartError(`${failed}\n${await reasonOf(failure)}`);
+    showStartError(`${failureTitle}\n${await englishTextOf(failure)}`);
     return false;
   }
-  mgr.InitVRInfo();
-  mgr.InitUCLInfo();
+  appMgr.InitVRInfo();
+  appMgr.InitUCLInfo();
   return true;
 }
 
 function applyTheme(): void {
-  const chosen = models().GetBrowserMgr().GetCustString("Mobile", "theme");
-  const theme = ["cust-red", "cust-blue", "cust-gray"].includes(chosen) ? chosen : "cust-orange";
+  const savedTheme = models().GetBrowserMgr().GetCustString("Mobile", "theme");
+  const theme = ["cust-red", "cust-blue", "cust-gray"].includes(savedTheme) ? savedTheme : "cust-orange";
   SetUseTheme(theme);
   document.documentElement.classList.add(theme);
   document.body.classList.add(theme);
 }
 
 /** Returns false and shows an error if the texts can't be loaded. Without the title, the page still starts. */
-async function readTitleAndTexts(): Promise<boolean> {
-  const title = models().GetAppMgr().GetSystemTitle();
+async function loadTitleAndTexts(): Promise<boolean> {
+  const titleLoaded = models().GetAppMgr().GetSystemTitle();
   try {
     setMainPack(await loadTexts("main"));
     document.documentElement.lang = pageLanguage();
@@ -109,21 +109,21 @@ async function readTitleAndTexts(): Promise<boolean> {
     showStartError(String(error));
     return false;
   }
-  const result = await title;
-  if (result.bOk) {
-    SetTitle(result.value);
-    document.title = result.value;
+  const titleResult = await titleLoaded;
+  if (titleResult.bOk) {
+    SetTitle(titleResult.value);
+    document.title = titleResult.value;
   } else {
-    showFailure(failed, result);
+    showFailure(failureTitle, titleResult);
   }
   return true;
 }
 
 export async function launch(): Promise<void> {
   setModels(addWorkflowManagers(new CModelMgr()));
-  const onPhone = await phoneApp();
+  const onPhone = await loadPhoneApp();
   await loadServerVersion();
-  if (!(await readUser())) return;
+  if (!(await loadUser())) return;
   watchAccountChange();
   const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
   getPageNav().ReplaceState({ title: "Main", query: "Main" });
@@ -131,31 +131,31 @@ export async function launch(): Promise<void> {
   SetLocale(models().GetBrowserMgr().GetLocale());
   writeLocalStorage("locale", GetLocale());
   applyTheme();
-  const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
-  const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
+  const listsLoaded = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
+  const [hasTexts] = await Promise.all([loadTitleAndTexts(), listsLoaded]);
   if (!hasTexts) return;
   // created before the modules load, because their entry scripts may use it
   const app = new MainApp(controllers);
   setMainPage(app);
-  await onPhone?.beforeModules();
+  await onPhone?.prepareForModules();
   onPhone?.LoadBModListAndReadyUpdate();
   await loadModules(() => loadThirdPartyGlobals(controllers));
-  const rows = rowsOfModules();
+  const moduleRows = collectModuleRows();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   dropPrefetched();
   controllers.registerTodos();
-  app.iMain.fillRows(rows);
-  const unsavedInput = new UnsavedInputStore(app, await savedInput);
+  app.iMain.fillRows(moduleRows);
+  const unsavedInputStore = new UnsavedInputStore(app, await savedInput);
   // most people open the requests first, so load them while the main list is being drawn
   app.loadRequestLists();
   viewport.show(app.iMain);
-  await nextPaint();
-  void startBackgroundWork(app, controllers, unsavedInput);
+  await waitForPaint();
+  void startBackgroundWork(app, controllers, unsavedInputStore);
   void onPhone?.startBackgroundWork(app, controllers);
 }
 
 /** Resolves after the browser has drawn the page, at the latest after 500 ms: a page in the background isn't drawn. */
-function nextPaint(): Promise<void> {
+function waitForPaint(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
     setTimeout(resolve, 500);
@@ -163,47 +163,51 @@ function nextPaint(): Promise<void> {
 }
 
 /** Resolves when the browser is idle, so that a view that the user has opened at once isn't slowed down. */
-function whenBrowserIdle(): Promise<void> {
-  const whenIdle = globalThis.requestIdleCallback ?? ((run: () => void) => setTimeout(run));
-  return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
+function waitForIdleBrowser(): Promise<void> {
+  const callWhenIdle = globalThis.requestIdleCallback ?? ((run: () => void) => setTimeout(run));
+  return new Promise((resolve) => setTimeout(() => callWhenIdle(() => resolve(), { timeout: 1000 }), 300));
 }
 
 async function startBackgroundWork(
   app: MainApp,
   controllers: Controllers,
-  unsavedInput: UnsavedInputStore,
+  unsavedInputStore: UnsavedInputStore,
 ): Promise<void> {
   // loads first, because most people open this view first
-  const requests = app.AdvanceLoadWorkFlowPnl();
-  unsavedInput.saveRegularly();
+  const requestsViewLoaded = app.AdvanceLoadWorkFlowPnl();
+  unsavedInputStore.saveRegularly();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
-  const pushes = models().GetLpWaitMessageMgr();
+  const longPollMgr = models().GetLpWaitMessageMgr();
   // skip earlier events: the lists include them already
-  pushes.last = models().GetAppMgr().GetLastEvent() || "0";
-  pushes.StartLpWaitMsg();
-  reconnectAfterSleep(() => pushes.ReStartLpWaitMsg());
-  const views = new CTaskQueue();
-  for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
-  const report = (error: unknown) => showException(failed, error);
+  longPollMgr.last = models().GetAppMgr().GetLastEvent() || "0";
+  longPollMgr.StartLpWaitMsg();
+  reconnectAfterSleep(() => longPollMgr.ReStartLpWaitMsg());
+  const thirdPartyTasks = new CTaskQueue();
+  for (const task of GetViewportReadyCb()) thirdPartyTasks.AppendTask(task as never);
+  const reportError = (error: unknown) => showException(failureTitle, error);
   // don't wait for an idle browser if unsaved input must be restored, because that needs the other views
-  const canLoadRest = unsavedInput.restoresViews ? requests : requests.then(whenBrowserIdle);
-  void canLoadRest.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
+  const readyForOtherViews = unsavedInputStore.hasViewsToRestore
+    ? requestsViewLoaded
+    : requestsViewLoaded.then(waitForIdleBrowser);
+  void readyForOtherViews.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
   // starts late, because reading the time zone for the first time takes browsers long
-  void canLoadRest.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
-  const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
-  const viewsLoaded = Promise.race([canLoadRest, moduleTapped])
+  void readyForOtherViews.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
+  const moduleRowTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
+  const moduleViewsLoaded = Promise.race([readyForOtherViews, moduleRowTapped])
     .then(loadViews)
     .catch(() => {});
   controllers.workflow.loadMissingRequestTypes = async () => (await retryFailedViews()).bOk;
   // third-party tasks request scripts that register request types, but don't wait for them
-  controllers.workflow.requestTypesLoaded = viewsLoaded.then(() => runQueue(views, report)).then(whenScriptsLoaded);
+  controllers.workflow.requestTypesLoaded = moduleViewsLoaded
+    .then(() => runQueue(thirdPartyTasks, reportError))
+    .then(whenScriptsLoaded);
   // also retry without a tap: only a loaded view can show the dot for news in the main list
   void controllers.workflow.requestTypesLoaded.then(() => retryUntilDone(retryFailedViews));
   void controllers.workflow.requestTypesLoaded.then(() =>
     retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)),
   );
   // the views of modules register the request types that restored requests need
-  await unsavedInput.restore(Promise.all([requests, controllers.workflow.requestTypesLoaded]));
+  await unsavedInputStore.restoreViews(Promise.all([requestsViewLoaded, controllers.workflow.requestTypesLoaded]));
   getPageNav().syncHistory();
 }

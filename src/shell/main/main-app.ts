@@ -21,18 +21,18 @@ export class MainApp {
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
-  private readonly workflow: CContainerStatus;
+  private readonly workflowStatus: CContainerStatus;
   /** The lists of requests. They are created before the panel that shows them, so that their data can load earlier. */
-  private readonly requests = new RequestLists();
+  private readonly requestLists = new RequestLists();
   private readonly controllers: Controllers;
 
   constructor(controllers: Controllers) {
     this.controllers = controllers;
-    this.workflow = controllers.workflow.GetContainerStatus();
+    this.workflowStatus = controllers.workflow.GetContainerStatus();
     controllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.iMain = new MainPanel({
       settings: () => this.openSettings(),
-      portrait: () => this.showUser(),
+      portrait: () => this.showUserCard(),
       idListIMsgItem: () => this.ActiveMsgPnl(),
       idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
     });
@@ -61,9 +61,9 @@ export class MainApp {
 
   /** Loads the messages panel once; after a failure, the next call retries. */
   AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelParts> => {
-    const messages = (await import("./messages.ts")).loadMessages();
-    this.iMsgPnl = messages.panel;
-    return messages;
+    const messagePanelParts = (await import("./messages.ts")).createPanelWithGlobals();
+    this.iMsgPnl = messagePanelParts.panel;
+    return messagePanelParts;
   });
 
   /** Opens the list of conversations, or one conversation by the id of its user or group. */
@@ -87,17 +87,17 @@ export class MainApp {
 
   /** Loads the lists of requests. The panel shows failures in the lists. */
   loadRequestLists(): void {
-    void this.requests.reload({ bShowLoadMask: false });
+    void this.requestLists.reload({ bShowLoadMask: false });
   }
 
   ActiveWorkFlowPnl(): void {
-    this.requests.invalidateLoaded();
-    this.workflow.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
+    this.requestLists.invalidateLoaded();
+    this.workflowStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
-    this.workflow.runWhenLoaded(() => {
+    this.workflowStatus.runWhenLoaded(() => {
       const previousView = viewport.active;
       const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
       const fnCustEditGoBack = canReturn ? () => viewport.show(previousView, "back") : undefined;
@@ -108,10 +108,10 @@ export class MainApp {
   async AdvanceLoadWorkFlowPnl(): Promise<void> {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
-      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requests);
-      this.workflow.markAsLoaded();
+      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requestLists);
+      this.workflowStatus.markAsLoaded();
     } catch (error) {
-      this.workflow.markAsFailed(error, () => void this.AdvanceLoadWorkFlowPnl());
+      this.workflowStatus.markAsFailed(error, () => void this.AdvanceLoadWorkFlowPnl());
     }
   }
 
@@ -121,23 +121,23 @@ export class MainApp {
   }
   /** Marks the lists of requests as stale, because pushed events may have been lost. */
   refreshRequests(): void {
-    this.requests.invalidate();
+    this.requestLists.invalidate();
   }
 
   GetMyRequestDisplayCount(count: number): string {
-    const most = models().GetBrowserMgr().GetDefaultItemsPerPage();
-    return count >= most ? `${most}+` : String(count);
+    const itemsPerPage = models().GetBrowserMgr().GetDefaultItemsPerPage();
+    return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
   GoView(): void {}
 
   MarkHaveNewMsgTip(bNew: boolean): void {
-    this.markRow("idListIMsgItem", bNew);
+    this.showNewsDot("idListIMsgItem", bNew);
   }
 
   /** Shows or removes the dot for something new at a row of the main list. */
-  markRow(id: string, hasNews: boolean): void {
-    if (hasNews) this.iMain.state.news.add(id);
-    else this.iMain.state.news.delete(id);
+  showNewsDot(id: string, isNew: boolean): void {
+    if (isNew) this.iMain.state.rowsWithNews.add(id);
+    else this.iMain.state.rowsWithNews.delete(id);
   }
 
   showTodoCount(text: string): void {
@@ -148,7 +148,7 @@ export class MainApp {
     this.iMain.state.portrait = address;
   }
 
-  showUser(args: UserDetailArgs = {}): void {
+  showUserCard(args: UserDetailArgs = {}): void {
     void this.controllers.user.ShowUserDetail(args);
   }
 }

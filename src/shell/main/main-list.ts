@@ -18,7 +18,7 @@ import { layers } from "../../ui/layers.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
-const ownRows = (): MainListItem[] => [
+const makeOwnRows = (): MainListItem[] => [
   ["idListIMsgItem", lpk("Instant Messager"), "", 1000, "icon-imsg icon-gonggao", "#instmsg."],
   ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
 ];
@@ -27,21 +27,21 @@ const ownRows = (): MainListItem[] => [
  * Collects the rows of business modules. Call it before the modules' start-up tasks run: some expect that their row has
  * been collected, and some add rows to the returned array.
  */
-export function rowsOfModules(): MainListItem[] {
+export function collectModuleRows(): MainListItem[] {
   const rows: MainListItem[] = [];
-  for (const add of GetInitMainViewCb()) runSafely(() => add({ ggstMainListData: rows }));
+  for (const addRows of GetInitMainViewCb()) runSafely(() => addRows({ ggstMainListData: rows }));
   return rows;
 }
 
 /** Returns a text's width, measured in Latin letters. A Chinese character is almost twice as wide. */
-const lengthOf = (text: string): number =>
-  [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
+const measureInLetters = (text: string): number =>
+  [...text].reduce((length, character) => length + (character > "\u2e7f" ? 1.75 : 1), 0);
 
 /** Timeout in ms for pending requests before logging out. */
 const logoutTimeout = 5000;
 
 /** Covers the page with the load mask, so that it can't be used. Resolves when the user presses "back" to stop waiting. */
-const coverPage = (): Promise<void> =>
+const coverPageUntilBack = (): Promise<void> =>
   new Promise((close) => {
     screens.loadMask.Show();
     const element = () => document.querySelector<HTMLElement>(".loading-w");
@@ -55,17 +55,17 @@ export class MainPanel implements ViewPanel {
   readonly state = reactive({
     rows: [] as MainListItem[],
     todoCount: "",
-    news: new Set<string>(),
+    rowsWithNews: new Set<string>(),
     portrait: "",
   });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Returns descriptions of the unsaved input that would be lost by logging out. */
-  unsent = (): string[] => [];
-  private readonly taps: Record<string, () => void>;
+  listUnsavedInput = (): string[] => [];
+  private readonly tapHandlers: Record<string, () => void>;
 
-  constructor(taps: Record<string, () => void>) {
-    this.taps = taps;
+  constructor(tapHandlers: Record<string, () => void>) {
+    this.tapHandlers = tapHandlers;
   }
 
   get userName(): string {
@@ -76,44 +76,44 @@ export class MainPanel implements ViewPanel {
     return lpk("mob.Hello, {UserName}", { UserName: this.userName });
   }
 
-  get greetingLength(): number {
-    return lengthOf(this.greeting);
+  get greetingLetters(): number {
+    return measureInLetters(this.greeting);
   }
 
   /** Rows with the same order number stay in the order in which they were added: modules first, as they were loaded. */
   fillRows(rows: readonly MainListItem[]): void {
-    const mgr = models().GetAppMgr();
-    const shown = [...rows, ...ownRows()].filter(([, , , , , right]) => mgr.CanShowWin(right));
-    this.state.rows = shown.sort((a, b) => a[3] - b[3]);
+    const appMgr = models().GetAppMgr();
+    const visibleRows = [...rows, ...makeOwnRows()].filter(([, , , , , right]) => appMgr.CanShowWin(right));
+    this.state.rows = visibleRows.sort((a, b) => a[3] - b[3]);
   }
 
-  tap(id: string): void {
-    const own = this.taps[id];
-    if (own) own();
-    else for (const run of GetMainNavListClickCb()) runSafely(() => run(id));
+  handleTap(id: string): void {
+    const tapHandler = this.tapHandlers[id];
+    if (tapHandler) tapHandler();
+    else for (const callback of GetMainNavListClickCb()) runSafely(() => callback(id));
   }
 
   async logOut(): Promise<void> {
-    const lost = runSafely(this.unsent) ?? [];
-    const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
+    const unsavedInput = runSafely(this.listUnsavedInput) ?? [];
+    const warning = unsavedInput.length > 0 ? ["", lpk("mob.This would be lost:"), ...unsavedInput] : [];
     if (!(await askYesNo(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
-    const back = coverPage();
+    const backPressed = coverPageUntilBack();
     // do this first, because the page may be closed at any time
     await forgetLogin();
-    const leave = once(() => this.leave());
+    const leaveOnce = once(() => this.endSessionAndLeave());
     // don't wait if the page is hidden, because it may never run again
-    for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
+    for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leaveOnce);
     // wait for pending requests, because they need this user's session
-    await Promise.race([inFlight.whenDone(logoutTimeout), back]);
-    await leave();
+    await Promise.race([inFlight.whenDone(logoutTimeout), backPressed]);
+    await leaveOnce();
   }
 
   /** Ends the session and goes to the login page. From now on, no input is saved. */
-  private async leave(): Promise<void> {
+  private async endSessionAndLeave(): Promise<void> {
     discardUnsavedInput(this.userId);
-    const end = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
+    const cleanUps = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
     // with a timeout, because the server may be unreachable
-    await Promise.race([Promise.allSettled(end), pause(2000)]);
+    await Promise.race([Promise.allSettled(cleanUps), pause(2000)]);
     // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session
     if (isOwnSession()) await setSessionCookie("");
     screens.goToLogin();

@@ -25,7 +25,7 @@ import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
 import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
-import { MainPanel, rowsOfModules } from "./main-list.ts";
+import { collectModuleRows, MainPanel } from "./main-list.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
 const [employee, manager] = [1, 2];
@@ -66,7 +66,7 @@ describe("the main list", () => {
     vi.useFakeTimers();
     const own = vi.fn();
     const panel = new MainPanel({ idListRequestAndApproval: own });
-    panel.fillRows(rowsOfModules());
+    panel.fillRows(collectModuleRows());
     expect(panel.state.rows.map(([id]) => id)).toEqual([
       "first",
       "idListIMsgItem",
@@ -79,8 +79,8 @@ describe("the main list", () => {
 
     const taps = [vi.fn(), vi.fn()];
     for (const tap of taps) RegistMainNavListClickCb(tap);
-    panel.tap("idListRequestAndApproval");
-    panel.tap("late");
+    panel.handleTap("idListRequestAndApproval");
+    panel.handleTap("late");
     expect([own.mock.calls.length, ...taps.map(({ mock }) => mock.calls)]).toEqual([1, [["late"]], [["late"]]]);
   });
 });
@@ -212,14 +212,14 @@ describe("the user card", () => {
     RegistUserDetailTopBtn({ nTag: 2, text: "Todo", component: {}, isUrgent: () => true });
     RegistUserDetailTopBtn({ nTag: 1, text: "Elsewhere", handler });
     panel.SetValues({});
-    expect([panel.isOwn, panel.state.part]).toEqual([true, "Todo"]);
-    panel.choose("Elsewhere");
-    expect([handler.mock.calls.length, panel.state.part]).toEqual([1, "Todo"]);
+    expect([panel.isOwnCard, panel.state.shownPart]).toEqual([true, "Todo"]);
+    panel.choosePart("Elsewhere");
+    expect([handler.mock.calls.length, panel.state.shownPart]).toEqual([1, "Todo"]);
     panel.SetValues({ nUserId: manager, bShowSendMsgBtn: true });
-    expect([panel.isOwn, panel.state.part, panel.state.canSendMessage]).toEqual([false, "card", true]);
-    expect(panel.facts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
+    expect([panel.isOwnCard, panel.state.shownPart, panel.state.canSendMessage]).toEqual([false, "card", true]);
+    expect(panel.userFacts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
     panel.SetValues({ nUserId: 99999 });
-    expect(panel.facts).toMatchObject({ department: "<None>", site: "<None>" });
+    expect(panel.userFacts).toMatchObject({ department: "<None>", site: "<None>" });
   });
 
   it("doesn't show the user's new portrait on the card of another user that is open by then", () => {

@@ -5,13 +5,13 @@ import { IMsgIFramePanel } from "../../messaging/panel.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
-export function loadMessages(): MessagePanelParts {
-  const messages = createMessagePanel();
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = messages.panel;
+export function createPanelWithGlobals(): MessagePanelParts {
+  const panelParts = createMessagePanel();
+  const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = panelParts.panel;
   exposeGlobals({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
     "app.IMPL.BASE": { fnIMsgShowMsgAtt },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });
-  return messages;
+  return panelParts;
 }

@@ -7,18 +7,18 @@ import { NotificationClickHandler } from "../../public/globals/phone-events.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { type ViewPanel, viewport } from "../../ui/viewport.ts";
 
-const storeKey = "openedByTap";
-let opened: { tap: TappedNotification; view: ViewPanel } | null = null;
+const storageKey = "openedByTap";
+let openedNotification: { tap: TappedNotification; view: ViewPanel } | null = null;
 
 export function openNotification(tap: TappedNotification): void {
   // stop restoring views, because the code below takes the next view that shows for the notification's view
   cancelNavigation();
   if (viewport.active?.name === "Main") {
-    const stop = watch(
+    const stopWatching = watch(
       () => viewport.active,
       (view) => {
-        stop();
-        opened = view && { tap, view };
+        stopWatching();
+        openedNotification = view && { tap, view };
       },
     );
   }
@@ -27,12 +27,12 @@ export function openNotification(tap: TappedNotification): void {
 
 /** Called before the reload. Does nothing if the user has opened another view since. */
 export function saveOpenedNotification(): void {
-  if (!opened || opened.view !== viewport.active) return;
-  writeSessionStorage(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));
+  if (!openedNotification || openedNotification.view !== viewport.active) return;
+  writeSessionStorage(storageKey, JSON.stringify({ tap: openedNotification.tap, owner: currentUser.key }));
 }
 
 export function restoreOpenedNotification(): void {
-  const saved = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storeKey));
-  writeSessionStorage(storeKey, null);
-  if (saved && isOwnedByCurrentUser(saved.owner)) openNotification(saved.tap);
+  const savedNotification = readJson<{ tap: TappedNotification; owner: string }>(readSessionStorage(storageKey));
+  writeSessionStorage(storageKey, null);
+  if (savedNotification && isOwnedByCurrentUser(savedNotification.owner)) openNotification(savedNotification.tap);
 }

@@ -26,34 +26,34 @@ export { startClientUpdate as LoadBModListAndReadyUpdate } from "./client-update
 document.documentElement.dataset.runs = "true";
 
 /** Called before the modules load, because their entry scripts use these globals. */
-export async function beforeModules(): Promise<void> {
+export async function prepareForModules(): Promise<void> {
   setCurrentUser(models().GetAppMgr().GetLoginUserId());
   // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
   const settings = await appSettings();
-  const ownPanel = class extends ResetHostNamePanel {
+  const PanelWithSettings = class extends ResetHostNamePanel {
     constructor() {
       super(settings);
     }
   };
-  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ownPanel } });
+  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: PanelWithSettings } });
   await exposeAppNative();
 }
 
-const openPushed =
+const makePushHandler =
   (app: MainApp) =>
   (type: string): void => {
     if (type.startsWith("im")) app.ActiveMsgPnl();
-    else if (type.startsWith("todo")) app.showUser();
+    else if (type.startsWith("todo")) app.showUserCard();
   };
 
-function handleTaps({ workflow }: Controllers): void {
-  const on = (mixType: string, fnCb: (data?: string) => unknown) =>
+function handleNotificationTaps({ workflow }: Controllers): void {
+  const registerTapHandler = (mixType: string, fnCb: (data?: string) => unknown) =>
     RegistNotificationClickCb({ mixType, fnCb: ({ data }) => fnCb(data) });
-  on(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
+  registerTapHandler(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
   // returning false ends the handling of this tap
-  on(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
-  on(NotificationType.UPDATE, () => void updateNow());
+  registerTapHandler(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
+  registerTapHandler(NotificationType.UPDATE, () => void updateNow());
 }
 
 export async function startBackgroundWork(app: MainApp, controllers: Controllers): Promise<void> {
@@ -61,13 +61,14 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
-  handleTaps(controllers);
+  handleNotificationTaps(controllers);
   removeOldFilesRegularly();
-  const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
+  const sendPushToken = (device: { nPlatform: number; stToken: string }) =>
+    models().GetAppMgr().SendPlatformPushToken(device);
   restoreOpenedNotification();
   await Promise.allSettled([
     listenToTaps(openNotification),
     startLocation(),
-    startPush({ send, tapped: openPushed(app) }),
+    startPush({ send: sendPushToken, tapped: makePushHandler(app) }),
   ]);
 }

@@ -9,7 +9,7 @@ import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
 import { connectToHost, isProductServer, probeHost, urlOfHost } from "../host/hosts.ts";
 
-const probeTimeout = 3000;
+const probeTimeoutMs = 3000;
 
 export class ResetHostNamePanel implements ViewPanel {
   readonly name = "ResetHostName";
@@ -30,14 +30,14 @@ export class ResetHostNamePanel implements ViewPanel {
 
   async JumpHomePage(host: string): Promise<void> {
     const address = urlOfHost(host, this.settings.serviceLabel);
-    const signal = AbortSignal.timeout(probeTimeout);
+    const signal = AbortSignal.timeout(probeTimeoutMs);
     const reply = await withLoadMask(probeHost(address, "text/ini", signal));
     if (isProductServer(reply)) {
       await saveHost(host);
       await connectToHost(address);
       return;
     }
-    const code = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
-    screens.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${code}`);
+    const errorCode = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
+    screens.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${errorCode}`);
   }
 }

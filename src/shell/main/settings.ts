@@ -31,7 +31,7 @@ export class SettingPanel implements ViewPanel {
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
   readonly theme = GetUseTheme();
-  private readonly about = new AboutPanel();
+  private readonly aboutPanel = new AboutPanel();
 
   /** Called each time the view opens, so that it retries after a failure. */
   async loadLanguages(): Promise<void> {
@@ -48,34 +48,34 @@ export class SettingPanel implements ViewPanel {
   }
 
   chooseLanguage(locale: string): Promise<void> {
-    return this.save("STD", (settings) => settings.SetLocale(locale));
+    return this.saveSetting("STD", (settings) => settings.SetLocale(locale));
   }
 
   chooseTheme(theme: string): Promise<void> {
-    return this.save("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
+    return this.saveSetting("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
   }
 
   /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
-  private async save(part: "STD" | "CUST", choose: (settings: CBrowserMgr) => void): Promise<void> {
+  private async saveSetting(group: "STD" | "CUST", changeSettings: (settings: CBrowserMgr) => void): Promise<void> {
     const settings = models().GetBrowserMgr();
     let result = await settings.GetBrowserCfg();
     if (result.bOk) {
-      choose(settings);
-      result = await settings.SetBrowserCfg(part);
+      changeSettings(settings);
+      result = await settings.SetBrowserCfg(group);
     }
     if (result.bOk) await leavePageWhenSent(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", result);
   }
 
-  openDesktop(): void {
+  openDesktopVersion(): void {
     void leavePageWhenSent(() => screens.goTo(`${serverUrl("/main")}?apt=n`));
   }
 
   updateNow = updateNow;
 
   openAbout(): void {
-    viewport.show(this.about);
-    void this.about.load();
+    viewport.show(this.aboutPanel);
+    void this.aboutPanel.load();
   }
 }
 

@@ -10,10 +10,10 @@ import { loadMessageBoxes } from "../../ui/fallback-box.ts";
 import { readLanguages } from "./languages.ts";
 
 /** Sets the language of Vant's own texts: Chinese, which is Vant's default, or English for all other languages. */
-async function chooseVantTexts(): Promise<void> {
-  const own = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
-  SetExtLocale(own);
-  if (own !== "zh-CN") vant.Locale.use(own, enUS);
+async function chooseVantLanguage(): Promise<void> {
+  const vantLocale = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
+  SetExtLocale(vantLocale);
+  if (vantLocale !== "zh-CN") vant.Locale.use(vantLocale, enUS);
 }
 
 export function exposeSharedLibraries(): void {
@@ -23,5 +23,5 @@ export function exposeSharedLibraries(): void {
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   // views also work without the list of languages
-  void chooseVantTexts().catch(() => {});
+  void chooseVantLanguage().catch(() => {});
 }

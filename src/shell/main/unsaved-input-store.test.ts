@@ -29,7 +29,7 @@ it.each(["a stored draft", "a new request"])(
       const ready = Promise.resolve();
       // the user opens another request before everything has loaded
       if (isSlow) void ready.then(() => panel.OnEditWfe());
-      await store.restore(isSlow ? ready.then(() => {}) : ready);
+      await store.restoreViews(isSlow ? ready.then(() => {}) : ready);
       return { panel, store, app };
     };
 
@@ -43,7 +43,7 @@ it.each(["a stored draft", "a new request"])(
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     first.panel.shownRequest.state.remarks = "typed";
-    expect(first.app.iMain.unsent()).toEqual([first.panel.shownRequest.schemeName]);
+    expect(first.app.iMain.listUnsavedInput()).toEqual([first.panel.shownRequest.schemeName]);
     first.store.save();
 
     const second = await begin(true);

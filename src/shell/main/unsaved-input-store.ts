@@ -24,36 +24,38 @@ interface UnsavedInput {
 }
 
 /** Set when a page ends while the requests view shows. The next page then also reopens requests without unsaved input. */
-const nextPage = sessionFlag("nextPage");
+const requestsViewFlag = sessionFlag("nextPage");
 
 /** The load mask covers the page for at most this many ms while views are restored. */
-const maskTimeout = 3000;
+const maskTimeoutMs = 3000;
 /** Interval in ms. Checking the input regularly is cheaper than listening to every key and tap. */
-const saveInterval = 1000;
+const saveIntervalMs = 1000;
 
 export class UnsavedInputStore {
-  private readonly restoresRequests: boolean;
-  private readonly restoresConversation: boolean;
+  private readonly hasRequestsToRestore: boolean;
+  private readonly hasConversationToRestore: boolean;
   private readonly app: MainApp;
-  private readonly user = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Returns false after the user has opened something else, also by a tap on the notification that has started the app. */
-  private readonly isLatest = startNavigation();
+  private readonly isLatestNavigation = startNavigation();
 
   /** `saved` is the input from the previous page, which may have been an older version of the client. */
-  constructor(app: MainApp, saved: Partial<UnsavedInput>) {
+  constructor(app: MainApp, savedInput: Partial<UnsavedInput>) {
     this.app = app;
-    const { requests = [], ...others } = saved;
+    const { requests = [], ...otherInput } = savedInput;
     // if the requests view wasn't visible, don't reopen requests that the user has only read
-    const reopened = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
-    restoreUnsavedInput({ ...others, requests: reopened });
-    this.restoresRequests = reopened.length > 0;
-    this.restoresConversation = Boolean(others.message?.to);
+    const requestsToReopen = requestsViewFlag.isSet
+      ? requests
+      : requests.filter(({ input, isRenewed }) => input || isRenewed);
+    restoreUnsavedInput({ ...otherInput, requests: requestsToReopen });
+    this.hasRequestsToRestore = requestsToReopen.length > 0;
+    this.hasConversationToRestore = Boolean(otherInput.message?.to);
     sessionLost.set(false);
-    app.iMain.unsent = () => this.names;
+    app.iMain.listUnsavedInput = () => this.describeUnsavedInput;
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
-      if (viewport.active === app.pnlWorkFlow) nextPage.set();
+      if (viewport.active === app.pnlWorkFlow) requestsViewFlag.set();
       this.save();
       // the browser aborts pending requests now; save nothing more, because they would be saved as failed
       document.removeEventListener("visibilitychange", this.save);
@@ -62,48 +64,48 @@ export class UnsavedInputStore {
   }
 
   /** True if requests or a conversation will open again. */
-  get restoresViews(): boolean {
-    return this.restoresRequests || this.restoresConversation;
+  get hasViewsToRestore(): boolean {
+    return this.hasRequestsToRestore || this.hasConversationToRestore;
   }
 
-  readonly save = (): void => saveUnsavedInput(this.user);
+  readonly save = (): void => saveUnsavedInput(this.userId);
 
   /** Saves in a loop. An exception ends it, so that the error is reported only once. */
   saveRegularly(): void {
     setTimeout(() => {
       this.save();
       this.saveRegularly();
-    }, saveInterval);
+    }, saveIntervalMs);
   }
 
   /** Descriptions of unsaved input, and of requests that are being sent, for the question before logging out. */
-  private get names(): string[] {
+  private get describeUnsavedInput(): string[] {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
-    const unsaved = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
+    const unsavedSchemeIds = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const inFlightRequests =
       this.app.pnlWorkFlow?.openRequests.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
-    const schemes = [...unsaved, ...inFlightRequests.map(({ forms }) => forms.schemeId)];
+    const schemeIds = [...unsavedSchemeIds, ...inFlightRequests.map(({ forms }) => forms.schemeId)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const counts = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,
       "mob.Unsent comments: {Count}": Object.keys(replies).length,
     };
     return [
-      ...schemes.map((scheme) => (scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(scheme))),
+      ...schemeIds.map((scheme) => (scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(scheme))),
       ...Object.entries(counts).flatMap(([key, Count]) => (Count > 0 ? lpk(key, { Count }) : [])),
     ];
   }
 
   /** Opens the saved views after `ready` has resolved. The request types must be registered by then. */
-  async restore(ready: Promise<unknown>): Promise<void> {
-    const opened = ready.then(() => this.open());
-    if (!this.restoresViews) return;
-    await withLoadMask(Promise.race([opened, pause(maskTimeout)]));
+  async restoreViews(requestTypesReady: Promise<unknown>): Promise<void> {
+    const viewsOpened = requestTypesReady.then(() => this.openSavedViews());
+    if (!this.hasViewsToRestore) return;
+    await withLoadMask(Promise.race([viewsOpened, pause(maskTimeoutMs)]));
   }
 
-  private async open(): Promise<void> {
-    const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatest)) ?? this.isLatest;
-    if (this.restoresConversation) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
-    nextPage.set(false);
+  private async openSavedViews(): Promise<void> {
+    const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatestNavigation)) ?? this.isLatestNavigation;
+    if (this.hasConversationToRestore) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
+    requestsViewFlag.set(false);
   }
 }

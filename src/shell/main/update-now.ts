@@ -3,7 +3,7 @@ import { screens } from "../../app/screens.ts";
 import { sessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
-const wasRequested = sessionFlag("updateAsked");
+const updateRequestFlag = sessionFlag("updateAsked");
 
 /** Reloads the main page, which checks for new files at its start. With the flag, it also shows the result to the user. */
 export async function updateNow(): Promise<void> {
@@ -11,15 +11,15 @@ export async function updateNow(): Promise<void> {
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  wasRequested.set();
+  updateRequestFlag.set();
   await leavePageWhenSent(() =>
     screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
 }
 
 /** Returns true only for the first call after `updateNow`. */
-export function wasUpdateAsked(): boolean {
-  const isAwaited = wasRequested.isSet;
-  wasRequested.set(false);
+export function wasUpdateRequested(): boolean {
+  const isAwaited = updateRequestFlag.isSet;
+  updateRequestFlag.set(false);
   return isAwaited;
 }

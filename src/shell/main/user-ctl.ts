@@ -17,16 +17,16 @@ export class CMobileUserCtl {
 
   async ShowUserDetail(args: UserDetailArgs): Promise<void> {
     if (this.panel) {
-      this.show(this.panel, args);
+      this.showPanel(this.panel, args);
       return;
     }
     await openWhenLoaded(import("./user-detail.ts"), ({ UserDetailPanel }) => {
       this.panel ??= new UserDetailPanel();
-      this.show(this.panel, args);
+      this.showPanel(this.panel, args);
     });
   }
 
-  private show(panel: UserDetailPanel, args: UserDetailArgs): void {
+  private showPanel(panel: UserDetailPanel, args: UserDetailArgs): void {
     if (!args.bOnlyActivePanel) panel.SetValues(args);
     viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward");
   }

@@ -16,46 +16,46 @@ import "vant/es/button/index.css";
 export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
-  readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });
-  readonly parts = computed(GetUserDetailTopBtn);
+  readonly state = reactive({ userId: 0, shownPart: "card", canSendMessage: false, picture: "" });
+  readonly moduleParts = computed(GetUserDetailTopBtn);
   readonly upload: FileUpload;
-  private fnBack: (() => void) | null = null;
+  private onBack: (() => void) | null = null;
 
   constructor() {
     this.upload = new FileUpload({
       camera: 1,
       picturesOnly: true,
-      mayChoose: () => this.isOwn,
+      mayChoose: () => this.isOwnCard,
       address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
       sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
     const { pendingUploads } = this.upload;
-    const unsaved = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
+    const unsavedInput = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
       pendingUploads.size > 0 ? { files: [...pendingUploads] } : {},
     );
-    this.upload.resume(unsaved?.files);
+    this.upload.resume(unsavedInput?.files);
   }
 
-  get isOwn(): boolean {
+  get isOwnCard(): boolean {
     return this.state.userId === models().GetAppMgr().GetLoginUserId();
   }
 
   SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
-    this.fnBack = fnBack ?? null;
+    this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, part: "card", picture: "" });
-    const urgent = this.isOwn && this.parts.value.find((part) => part.isUrgent?.());
-    if (urgent) this.state.part = urgent.text;
+    const urgentPart = this.isOwnCard && this.moduleParts.value.find((part) => part.isUrgent?.());
+    if (urgentPart) this.state.shownPart = urgentPart.text;
   }
 
-  choose(text: string): void {
-    const part = this.parts.value.find((one) => one.text === text);
+  choosePart(text: string): void {
+    const part = this.moduleParts.value.find((modulePart) => modulePart.text === text);
     part?.tapped?.();
     if (part?.handler) part.handler(part);
-    else this.state.part = text;
+    else this.state.shownPart = text;
   }
 
-  get facts(): { name: string; department: string; site: string } {
+  get userFacts(): { name: string; department: string; site: string } {
     const users = models().GetUserMgr();
     const user = users.GetMiniUserById(this.state.userId);
     return {
@@ -69,13 +69,13 @@ export class UserDetailPanel implements ViewPanel {
   private showPortrait(id: string): void {
     const user = models().GetUserMgr().GetUserEntityById(models().GetAppMgr().GetLoginUserId());
     if (user) user.iBasic.stPortrait = id;
-    if (this.isOwn) this.state.picture = attachmentUrl(id);
+    if (this.isOwnCard) this.state.picture = attachmentUrl(id);
     mainPage()?.showPortrait(attachmentUrl(id));
   }
 
   GoBack(): void {
-    const goBack = this.fnBack;
-    this.fnBack = null;
+    const goBack = this.onBack;
+    this.onBack = null;
     if (goBack) goBack();
     else mainPage()?.ActiveMain();
   }
