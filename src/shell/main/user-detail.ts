@@ -43,7 +43,7 @@ export class UserDetailPanel implements ViewPanel {
   SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
-    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, part: "card", picture: "" });
+    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownPart: "card", picture: "" });
     const urgentPart = this.isOwnCard && this.moduleParts.value.find((part) => part.isUrgent?.());
     if (urgentPart) this.state.shownPart = urgentPart.text;
   }
