@@ -121,7 +121,7 @@ async function loadTitleAndTexts(): Promise<boolean> {
 
 export async function launch(): Promise<void> {
   setModels(addWorkflowManagers(new CModelMgr()));
-  const onPhone = await loadPhoneApp();
+  const phoneApp = await loadPhoneApp();
   await loadServerVersion();
   if (!(await loadUser())) return;
   watchAccountChange();
@@ -137,8 +137,8 @@ export async function launch(): Promise<void> {
   // created before the modules load, because their entry scripts may use it
   const app = new MainApp(controllers);
   setMainPage(app);
-  await onPhone?.prepareForModules();
-  onPhone?.LoadBModListAndReadyUpdate();
+  await phoneApp?.prepareForModules();
+  phoneApp?.LoadBModListAndReadyUpdate();
   await loadModules(() => loadThirdPartyGlobals(controllers));
   const moduleRows = collectModuleRows();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
@@ -151,7 +151,7 @@ export async function launch(): Promise<void> {
   viewport.show(app.iMain);
   await waitForPaint();
   void startBackgroundWork(app, controllers, unsavedInputStore);
-  void onPhone?.startBackgroundWork(app, controllers);
+  void phoneApp?.startBackgroundWork(app, controllers);
 }
 
 /** Resolves after the browser has drawn the page, at the latest after 500 ms: a page in the background isn't drawn. */

@@ -19,7 +19,7 @@ export async function updateNow(): Promise<void> {
 
 /** Returns true only for the first call after `updateNow`. */
 export function wasUpdateRequested(): boolean {
-  const isAwaited = updateRequestFlag.isSet;
+  const wasRequested = updateRequestFlag.isSet;
   updateRequestFlag.set(false);
-  return isAwaited;
+  return wasRequested;
 }
