@@ -138,7 +138,7 @@ export async function launch(): Promise<void> {
   const app = new MainApp(controllers);
   setMainPage(app);
   await phoneApp?.prepareForModules();
-  phoneApp?.LoadBModListAndReadyUpdate();
+  phoneApp?.startClientUpdate();
   await loadModules(() => loadThirdPartyGlobals(controllers));
   const moduleRows = collectModuleRows();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));

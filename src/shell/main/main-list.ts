@@ -76,7 +76,7 @@ export class MainPanel implements ViewPanel {
     return lpk("mob.Hello, {UserName}", { UserName: this.userName });
   }
 
-  get greetingLetters(): number {
+  get greetingWidth(): number {
     return measureInLetters(this.greeting);
   }
 

@@ -20,7 +20,7 @@ import { ResetHostNamePanel } from "./reset-host.ts";
 import { updateNow } from "./update-now.ts";
 import "vant/es/button/index.css";
 
-export { startClientUpdate as LoadBModListAndReadyUpdate } from "./client-update.ts";
+export { startClientUpdate } from "./client-update.ts";
 
 // tells rescue.js that the page works, because no further script is needed to update the app
 document.documentElement.dataset.runs = "true";

@@ -51,7 +51,7 @@ export class UnsavedInputStore {
     this.hasRequestsToRestore = requestsToReopen.length > 0;
     this.hasConversationToRestore = Boolean(otherInput.message?.to);
     sessionLost.set(false);
-    app.iMain.listUnsavedInput = () => this.describeUnsavedInput;
+    app.iMain.listUnsavedInput = () => this.describeUnsavedInput();
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
@@ -79,7 +79,7 @@ export class UnsavedInputStore {
   }
 
   /** Descriptions of unsaved input, and of requests that are being sent, for the question before logging out. */
-  private get describeUnsavedInput(): string[] {
+  private describeUnsavedInput(): string[] {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
     const unsavedSchemeIds = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const inFlightRequests =

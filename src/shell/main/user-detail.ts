@@ -16,7 +16,7 @@ import "vant/es/button/index.css";
 export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
-  readonly state = reactive({ userId: 0, shownPart: "card", canSendMessage: false, picture: "" });
+  readonly state = reactive({ userId: 0, shownPartName: "card", canSendMessage: false, picture: "" });
   readonly moduleParts = computed(GetUserDetailTopBtn);
   readonly upload: FileUpload;
   private onBack: (() => void) | null = null;
@@ -43,16 +43,16 @@ export class UserDetailPanel implements ViewPanel {
   SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
-    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownPart: "card", picture: "" });
+    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownPartName: "card", picture: "" });
     const urgentPart = this.isOwnCard && this.moduleParts.value.find((part) => part.isUrgent?.());
-    if (urgentPart) this.state.shownPart = urgentPart.text;
+    if (urgentPart) this.state.shownPartName = urgentPart.text;
   }
 
   choosePart(text: string): void {
     const part = this.moduleParts.value.find((modulePart) => modulePart.text === text);
     part?.tapped?.();
     if (part?.handler) part.handler(part);
-    else this.state.shownPart = text;
+    else this.state.shownPartName = text;
   }
 
   get userFacts(): { name: string; department: string; site: string } {
