@@ -20,9 +20,9 @@ export class HostForm {
   focusNameField: () => void = () => {};
   private readonly onSubmit: (host: string) => void;
 
-  constructor(settings: Settings, submit: (host: string) => void) {
+  constructor(settings: Settings, onSubmit: (host: string) => void) {
     this.domains = [...settings.serviceDomains, ""];
-    this.onSubmit = submit;
+    this.onSubmit = onSubmit;
     this.state.domain = this.domains[0]!;
   }
 

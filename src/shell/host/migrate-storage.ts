@@ -7,7 +7,7 @@ import { phone } from "../../app/phone.ts";
 import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 
-const markPrefix = "mark of ";
+const oldTextKeyPrefix = "mark of ";
 const migratedKey = "taken over";
 
 /** Does nothing if it has succeeded before. Rejects if the table can't be read. The next start then tries again. */
@@ -25,12 +25,13 @@ export async function migrateOldStorage(): Promise<void> {
   }
   if (login !== "") await device.writeSavedText("login", login);
   writeLocalStorage("login", "");
-  for (const [key, mark] of Object.entries<string>(localStorage)) {
-    if (!key.startsWith(markPrefix)) continue;
-    const fileName = key.slice(markPrefix.length);
+  for (const [key, textPrefix] of Object.entries<string>(localStorage)) {
+    if (!key.startsWith(oldTextKeyPrefix)) continue;
+    const fileName = key.slice(oldTextKeyPrefix.length);
     const text = (await device.readLocal(fileName)) ?? "";
     const isFileMissing = (await device.readSavedText(fileName)) === "";
-    if (text.startsWith(mark) && isFileMissing) await device.writeSavedText(fileName, text.slice(mark.length));
+    if (text.startsWith(textPrefix) && isFileMissing)
+      await device.writeSavedText(fileName, text.slice(textPrefix.length));
     localStorage.removeItem(key);
   }
   writeLocalStorage(migratedKey, "true");

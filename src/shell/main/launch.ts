@@ -38,7 +38,7 @@ import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
 const failureTitle = "Unable to accomplish the specified operation";
 
-const phonePage = {
+const phoneCallbacks = {
   isAtHome: () => viewport.active?.name === "Main" && layers.isEmpty,
   goBack,
   recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
@@ -46,7 +46,7 @@ const phonePage = {
 
 /** Loads the code for the phone app; null in a browser. */
 async function loadPhoneApp() {
-  await startPhoneIfNative(phonePage);
+  await startPhoneIfNative(phoneCallbacks);
   if (!environment.isNative) return null;
   return import("./phone-app.ts");
 }

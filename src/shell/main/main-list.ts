@@ -18,7 +18,7 @@ import { layers } from "../../ui/layers.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
-const makeOwnRows = (): MainListItem[] => [
+const makeBuiltInRows = (): MainListItem[] => [
   ["idListIMsgItem", lpk("Instant Messager"), "", 1000, "icon-imsg icon-gonggao", "#instmsg."],
   ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
 ];
@@ -44,8 +44,8 @@ const logoutTimeout = 5000;
 const coverPageUntilBack = (): Promise<void> =>
   new Promise((close) => {
     screens.loadMask.Show();
-    const element = () => document.querySelector<HTMLElement>(".loading-w");
-    layers.open({ kind: "news", name: "Waiting", element, close, isOpen: () => true });
+    const findLoadMask = () => document.querySelector<HTMLElement>(".loading-w");
+    layers.open({ kind: "news", name: "Waiting", element: findLoadMask, close, isOpen: () => true });
   });
 
 export class MainPanel implements ViewPanel {
@@ -83,7 +83,7 @@ export class MainPanel implements ViewPanel {
   /** Rows with the same order number stay in the order in which they were added: modules first, as they were loaded. */
   fillRows(rows: readonly MainListItem[]): void {
     const appMgr = models().GetAppMgr();
-    const visibleRows = [...rows, ...makeOwnRows()].filter(([, , , , , right]) => appMgr.CanShowWin(right));
+    const visibleRows = [...rows, ...makeBuiltInRows()].filter(([, , , , , right]) => appMgr.CanShowWin(right));
     this.state.rows = visibleRows.sort((a, b) => a[3] - b[3]);
   }
 

@@ -32,10 +32,10 @@ reloadRestoredPage();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const isSameView = layers.peekView();
-  const boxes = await loadMessageBoxes();
+  const messageBoxes = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
-  else if (!boxes) showNativeBox(box);
-  else boxes.showBox(box);
+  else if (!messageBoxes) showNativeBox(box);
+  else messageBoxes.showBox(box);
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.

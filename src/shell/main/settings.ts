@@ -56,12 +56,12 @@ export class SettingPanel implements ViewPanel {
   }
 
   /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
-  private async saveSetting(group: "STD" | "CUST", changeSettings: (settings: CBrowserMgr) => void): Promise<void> {
-    const settings = models().GetBrowserMgr();
-    let result = await settings.GetBrowserCfg();
+  private async saveSetting(group: "STD" | "CUST", changeSettings: (browserMgr: CBrowserMgr) => void): Promise<void> {
+    const browserMgr = models().GetBrowserMgr();
+    let result = await browserMgr.GetBrowserCfg();
     if (result.bOk) {
-      changeSettings(settings);
-      result = await settings.SetBrowserCfg(group);
+      changeSettings(browserMgr);
+      result = await browserMgr.SetBrowserCfg(group);
     }
     if (result.bOk) await leavePageWhenSent(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", result);

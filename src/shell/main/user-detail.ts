@@ -18,22 +18,22 @@ export class UserDetailPanel implements ViewPanel {
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, shownPartName: "card", canSendMessage: false, picture: "" });
   readonly moduleParts = computed(GetUserDetailTopBtn);
-  readonly upload: FileUpload;
+  readonly portraitUpload: FileUpload;
   private onBack: (() => void) | null = null;
 
   constructor() {
-    this.upload = new FileUpload({
+    this.portraitUpload = new FileUpload({
       camera: 1,
       picturesOnly: true,
       mayChoose: () => this.isOwnCard,
       address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
       sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
-    const { pendingUploads } = this.upload;
+    const { pendingUploads } = this.portraitUpload;
     const unsavedInput = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
       pendingUploads.size > 0 ? { files: [...pendingUploads] } : {},
     );
-    this.upload.resume(unsavedInput?.files);
+    this.portraitUpload.resume(unsavedInput?.files);
   }
 
   get isOwnCard(): boolean {
@@ -56,10 +56,10 @@ export class UserDetailPanel implements ViewPanel {
   }
 
   get userFacts(): { name: string; department: string; site: string } {
-    const users = models().GetUserMgr();
-    const user = users.GetMiniUserById(this.state.userId);
+    const userMgr = models().GetUserMgr();
+    const user = userMgr.GetMiniUserById(this.state.userId);
     return {
-      name: users.GetUserNameById(this.state.userId, { bWithAlias: true }),
+      name: userMgr.GetUserNameById(this.state.userId, { bWithAlias: true }),
       department: user?.stDptPath || lpk("<None>"),
       site: user?.stSitePath || lpk("<None>"),
     };
