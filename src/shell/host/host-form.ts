@@ -16,7 +16,6 @@ export class HostForm {
   readonly state = reactive({ name: "", domain: "", isListOpen: false });
   /** "" means that the name is a complete host. */
   readonly domains: readonly string[];
-  /** Focuses the name field. */
   focusNameField: () => void = () => {};
   private readonly onSubmit: (host: string) => void;
 
