@@ -160,7 +160,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     target: M,
     id = "nId" as I,
   ): Operation<[LoadQuery<M, F, I>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id, target });
+    return this.loadIntoMember(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id, target });
   }
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */

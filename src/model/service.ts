@@ -141,7 +141,7 @@ export abstract class Service extends CBaseModel {
   }
 
   /** Loads a record into the member `target` of the query object. After a failure, that member is an empty record. */
-  protected loadInto<F extends Row, const M extends string, const I extends string>(
+  protected loadIntoMember<F extends Row, const M extends string, const I extends string>(
     makeRecord: () => F,
     request: { call: string; idColumn: Column<Id>; id: I; target: M },
   ): Operation<[LoadQuery<M, F, I>], F> {

@@ -104,7 +104,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
   protected loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
-    return this.loadInto(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id: "nId", target });
+    return this.loadIntoMember(() => new this.record(), {
+      call: "POST Get",
+      idColumn: recordIdColumn,
+      id: "nId",
+      target,
+    });
   }
 
   private readonly exportCurrent = (): CConfig => this.getCurrent().Export();

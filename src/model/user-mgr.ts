@@ -218,7 +218,7 @@ export class CUserMgr extends GroupTable {
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const makeRecord = () => query.iOutUser ?? new CUser();
-    const send = this.loadInto(makeRecord, {
+    const send = this.loadIntoMember(makeRecord, {
       call: "POST User/Get",
       idColumn: userIdColumn,
       id: "nId",

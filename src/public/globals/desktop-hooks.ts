@@ -86,8 +86,8 @@ interface ReportEditor {
 /** Registrations that need code of their own. */
 function makeOtherFunctions() {
   const shortcutClickCallbacks = makeCallbackList();
-  const hideQueryCallbacks = makeCallbackList();
-  const dirtyQueryCallbacks = makeCallbackList();
+  const mayHideCallbacks = makeCallbackList();
+  const isDirtyCallbacks = makeCallbackList();
   const shortcutsById: Record<string, unknown> = {};
   const reportEditorParameters: Record<string, unknown> = {};
   const userValueSetters: Record<string, unknown> = {};
@@ -114,10 +114,10 @@ function makeOtherFunctions() {
     DoWfeQueryWindowCallback(): void {},
     AddDeskTopShortcutClick: shortcutClickCallbacks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
-    AddHideQueryCbs: hideQueryCallbacks.add,
-    ShouldHide: (arg: unknown): boolean => hideQueryCallbacks.callbacks.every((query) => query(arg) !== false),
-    AddGetDirtyCbs: dirtyQueryCallbacks.add,
-    IsDirty: (): boolean => dirtyQueryCallbacks.callbacks.some((query) => query() === true),
+    AddHideQueryCbs: mayHideCallbacks.add,
+    ShouldHide: (arg: unknown): boolean => mayHideCallbacks.callbacks.every((query) => query(arg) !== false),
+    AddGetDirtyCbs: isDirtyCallbacks.add,
+    IsDirty: (): boolean => isDirtyCallbacks.callbacks.some((query) => query() === true),
     AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
       if (item) shortcutsById[item.m_stId] = item;
     },
