@@ -20,7 +20,7 @@ let cookie = "";
 beforeAll(async () => {
   server = await createPracticeServer({ webRoots: [] });
   requests = requestStoreOf(server.company);
-  environment.serverBase = server.url;
+  environment.serverBaseUrl = server.url;
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (request: globalThis.Request, init?: RequestInit) => {
     request.headers.set("cookie", cookie);

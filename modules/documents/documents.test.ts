@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, joinSegments } from "#records";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
-import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
+import { getStartUpQueue, runQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
@@ -101,8 +101,8 @@ describe("folders", () => {
 });
 
 it("a third-party start-up task that only refreshes the module completes", async () => {
-  startUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
-  await runQueue(startUpQueue(), () => {});
+  getStartUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
+  await runQueue(getStartUpQueue(), () => {});
 });
 
 describe("the panel", () => {

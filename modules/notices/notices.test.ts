@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { delayNextResponse, type InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
-import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
+import { getStartUpQueue, runQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
@@ -137,8 +137,8 @@ it("a third-party start-up task that only refreshes the module completes, even i
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
   server.refusedCalls.add(`POST ${path}/RetriveList`);
-  for (const own of [early, later]) startUpQueue().AppendTask(() => void own.RefreshAll());
-  await runQueue(startUpQueue(), () => {});
+  for (const own of [early, later]) getStartUpQueue().AppendTask(() => void own.RefreshAll());
+  await runQueue(getStartUpQueue(), () => {});
   expect(boxTexts).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
 

@@ -6,52 +6,52 @@ import { readLocalStorage } from "./web-storage.ts";
 export const environment = {
   /** True in the phone app. */
   isNative: readLocalStorage("bIsNative") === "true",
-  serverBase: readLocalStorage("stServerBaseUrl"),
-  fendRoot: readLocalStorage("stFendRootDir"),
+  serverBaseUrl: readLocalStorage("stServerBaseUrl"),
+  clientRootUrl: readLocalStorage("stFendRootDir"),
   /** The server's version when the page started; 0 if it isn't known. */
   version: 0,
   /** Id of a temporary session. Third-party code may set it. It is sent with every request. */
-  temporarySession: "",
+  temporarySessionId: "",
   /**
    * URL prefix that makes the phone app load a picture or sound by a native request, which has the session's cookie.
    */
-  mediaProxy: "",
+  mediaProxyUrl: "",
 };
 
 /** Address of a request, picture or file on the server. */
-export const serverUrl = (path: string): string => (path.includes("://") ? path : environment.serverBase + path);
+export const serverUrl = (path: string): string => (path.includes("://") ? path : environment.serverBaseUrl + path);
 
 /** Address of a picture, sound or file on the server that the page loads itself, for example in an `<img>`. */
 export function mediaUrl(path: string): string {
   const address = serverUrl(path);
-  const isOnServer = environment.mediaProxy !== "" && address.startsWith(`${environment.serverBase}/`);
-  return isOnServer ? environment.mediaProxy + encodeURIComponent(address) : address;
+  const needsProxy = environment.mediaProxyUrl !== "" && address.startsWith(`${environment.serverBaseUrl}/`);
+  return needsProxy ? environment.mediaProxyUrl + encodeURIComponent(address) : address;
 }
 
 /** Returns the original address of a URL that `mediaUrl` has made. */
-export const unproxiedUrl = (url: string): string =>
-  environment.mediaProxy !== "" && url.startsWith(environment.mediaProxy)
-    ? decodeURIComponent(url.slice(environment.mediaProxy.length))
+export const removeMediaProxy = (url: string): string =>
+  environment.mediaProxyUrl !== "" && url.startsWith(environment.mediaProxyUrl)
+    ? decodeURIComponent(url.slice(environment.mediaProxyUrl.length))
     : url;
 
 /** Address of one of the client's own files. */
-export const fileUrl = (path: string): string => environment.fendRoot + path;
+export const clientFileUrl = (path: string): string => environment.clientRootUrl + path;
 
 /** Address of a script of this build outside `mobile/assets/`. */
-export const buildFileUrl = (path: string): string => fileUrl(cacheable(withBuildId(path)));
+export const buildFileUrl = (path: string): string => clientFileUrl(cacheable(withBuildId(path)));
 
 /**
  * Address of a file of third-party code. It contains the version of the server or of a module, because browsers may cache the
  * file for a year.
  */
-export const versionedUrl = (path: string, version: string | number = environment.version): string =>
-  `${fileUrl(path)}?ver=${version}`;
+export const versionedFileUrl = (path: string, version: string | number = environment.version): string =>
+  `${clientFileUrl(path)}?ver=${version}`;
 
 export const attachmentPath = "/KVB/GEN/ATT/Retrive";
 export const attachmentUrl = (id: string): string => mediaUrl(`${attachmentPath}?att_id=${encodeURIComponent(id)}`);
 
 export function loginPageUrl(): string {
-  return fileUrl("/mobile/login.html") + (environment.isNative ? "?bIsNative=true" : "");
+  return clientFileUrl("/mobile/login.html") + (environment.isNative ? "?bIsNative=true" : "");
 }
 
 let requestCount = Math.random();
@@ -64,6 +64,6 @@ export function GetXhrQueryString(): string {
 }
 
 export function GetQueryStringByName(name: string, query = globalThis.location?.search ?? ""): string {
-  const escaped = name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  return new RegExp(`[?&]${escaped}=([^&]+)`, "i").exec(query)?.[1] ?? "";
+  const escapedName = name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  return new RegExp(`[?&]${escapedName}=([^&]+)`, "i").exec(query)?.[1] ?? "";
 }

@@ -1,7 +1,7 @@
 /** Message boxes: for failures, questions and information. */
 import { escapeHtml } from "../core/text.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
-import { modelsIfAny } from "./models.ts";
+import { modelsOrNull } from "./models.ts";
 import { IsOnAndroid, isNotFound } from "./page.ts";
 import { phone } from "./phone.ts";
 import { offerReloadIfOutdated } from "./reload.ts";
@@ -14,16 +14,16 @@ export interface Failure {
   stErrMsg: string;
 }
 
-const okButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
+const makeOkButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
 
-function hidesDetails(): boolean {
-  const settings = modelsIfAny()?.GetBrowserMgr();
-  return !settings || settings.IsIgnoreUncaughtException();
+function shouldHideDetails(): boolean {
+  const browserMgr = modelsOrNull()?.GetBrowserMgr();
+  return !browserMgr || browserMgr.IsIgnoreUncaughtException();
 }
 
 function showErrorBox(markup: string, detail: string | undefined, done?: () => void, title = lpk("Error")): void {
-  const shownDetail = detail && !hidesDetails() ? detail : undefined;
-  screens.showBox({ title, markup, detail: shownDetail, buttons: [okButton()], done: () => done?.() });
+  const visibleDetail = detail && !shouldHideDetails() ? detail : undefined;
+  screens.showBox({ title, markup, detail: visibleDetail, buttons: [makeOkButton()], done: () => done?.() });
 }
 
 /** Shows which operation has failed, the text of the server's error id, and its message as detail. */
@@ -37,16 +37,16 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
 }
 
 /** Matches the browsers' error texts for a script or style that failed to load. */
-const loadError =
+const loadErrorPattern =
   /dynamically imported module|Importing a module script failed|valid JavaScript MIME type|Unable to (pre)?load /;
 
 /** Shows which operation has thrown `error`. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
   void phone()?.repairPage?.();
-  const reason = loadError.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
-  const show = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
-  if (isNotFound(error)) void offerReloadIfOutdated(error, done).then((isOffered) => isOffered || show());
-  else show();
+  const reason = loadErrorPattern.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
+  const showError = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
+  if (isNotFound(error)) void offerReloadIfOutdated(error, done).then((isOffered) => isOffered || showError());
+  else showError();
 }
 
 /**
@@ -61,15 +61,15 @@ export function ShowError(title: string, message?: string, fnDone?: () => void):
 
 /** `message` is markup: escape everything that doesn't come from the language pack. */
 export function ShowInfo(title: string, message: string, fn?: () => void): void {
-  screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.(), dismissed: fn });
+  screens.showBox({ title, markup: message, buttons: [makeOkButton()], done: () => fn?.(), dismissed: fn });
 }
 
 /** Shows a secret, such as an initial password. It is hidden until the user taps it. */
 export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
-  screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [okButton()], done, dismissed: done });
+  screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [makeOkButton()], done, dismissed: done });
 }
 
-const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
+const makeOkAndCancelButtons = (): BoxButton[] => [makeOkButton(), { id: "cancel", text: lpk("Cancel") }];
 
 /**
  * Returns the id of the tapped button. Returns undefined if the box was closed without a choice. `isQuestion` is
@@ -87,7 +87,7 @@ export const askChoice = (
   });
 
 export const askYesNo = async (title: string, message: string): Promise<boolean> =>
-  (await askChoice(title, message, okAndCancel())) === "ok";
+  (await askChoice(title, message, makeOkAndCancelButtons())) === "ok";
 
 /** `askChoice` with a callback, for third-party code. */
 export async function Confirm(
@@ -95,7 +95,7 @@ export async function Confirm(
   message: string,
   fn: (this: unknown, button: string) => void,
   scope?: unknown,
-  buttons = okAndCancel(),
+  buttons = makeOkAndCancelButtons(),
 ): Promise<void> {
   const button = await askChoice(title, message, buttons);
   if (button) fn.call(scope, button);
@@ -105,20 +105,20 @@ export async function Confirm(
 export function GlobalErrorHandler(error: unknown, url?: string, line?: number): void {
   const message = String(error);
   void phone()?.repairPage?.();
-  const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
+  const errorPlace = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
   // shown even if the user's settings hide uncaught errors: trying again often helps
-  if (loadError.test(message) && hasMainPack()) {
+  if (loadErrorPattern.test(message) && hasMainPack()) {
     showException("Unable to accomplish the specified operation", error);
     return;
   }
-  if (modelsIfAny()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
+  if (modelsOrNull()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
   if (!hasMainPack()) {
-    screens.alert(location ? `${location}\n${message}` : message);
+    screens.alert(errorPlace ? `${errorPlace}\n${message}` : message);
     return;
   }
-  const markup = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(location || message)}`;
-  showErrorBox(markup, location ? message : undefined);
+  const markup = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(errorPlace || message)}`;
+  showErrorBox(markup, errorPlace ? message : undefined);
 }
 
 /**
@@ -148,8 +148,8 @@ export const ShowToPcProcess = (): void =>
 export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);
 
 export async function ShowAppDownloadTips(): Promise<void> {
-  const key = "dlg.upgrade_app_to_use_new_feature";
-  if (!(await askYesNo(lpk(key), lpkTip(key)))) return;
+  const textKey = "dlg.upgrade_app_to_use_new_feature";
+  if (!(await askYesNo(lpk(textKey), lpkTip(textKey)))) return;
   const { androidStore, appleStore } = await loadSettings();
   const store = IsOnAndroid() ? androidStore : appleStore;
   const { openAddress } = phone() ?? {};
@@ -169,13 +169,13 @@ export async function MakeSureNeedSaveConfirm(options: {
     fnYesCb?.call(iFnScope);
     return;
   }
-  const key = bRevision ? "msg.revision_changed_save" : "msg.save_changed_confirm";
+  const textKey = bRevision ? "msg.revision_changed_save" : "msg.save_changed_confirm";
   const buttons = [
     { id: "stay", text: lpk("mob.Keep editing") },
     { id: "ok", text: lpk("Save") },
     { id: "cancel", text: lpk("Don't save") },
   ];
-  const response = await askChoice(lpk(key), lpkTip(key), buttons);
-  if (response === "ok") fnYesCb?.call(iFnScope);
-  else if (response === "cancel") fnNoCb?.call(iFnScope);
+  const choice = await askChoice(lpk(textKey), lpkTip(textKey), buttons);
+  if (choice === "ok") fnYesCb?.call(iFnScope);
+  else if (choice === "cancel") fnNoCb?.call(iFnScope);
 }

@@ -1,24 +1,24 @@
 /** Shared state of the main page, and hooks for business modules. */
 import type { CTaskQueue } from "../core/task-queue.ts";
 
-function sharedValue<T>(first: T): [get: () => T, set: (next: T) => void] {
-  let value = first;
-  const set = (next: T) => {
-    value = next;
+function makeSharedValue<T>(initialValue: T): [get: () => T, set: (newValue: T) => void] {
+  let value = initialValue;
+  const set = (newValue: T) => {
+    value = newValue;
   };
   return [() => value, set];
 }
 
-export const [GetTitle, SetTitle] = sharedValue("");
-export const [GetUseTheme, SetUseTheme] = sharedValue("");
-export const [GetExtLocale, SetExtLocale] = sharedValue("");
+export const [GetTitle, SetTitle] = makeSharedValue("");
+export const [GetUseTheme, SetUseTheme] = makeSharedValue("");
+export const [GetExtLocale, SetExtLocale] = makeSharedValue("");
 
-const flags = new Map<string, unknown>();
+const flagValues = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */
 export const SetAddFlag = ({ name, value }: { name: string; value: unknown }): void => {
-  flags.set(name, value);
+  flagValues.set(name, value);
 };
-export const GetAddFlag = (name: string): unknown => flags.get(name);
+export const GetAddFlag = (name: string): unknown => flagValues.get(name);
 
 // ---- positions ----
 
@@ -28,29 +28,29 @@ export interface GeoLocation {
   fAccuracy: number | false;
 }
 
-export const geo = {
-  last: { fLongitude: null, fAatitude: null, fAccuracy: false } as GeoLocation,
-  tracking: false,
-  maxCount: 5,
-  recent: [] as GeoLocation[],
+export const geoState = {
+  lastPosition: { fLongitude: null, fAatitude: null, fAccuracy: false } as GeoLocation,
+  isTracking: false,
+  maxRecentCount: 5,
+  recentPositions: [] as GeoLocation[],
 };
 
 /** Key and name of the user's setting for position tracking. */
 export const GetEnableGeoPosTrackingKey = (): string => "CUST";
 export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking";
-export const SetEnableGeoPosTracking = (on: boolean): void => {
-  geo.tracking = on;
+export const SetEnableGeoPosTracking = (isOn: boolean): void => {
+  geoState.isTracking = isOn;
 };
-export const IsEnableGeoPosTracking = (): boolean => geo.tracking;
-export const GetDefaultLocationWaitTime = (): number => (geo.tracking ? 5 : 30);
-export const GetDefaultMaxLocationCount = (): number => (geo.tracking ? 300 : 1);
+export const IsEnableGeoPosTracking = (): boolean => geoState.isTracking;
+export const GetDefaultLocationWaitTime = (): number => (geoState.isTracking ? 5 : 30);
+export const GetDefaultMaxLocationCount = (): number => (geoState.isTracking ? 300 : 1);
 
 export function AddGeoLocation(position?: GeoLocation | null): void {
   if (!position) return;
-  geo.recent.push(position);
-  geo.recent.splice(0, geo.recent.length - geo.maxCount);
+  geoState.recentPositions.push(position);
+  geoState.recentPositions.splice(0, geoState.recentPositions.length - geoState.maxRecentCount);
 }
-export const GetAllGeoLocation = (): GeoLocation[] => geo.recent;
+export const GetAllGeoLocation = (): GeoLocation[] => geoState.recentPositions;
 
 // ---- hooks of business modules ----
 
@@ -59,17 +59,17 @@ export type MainListItem = [id: string, title: string, icon: string, order: numb
 
 type Hook<A> = (argument: A) => unknown;
 
-function hookList<A>(): [add: (hook?: Hook<A> | null) => void, all: () => Hook<A>[]] {
+function makeHookList<A>(): [add: (hook?: Hook<A> | null) => void, all: () => Hook<A>[]] {
   const hooks: Hook<A>[] = [];
   return [(hook) => void (hook && hooks.push(hook)), () => hooks];
 }
 
-export const [RegistInitMainViewCb, GetInitMainViewCb] = hookList<{ ggstMainListData: MainListItem[] }>();
-export const [RegistViewportReadyCb, GetViewportReadyCb] = hookList<CTaskQueue>();
-export const [RegistMainNavListClickCb, GetMainNavListClickCb] = hookList<string>();
+export const [RegistInitMainViewCb, GetInitMainViewCb] = makeHookList<{ ggstMainListData: MainListItem[] }>();
+export const [RegistViewportReadyCb, GetViewportReadyCb] = makeHookList<CTaskQueue>();
+export const [RegistMainNavListClickCb, GetMainNavListClickCb] = makeHookList<string>();
 
-const installed = new Map<string, string>();
+const installedModuleNames = new Map<string, string>();
 export const SetInstallBModName = (name: string, value: string): void => {
-  installed.set(name, value);
+  installedModuleNames.set(name, value);
 };
-export const GetInstallBModName = (name: string): string | undefined => installed.get(name);
+export const GetInstallBModName = (name: string): string | undefined => installedModuleNames.get(name);

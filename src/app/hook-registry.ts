@@ -8,7 +8,7 @@ import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { ShowToPcProcess } from "./boxes.ts";
 import { screens } from "./screens.ts";
 
-export interface WftTypeEntry {
+export interface RequestTypeEntry {
   stName: string;
   nId: number;
   bCanRevoke: boolean;
@@ -21,7 +21,7 @@ type ConfirmHook = (this: CWorkFlowPanel, proceed: () => void) => unknown;
 type EventHook<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
 
 /** Hooks of a request's actions. A hook that runs before an action can stop it by returning exactly false. */
-export interface RequestEvents {
+export interface RequestActionHooks {
   OnSave: ConfirmHook;
   OnSubmit: ConfirmHook;
   OnApprove: ConfirmHook;
@@ -50,20 +50,20 @@ export interface ExtInfoTranslator {
 }
 
 /** Id of the built-in form, which is used for all request types without their own form. */
-export const defaultWft = 4294967295;
+export const defaultRequestType = 4294967295;
 
 /** One hook per key: a later registration replaces the earlier one. */
-export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
-  private readonly table = new Map<K, F | null>();
+export class HookTable<K, F extends (this: never, ...args: never) => unknown> {
+  private readonly hooksByKey = new Map<K, F | null>();
   add = (key: K, hook?: F | null): void => {
-    this.table.set(key, hook ?? null);
+    this.hooksByKey.set(key, hook ?? null);
   };
   /** Like `add`, but keeps the earlier hook if `hook` isn't given. */
   addIfGiven = (key: K, hook?: F | null): void => {
     if (hook) this.add(key, hook);
   };
-  get = (key: K): F | null => this.table.get(key) ?? null;
-  has = (key: K): boolean => this.table.has(key);
+  get = (key: K): F | null => this.hooksByKey.get(key) ?? null;
+  has = (key: K): boolean => this.hooksByKey.has(key);
   run = (scope: ThisParameterType<F>, key: K, ...args: Parameters<F>): unknown => {
     const hook = this.get(key);
     return hook && Reflect.apply(hook, scope, args);
@@ -72,97 +72,97 @@ export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
 
 export class CBModeWindowMgrCtl {
   // ---- request types ----
-  private readonly types = new Map<number, WftTypeEntry>();
-  private readonly builders = new Hooks<number, ReturnType<typeof makeFormBuilder>>();
-  private readonly events = new Map<number, Partial<RequestEvents>>();
-  private readonly successorHooks = new Hooks<number, SuccessorHook>();
-  private readonly applicantForms = new Hooks<number, ApplicantFormHook>();
-  private readonly approveForms = new Hooks<number, ApproveFormHook>();
-  private readonly translators = new Map<string, ExtInfoTranslator>();
+  private readonly requestTypes = new Map<number, RequestTypeEntry>();
+  private readonly formBuilders = new HookTable<number, ReturnType<typeof makeFormBuilder>>();
+  private readonly actionHooks = new Map<number, Partial<RequestActionHooks>>();
+  private readonly successorHooks = new HookTable<number, SuccessorHook>();
+  private readonly applicantFormHooks = new HookTable<number, ApplicantFormHook>();
+  private readonly approveFormHooks = new HookTable<number, ApproveFormHook>();
+  private readonly extInfoTranslators = new Map<string, ExtInfoTranslator>();
   /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
-  private readonly categories = new Map<number, string>();
-  private readonly neverCreated: number[] = [];
+  private readonly categoriesByType = new Map<number, string>();
+  private readonly typesUsersCannotCreate: number[] = [];
 
-  AddWfsType(entry: WftTypeEntry): void {
-    this.types.set(entry.nId, entry);
-    this.categories.set(entry.nId, entry.stCategory);
+  AddWfsType(entry: RequestTypeEntry): void {
+    this.requestTypes.set(entry.nId, entry);
+    this.categoriesByType.set(entry.nId, entry.stCategory);
   }
 
   GetWft({ bSecondEleForDisplay = false } = {}): [unknown, unknown, boolean, string][] {
-    const entries = [...this.types.values()].sort((a, b) => a.nId - b.nId);
+    const entries = [...this.requestTypes.values()].sort((a, b) => a.nId - b.nId);
     return entries.map(({ stName, nId, bCanRevoke, stCategory }) =>
       bSecondEleForDisplay ? [nId, stName, bCanRevoke, stCategory] : [stName, nId, bCanRevoke, stCategory],
     );
   }
 
-  GetWftEntityById(type: number): WftTypeEntry | null {
-    return this.types.get(type) ?? null;
+  GetWftEntityById(type: number): RequestTypeEntry | null {
+    return this.requestTypes.get(type) ?? null;
   }
 
-  AddWfsTypeRenderFormCallback = this.builders.add;
+  AddWfsTypeRenderFormCallback = this.formBuilders.add;
   /** True also for types that have no form for phones: see `IsSupportWft`. */
-  IsWftExist = this.builders.has;
-  IsSupportWft = (type: number): boolean => this.builders.get(type) !== null;
-  GetFormFieldByWfsType = this.builders.run;
+  IsWftExist = this.formBuilders.has;
+  IsSupportWft = (type: number): boolean => this.formBuilders.get(type) !== null;
+  GetFormFieldByWfsType = this.formBuilders.run;
 
-  AddWftEventCb<E extends keyof RequestEvents>(type: number, name: E, hook: RequestEvents[E]): void {
-    this.events.set(type, { ...this.events.get(type), [name]: hook });
+  AddWftEventCb<E extends keyof RequestActionHooks>(type: number, name: E, hook: RequestActionHooks[E]): void {
+    this.actionHooks.set(type, { ...this.actionHooks.get(type), [name]: hook });
   }
 
-  GetEventCb<E extends keyof RequestEvents>(type: number, name: E): RequestEvents[E] | null | undefined {
-    const hooks = this.events.get(type);
+  GetEventCb<E extends keyof RequestActionHooks>(type: number, name: E): RequestActionHooks[E] | null | undefined {
+    const hooks = this.actionHooks.get(type);
     return hooks ? hooks[name] : null;
   }
 
   AddEditWfeFromModelCallback = this.successorHooks.add;
   DoEditWfeFromModelCallback = this.successorHooks.run;
 
-  AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
+  AddEditWfeGetApplicantFormCallBack = this.applicantFormHooks.addIfGiven;
   DoEditWfeGetApplicantFormCallback = (type: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
-    this.applicantForms.run(null, type, argument);
-  AddEditWfeGetApproveFormCallBack = this.approveForms.addIfGiven;
+    this.applicantFormHooks.run(null, type, argument);
+  AddEditWfeGetApproveFormCallBack = this.approveFormHooks.addIfGiven;
   DoEditWfeGetApproveFormCallback = (type: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
-    this.approveForms.run(null, type, argument);
+    this.approveFormHooks.run(null, type, argument);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator, types: readonly number[] = []): void {
-    this.translators.set(translator.stCategory, translator);
-    for (const type of types) this.categories.set(type, translator.stCategory);
+    this.extInfoTranslators.set(translator.stCategory, translator);
+    for (const type of types) this.categoriesByType.set(type, translator.stCategory);
   }
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
-    return this.translators.get(category) ?? null;
+    return this.extInfoTranslators.get(category) ?? null;
   }
   translatorOf(type: number): ExtInfoTranslator | undefined {
-    return this.translators.get(this.categories.get(type) ?? "");
+    return this.extInfoTranslators.get(this.categoriesByType.get(type) ?? "");
   }
 
-  AddCanNotCreateWft = (type: number): unknown => this.neverCreated.push(type);
-  GetCanNotCreateWft = (): number[] => this.neverCreated;
+  AddCanNotCreateWft = (type: number): unknown => this.typesUsersCannotCreate.push(type);
+  GetCanNotCreateWft = (): number[] => this.typesUsersCannotCreate;
 
   // ---- to-dos and messages ----
-  private readonly todoEditors = new Hooks<number, IdHook>();
-  private readonly todoTexts = new Hooks<number, IdHook>();
+  private readonly todoEditorHooks = new HookTable<number, IdHook>();
+  private readonly todoTextHooks = new HookTable<number, IdHook>();
   private readonly todoTitles: Record<number, string> = {};
-  private readonly messageTexts = new Hooks<string, IdHook>();
+  private readonly messageTextHooks = new HookTable<string, IdHook>();
 
   AddTodoTypeForShowEditor(type: number, editor: IdHook, title = ""): void {
-    this.todoEditors.add(type, editor);
+    this.todoEditorHooks.add(type, editor);
     this.todoTitles[type] = title;
   }
   ShowEditorByTodoType = (type: number, id: string): unknown => {
     screens.hideInfoTip();
     // a to-do may belong to a module that isn't installed
-    return this.todoEditors.has(type) ? this.todoEditors.run(undefined, type, id) : ShowToPcProcess();
+    return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitles;
-  AddTodoTypeForRetrieveCauseBy = this.todoTexts.add;
+  AddTodoTypeForRetrieveCauseBy = this.todoTextHooks.add;
   GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
-    String(this.todoTexts.run(undefined, type, id) ?? "");
-  IsTodoTypeExist = this.todoTexts.get;
+    String(this.todoTextHooks.run(undefined, type, id) ?? "");
+  IsTodoTypeExist = this.todoTextHooks.get;
 
-  AddIMsgTypeForRetrieveCauseBy = this.messageTexts.add;
+  AddIMsgTypeForRetrieveCauseBy = this.messageTextHooks.add;
   GetCauseByWithIMsgTypeCallback = (type: string, id: string): string =>
-    String(this.messageTexts.run(undefined, type, id) ?? "");
-  IsIMsgTypeExist = this.messageTexts.get;
+    String(this.messageTextHooks.run(undefined, type, id) ?? "");
+  IsIMsgTypeExist = this.messageTextHooks.get;
 }
 
-export const hooks = new CBModeWindowMgrCtl();
+export const moduleHooks = new CBModeWindowMgrCtl();

@@ -1,8 +1,8 @@
 import { environment } from "./address.ts";
 import { fetchText } from "./network.ts";
 
-const checkInterval = 10_000;
-const checkTimeout = 30_000;
+const checkIntervalMs = 10_000;
+const checkTimeoutMs = 30_000;
 
 /**
  * Leaves the page by calling `navigate`, which opens `address`. Calls it again if the navigation has failed:
@@ -11,21 +11,22 @@ const checkTimeout = 30_000;
  *   `navigate` is called after a response. An earlier call could abort a navigation that is only slow.
  */
 export function leavePage(navigate: () => void, address = globalThis.location?.href): void {
-  const page: Window | undefined = globalThis.window;
+  const browserWindow: Window | undefined = globalThis.window;
   let hasLeft = false;
-  const check = async () => {
-    const { status } = await fetchText(address, { cache: "no-store" }, checkTimeout);
+  const navigateIfReachable = async () => {
+    const { status } = await fetchText(address, { cache: "no-store" }, checkTimeoutMs);
     if (status === 200 && !hasLeft) navigate();
   };
   // not needed in the phone app: its pages are on the phone, and a second call would only open the page again
-  const timer = page && !environment.isNative ? setInterval(check, checkInterval) : undefined;
-  const stop = () => {
+  const retryTimer =
+    browserWindow && !environment.isNative ? setInterval(navigateIfReachable, checkIntervalMs) : undefined;
+  const stopRetrying = () => {
     hasLeft = true;
-    clearInterval(timer);
-    page?.removeEventListener("popstate", navigate);
+    clearInterval(retryTimer);
+    browserWindow?.removeEventListener("popstate", navigate);
   };
-  page?.addEventListener("popstate", navigate);
-  page?.addEventListener("pagehide", stop, { once: true });
+  browserWindow?.addEventListener("popstate", navigate);
+  browserWindow?.addEventListener("pagehide", stopRetrying, { once: true });
   navigate();
 }
 

@@ -3,8 +3,8 @@ import { clientLanguageOf } from "../core/languages.ts";
 
 let locale = "chs";
 export const GetLocale = (): string => locale;
-export const SetLocale = (next: string): void => {
-  locale = next || clientLanguageOf("");
+export const SetLocale = (newLocale: string): void => {
+  locale = newLocale || clientLanguageOf("");
 };
 /** The language's standard name, for the page's `lang` attribute. Screen readers use it. */
-export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);
+export const getLanguageTag = (): string => (locale === "chs" ? "zh-CN" : locale);

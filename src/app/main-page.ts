@@ -8,8 +8,8 @@ export interface UserDetailArgs {
   bOnlyActivePanel?: boolean;
 }
 
-let page: MainApp | null = null;
-export const mainPage = (): MainApp | null => page;
+let currentMainPage: MainApp | null = null;
+export const mainPage = (): MainApp | null => currentMainPage;
 export const setMainPage = (newPage: MainApp): void => {
-  page = newPage;
+  currentMainPage = newPage;
 };

@@ -2,7 +2,7 @@
 import { CApiNexus } from "../core/api-nexus.ts";
 
 /** The arguments are in `options`; a few types use `iOption` instead. */
-export interface Message {
+export interface ThirdPartyMessage {
   type: string;
   callback?: unknown;
   options?: Record<string, unknown>;
@@ -10,4 +10,4 @@ export interface Message {
 }
 
 export const g_rootApiNexus = new CApiNexus();
-export const post = (message: Message): boolean => g_rootApiNexus.PostCall("Base", message);
+export const postToThirdPartyPages = (message: ThirdPartyMessage): boolean => g_rootApiNexus.PostCall("Base", message);

@@ -8,17 +8,17 @@ declare global {
 
 export interface Models extends CModelMgr, WorkflowManagers, Partial<ModuleModels> {}
 
-let root: Models | null = null;
+let rootManager: Models | null = null;
 
 /** The root model manager. Throws if called before the main page has started, for example while a module loads. */
 export function models(): Models {
-  if (!root) throw new Error("The root model manager is made when the main page starts");
-  return root;
+  if (!rootManager) throw new Error("The root model manager is made when the main page starts");
+  return rootManager;
 }
 
 /** Like `models`, but returns null before the main page has started, for example on the login page. */
-export const modelsIfAny = (): Models | null => root;
+export const modelsOrNull = (): Models | null => rootManager;
 
 export function setModels(manager: CModelMgr | null): void {
-  root = manager as Models | null;
+  rootManager = manager as Models | null;
 }

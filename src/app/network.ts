@@ -1,6 +1,6 @@
 /** Requests of the browser, with timeouts and retries. */
-import { isStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
-import { unlessUnloading } from "./unload.ts";
+import { isPageStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
+import { delayFailureWhileUnloading } from "./unload.ts";
 import { readLocalStorage } from "./web-storage.ts";
 
 /** In ms. */
@@ -69,7 +69,7 @@ export async function fetchText(
     });
     return { status: response.status, header: (name) => response.headers.get(name), text };
   } catch {
-    return unlessUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply);
+    return delayFailureWhileUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply);
   } finally {
     idle.stop();
     signal?.removeEventListener("abort", abort);
@@ -219,7 +219,7 @@ export async function fetchClientFile(address: string): Promise<Reply> {
   const request = files.get(address) ?? requestFile(address);
   files.set(address, request);
   void request.then((reply) => {
-    if (!isValidFile(reply) || !isStarting()) files.delete(address);
+    if (!isValidFile(reply) || !isPageStarting()) files.delete(address);
   });
   return request;
 }

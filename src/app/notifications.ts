@@ -16,23 +16,28 @@ export const NotificationType = {
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
 /** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
-const latest = new Map<string, LatestOnly>();
+const latestByType = new Map<string, LatestOnly>();
 
-type Text = string | Promise<string>;
+type NotificationText = string | Promise<string>;
 
 /**
  * Shows the notification of type `id`. `text` gets the number of events. If it returns "", the event is only counted.
  */
-export function raiseNotification(id: string, title: string, text: (count: number) => Text, data?: string): void {
+export function raiseNotification(
+  id: string,
+  title: string,
+  text: (count: number) => NotificationText,
+  data?: string,
+): void {
   const device = phone();
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
-  const ofType = latest.get(id) ?? new LatestOnly();
-  latest.set(id, ofType);
-  const isLatest = ofType.start();
-  void Promise.resolve(text(count)).then((shown) => {
-    if (shown !== "" && isLatest()) device.notify({ id, title, text: shown, data });
+  const latestOfType = latestByType.get(id) ?? new LatestOnly();
+  latestByType.set(id, latestOfType);
+  const isLatest = latestOfType.start();
+  void Promise.resolve(text(count)).then((notificationText) => {
+    if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
 }
 
@@ -40,7 +45,7 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
 export const notificationCount = (id: string): number | undefined => tblScheduleCount[id];
 
 export function CancelNotification(id: string): void {
-  latest.get(id)?.cancel();
+  latestByType.get(id)?.cancel();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);
@@ -57,16 +62,16 @@ const pendingTaps = new Map<string, TappedNotification>();
 
 export function RegistNotificationClickCb({ mixType, fnCb }: { mixType: string; fnCb: TapHandler }): void {
   tapHandlers.set(mixType, fnCb);
-  const pending = pendingTaps.get(mixType);
-  if (!pending) return;
+  const pendingTap = pendingTaps.get(mixType);
+  if (!pendingTap) return;
   pendingTaps.delete(mixType);
-  fnCb(pending);
+  fnCb(pendingTap);
 }
 
 export const hasTapHandler = (id: string): boolean => tapHandlers.has(id);
 
 export function OnNotificationClick(notification: TappedNotification): unknown {
-  const tap = tapHandlers.get(notification.id);
-  if (!tap) pendingTaps.set(notification.id, notification);
-  return tap?.(notification);
+  const handleTap = tapHandlers.get(notification.id);
+  if (!handleTap) pendingTaps.set(notification.id, notification);
+  return handleTap?.(notification);
 }

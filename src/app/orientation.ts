@@ -1,13 +1,13 @@
 /** Locks the phone app's screen in portrait, except while a picture or document is open. */
 import { phone } from "./phone.ts";
 
-let isFree = false;
-export const isOrientationFree = (): boolean => isFree;
+let isUnlocked = false;
+export const isOrientationUnlocked = (): boolean => isUnlocked;
 export function LockOrientationP(): void {
-  isFree = false;
+  isUnlocked = false;
   phone()?.lockPortrait();
 }
 export function UnLockOrientation(): void {
-  isFree = true;
+  isUnlocked = true;
   phone()?.unlockOrientation();
 }

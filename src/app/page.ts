@@ -2,7 +2,7 @@
 import { CLangPack } from "../core/lang-pack.ts";
 import { clientLanguageOf } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
-import { environment, fileUrl } from "./address.ts";
+import { clientFileUrl, environment } from "./address.ts";
 import { cacheable, packPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
@@ -62,7 +62,7 @@ export async function fetchClientText(address: string): Promise<string> {
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
 /** Like `fetchClientText`, for a path. */
-export const loadFile = (path: string): Promise<string> => fetchClientText(fileUrl(cacheable(path)));
+export const loadFile = (path: string): Promise<string> => fetchClientText(clientFileUrl(cacheable(path)));
 
 export async function loadPack(address: string): Promise<CLangPack> {
   return new CLangPack(ParseJson(await fetchClientText(address)) as Record<string, unknown>);
@@ -70,7 +70,7 @@ export async function loadPack(address: string): Promise<CLangPack> {
 
 /** Loads the texts of a page. If there are none in the current language, sets the page's language to the nearest one. */
 export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
-  const load = (locale: string) => loadPack(fileUrl(packPath(page, locale)));
+  const load = (locale: string) => loadPack(clientFileUrl(packPath(page, locale)));
   const [locale, nearest] = [GetLocale(), clientLanguageOf(GetLocale())];
   try {
     return await load(locale);

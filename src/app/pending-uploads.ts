@@ -5,7 +5,7 @@
 import { pause } from "../core/pause.ts";
 import { models } from "./models.ts";
 import { phone } from "./phone.ts";
-import { collectUnsavedInput, userKey } from "./unsaved-input.ts";
+import { collectUnsavedInput, userKeyOf } from "./unsaved-input.ts";
 
 const table = "files";
 const oneDay = 86_400_000;
@@ -73,7 +73,7 @@ interface StoredFile {
 }
 
 type Key = [owner: string, stToken: string];
-const keyOf = ({ stToken }: PendingUpload): Key => [userKey(models().GetAppMgr().GetLoginUserId()), stToken];
+const keyOf = ({ stToken }: PendingUpload): Key => [userKeyOf(models().GetAppMgr().GetLoginUserId()), stToken];
 
 /** Removes files that are older than a day: their tabs were closed before the upload had finished. */
 async function removeOldFiles(): Promise<void> {
@@ -148,7 +148,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
 
 /** Removes the user's files of all tabs. Called at logout. Takes 2 seconds at most. */
 export async function removePendingUploads(user: number): Promise<void> {
-  const owner = userKey(user);
+  const owner = userKeyOf(user);
   const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
   const all = runOnDatabase((files) => {

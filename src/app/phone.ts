@@ -20,11 +20,11 @@ export interface Phone {
   setCookie?(name: string, value: string): Promise<void>;
   /** Requests the push token, which the next login sends. */
   preparePush?(): void;
-  pushDevice(): Promise<PushDevice>;
+  getPushDevice(): Promise<PushDevice>;
   /** Deletes the user's files and notifications. */
   removeUserData?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
-  notify(notification: { id: string; title: string; text: string; data?: string }): void;
+  showNotification(notification: { id: string; title: string; text: string; data?: string }): void;
   /** Downloads an attachment if needed, and opens it if `isLatest` is still true. */
   viewFile(file: AttachedFile, isLatest?: () => boolean): Promise<void>;
   /** Plays or pauses an attachment. `changed` gets the id of the attachment that is playing, or null. */
@@ -79,10 +79,10 @@ export interface PushDevice {
   stToken: string;
 }
 
-let device: Phone | null = null;
-export const phone = (): Phone | null => device;
+let currentPhone: Phone | null = null;
+export const phone = (): Phone | null => currentPhone;
 export const setPhone = (newDevice: Phone | null): void => {
-  device = newDevice;
+  currentPhone = newDevice;
 };
 
 /** Asks for an Android permission in the phone app. Returns true in a browser, which asks the user itself. */

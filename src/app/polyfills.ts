@@ -9,7 +9,7 @@ URL.canParse ??= (address, base) => {
 };
 
 AbortSignal.timeout ??= (milliseconds) => {
-  const abort = new AbortController();
-  setTimeout(() => abort.abort(), milliseconds);
-  return abort.signal;
+  const controller = new AbortController();
+  setTimeout(() => controller.abort(), milliseconds);
+  return controller.signal;
 };

@@ -13,8 +13,8 @@ export function offerReload(title: string, message: string, done?: () => void): 
     { id: "cancel", text: lpk("mob.Later") },
     { id: "reload", text: lpk("Refresh") },
   ];
-  const choose = (id: string) => (id === "reload" ? reloadPage() : done?.());
-  screens.showBox({ title, markup: escapeHtml(message), buttons, done: choose, dismissed: done });
+  const handleChoice = (id: string) => (id === "reload" ? reloadPage() : done?.());
+  screens.showBox({ title, markup: escapeHtml(message), buttons, done: handleChoice, dismissed: done });
 }
 
 /**
@@ -24,8 +24,8 @@ export function offerReload(title: string, message: string, done?: () => void): 
 export async function isPageOutdated(error: unknown): Promise<boolean> {
   if (environment.isNative || !isNotFound(error)) return false;
   const { status, text } = await fetchText(location.href, { cache: "no-store" });
-  const script = document.querySelector<HTMLScriptElement>("script[type=module]")!;
-  const isSameBuild = text.includes(script.src.split("/").at(-1)!) && text.includes(`${buildInfo.id}`);
+  const pageScript = document.querySelector<HTMLScriptElement>("script[type=module]")!;
+  const isSameBuild = text.includes(pageScript.src.split("/").at(-1)!) && text.includes(`${buildInfo.id}`);
   return status === 200 && !isSameBuild;
 }
 

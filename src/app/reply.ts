@@ -42,18 +42,18 @@ export interface PrefetchedReply {
 }
 
 /** Returns a prefetched response once, and only for its language. */
-export function takePrefetched(url: string, locale?: string): Promise<Reply> | undefined {
+export function takePrefetchedReply(url: string, locale?: string): Promise<Reply> | undefined {
   const path = url.split("?")[0]!;
-  const prefetched = globalThis.prefetchedReplies?.[path];
-  if (!prefetched || (prefetched.locale && prefetched.locale !== locale)) return undefined;
+  const prefetchedReply = globalThis.prefetchedReplies?.[path];
+  if (!prefetchedReply || (prefetchedReply.locale && prefetchedReply.locale !== locale)) return undefined;
   delete globalThis.prefetchedReplies![path];
-  return prefetched.reply;
+  return prefetchedReply.reply;
 }
 
 /** True until the main list is shown. */
-export const isStarting = (): boolean => globalThis.prefetchedReplies !== undefined;
+export const isPageStarting = (): boolean => globalThis.prefetchedReplies !== undefined;
 
 /** Called when the main list is shown. Drops unused responses, because they would be outdated when they are needed. */
-export function dropPrefetched(): void {
+export function dropPrefetchedReplies(): void {
   globalThis.prefetchedReplies = undefined;
 }

@@ -39,25 +39,25 @@ function goTo(address: string, replace = false): void {
   else globalThis.location.href = address;
 }
 
-const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
+const emptyLoadMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
 /**
  * State that the client has stored in the current entry of the browser's history. Earlier versions stored it without a key
  * of its own.
  */
-export function ownHistoryState(): { depth?: number; view?: string } {
+export function readOwnHistoryState(): { depth?: number; view?: string } {
   const state = globalThis.history?.state;
   return state?.mobileClient ?? state ?? {};
 }
 
 /** Number of entries of the main page before the current one in the browser's history. `ui/page-nav.ts` stores it. */
-export const entriesBelow = (): number => ownHistoryState().depth ?? 0;
+export const countEarlierEntries = (): number => readOwnHistoryState().depth ?? 0;
 
 /** Hash of the login page if the browser's history has entries of the main page before it. */
-const overMain = "#over-main";
+const mainPageBelowHash = "#over-main";
 
 export const screens = {
-  loadMask: noMask,
+  loadMask: emptyLoadMask,
   showBox(box: Box): void {
     screens.alert(box.title);
   },
@@ -72,8 +72,8 @@ export const screens = {
    * main page has added entries for open views, they stay before the login page, and the next main page reuses them.
    */
   goToLogin(): void {
-    const page = loginPageUrl();
-    leavePage(() => screens.goTo(page + (entriesBelow() > 0 ? overMain : ""), true), page);
+    const pageUrl = loginPageUrl();
+    leavePage(() => screens.goTo(pageUrl + (countEarlierEntries() > 0 ? mainPageBelowHash : ""), true), pageUrl);
   },
   /** Called when the server no longer knows the session. The main page replaces it, to keep unsaved input. */
   sessionEnded(): void {
@@ -81,21 +81,21 @@ export const screens = {
   },
   goToMain(): void {
     const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
-    const page = `${environment.fendRoot}/mobile/main.html${query}`;
-    let isOverMain = globalThis.history?.state === overMain;
+    const pageUrl = `${environment.clientRootUrl}/mobile/main.html${query}`;
+    let hasMainPageBelow = globalThis.history?.state === mainPageBelowHash;
     leavePage(() => {
-      if (isOverMain) history.back();
-      else screens.goTo(page, true);
+      if (hasMainPageBelow) history.back();
+      else screens.goTo(pageUrl, true);
       // `leavePage` may call this again, but a second step back would leave the client
-      isOverMain = false;
-    }, page);
+      hasMainPageBelow = false;
+    }, pageUrl);
   },
 };
 
 /** Shows the load mask until `wait` has settled. */
-export function withLoadMask<T>(wait: Promise<T>): Promise<T> {
+export function withLoadMask<T>(work: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
   // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
-  return wait.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
+  return work.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
 }

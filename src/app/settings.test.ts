@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { companySettings, loadSettings } from "./settings.ts";
+import { loadHostSettings, loadSettings } from "./settings.ts";
 
 it("the settings are requested again after a failure; only a missing file means default settings", async () => {
   const settingsFile = '{ "schemeTag": "AB02" }';
@@ -13,9 +13,9 @@ it("the settings are requested again after a failure; only a missing file means 
     new Response(settingsFile),
   ];
   vi.stubGlobal("fetch", async () => responses.shift());
-  await expect(companySettings()).rejects.toThrow("503");
-  await expect(companySettings()).rejects.toThrow("Unable to load");
-  const found = [await companySettings(), await companySettings().catch(loadSettings), await companySettings()];
+  await expect(loadHostSettings()).rejects.toThrow("503");
+  await expect(loadHostSettings()).rejects.toThrow("Unable to load");
+  const found = [await loadHostSettings(), await loadHostSettings().catch(loadSettings), await loadHostSettings()];
   vi.unstubAllGlobals();
   expect(found.map(({ schemeTag }) => schemeTag)).toEqual(["QX01", "AB02", "AB02"]);
 });

@@ -1,5 +1,5 @@
 import { once, wrapPerKey } from "../core/shared-work.ts";
-import { environment, fileUrl, mediaUrl } from "./address.ts";
+import { clientFileUrl, environment, mediaUrl } from "./address.ts";
 import { fetchClientText, isNotFound } from "./page.ts";
 
 /** The company's settings: /mobile/settings.json. docs/deploy.md describes them. */
@@ -44,9 +44,9 @@ export const defaultSettings: Settings = {
   mapKey: "",
 };
 
-const path = "/mobile/settings.json";
+const settingsPath = "/mobile/settings.json";
 
-const load = wrapPerKey(
+const loadSettingsFile = wrapPerKey(
   once,
   async (address: string): Promise<Partial<Settings>> => JSON.parse(await fetchClientText(address)),
 );
@@ -55,24 +55,26 @@ const load = wrapPerKey(
  * A missing file means default settings. This result isn't cached, because a server also answers 404 while it restarts.
  * Rejects after any other failure.
  */
-const read = (address: string): Promise<Partial<Settings>> =>
-  load(address).catch((error) => {
+const readSettingsFile = (address: string): Promise<Partial<Settings>> =>
+  loadSettingsFile(address).catch((error) => {
     if (isNotFound(error)) return {};
     throw error;
   });
 
 /** Settings of the host. Rejects if they can't be loaded. */
-export async function companySettings(): Promise<Settings> {
-  const ownSettings = { ...defaultSettings, ...(await read(fileUrl(path))) };
+export async function loadHostSettings(): Promise<Settings> {
+  const pageSettings = { ...defaultSettings, ...(await readSettingsFile(clientFileUrl(settingsPath))) };
   // in a browser both addresses are the same file
-  return environment.mediaProxy === "" ? ownSettings : { ...ownSettings, ...(await read(mediaUrl(path))) };
+  return environment.mediaProxyUrl === ""
+    ? pageSettings
+    : { ...pageSettings, ...(await readSettingsFile(mediaUrl(settingsPath))) };
 }
 
 /** Settings of the host, or the app's own if those can't be loaded. */
-export const loadSettings = (): Promise<Settings> => companySettings().catch(() => appSettings());
+export const loadSettings = (): Promise<Settings> => loadHostSettings().catch(() => loadAppSettings());
 
 /** Settings that the phone app was built with: available before a host is chosen. */
-export const appSettings = async (): Promise<Settings> => ({
+export const loadAppSettings = async (): Promise<Settings> => ({
   ...defaultSettings,
-  ...(await read(fileUrl(path)).catch(() => ({}))),
+  ...(await readSettingsFile(clientFileUrl(settingsPath)).catch(() => ({}))),
 });

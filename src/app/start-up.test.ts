@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { pause } from "../core/pause.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
-import { asStartUpTask, runQueue, startUpQueue } from "./start-up.ts";
+import { asStartUpTask, getStartUpQueue, runQueue } from "./start-up.ts";
 
 it("failures of tasks are reported, and the other tasks run once, one after the other", async () => {
   const [ran, reported]: [string[], unknown[]] = [[], []];
@@ -49,7 +49,7 @@ it("a third-party task that only loads tables starts the next task when they are
     await Promise.resolve();
     ran.push(name);
   });
-  const tasks = startUpQueue();
+  const tasks = getStartUpQueue();
   tasks.AppendTask(() => void load("theirs"));
   tasks.AppendTask(() => void Promise.all([load("two"), load("at once")]));
   tasks.AppendTask(async (queue) => {

@@ -1,8 +1,8 @@
 /** Tasks that business modules run before the main list is shown. */
 import { CTaskQueue } from "../core/task-queue.ts";
 
-const queue = new CTaskQueue();
-export const startUpQueue = (): CTaskQueue => queue;
+const startUpTasks = new CTaskQueue();
+export const getStartUpQueue = (): CTaskQueue => startUpTasks;
 
 /** The task that each queue has started last. */
 const currentTasks = new WeakMap<CTaskQueue, object>();
@@ -13,11 +13,11 @@ const currentTasks = new WeakMap<CTaskQueue, object>();
  */
 export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
-    const task = currentTasks.get(queue);
+    const task = currentTasks.get(startUpTasks);
     try {
       return await work(...args);
     } finally {
-      if (task && task === currentTasks.get(queue)) queue.GoNext();
+      if (task && task === currentTasks.get(startUpTasks)) startUpTasks.GoNext();
     }
   };
 }
@@ -27,24 +27,24 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
  * can add others.
  */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
-  type Entry = (typeof tasks.m_queTasks)[number];
-  const guarded = (entry: Entry): Entry => ({
+  type TaskEntry = (typeof tasks.m_queTasks)[number];
+  const guardTask = (entry: TaskEntry): TaskEntry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
-      const ownTask = {};
-      currentTasks.set(queue, ownTask);
+      const taskMarker = {};
+      currentTasks.set(queue, taskMarker);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (currentTasks.get(queue) === ownTask) queue.GoNext();
+        if (currentTasks.get(queue) === taskMarker) queue.GoNext();
       }
     },
   });
   const goNext = tasks.GoNext;
   tasks.GoNext = () => {
-    const [next] = tasks.m_queTasks;
-    if (next) tasks.m_queTasks[0] = guarded(next);
+    const [nextTask] = tasks.m_queTasks;
+    if (nextTask) tasks.m_queTasks[0] = guardTask(nextTask);
     else currentTasks.delete(tasks);
     goNext.call(tasks);
   };
@@ -54,8 +54,8 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
 export function runQueue(tasks: CTaskQueue, report: (error: unknown) => void): Promise<void> {
   continueAfterFailures(tasks, report);
   return new Promise((resolve) => {
-    const run = (remaining = tasks.m_queTasks): void => {
-      tasks.m_queTasks = remaining;
+    const runTasks = (remainingTasks = tasks.m_queTasks): void => {
+      tasks.m_queTasks = remainingTasks;
       tasks.SetFinallyCallback((_queue, _args, error) => {
         if (error === undefined) {
           resolve();
@@ -63,10 +63,10 @@ export function runQueue(tasks: CTaskQueue, report: (error: unknown) => void): P
         }
         // `ThrowError` of a task would end the queue, so continue with the remaining tasks
         report(error);
-        queueMicrotask(() => run(remaining));
+        queueMicrotask(() => runTasks(remainingTasks));
       });
       tasks.GoNext();
     };
-    run();
+    runTasks();
   });
 }

@@ -1,13 +1,13 @@
 import { ref } from "vue";
 import { GetNowDate } from "../core/date-time.ts";
 
-const day = ref(GetNowDate());
-const update = (): void => {
-  day.value = GetNowDate();
+const currentDay = ref(GetNowDate());
+const updateDay = (): void => {
+  currentDay.value = GetNowDate();
 };
-setInterval(update, 30_000);
+setInterval(updateDay, 30_000);
 // update when the page is shown again, because timers of hidden pages may be paused
-globalThis.document?.addEventListener("visibilitychange", update);
+globalThis.document?.addEventListener("visibilitychange", updateDay);
 
 /** Returns the current day. Reactive: changes at midnight. */
-export const today = (): string => day.value;
+export const getToday = (): string => currentDay.value;

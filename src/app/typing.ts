@@ -2,42 +2,42 @@
 import { pause } from "../core/pause.ts";
 import { inFlight } from "./in-flight.ts";
 
-let lastInput = Number.NEGATIVE_INFINITY;
+let lastInputTime = Number.NEGATIVE_INFINITY;
 /** In ms. During a shorter pause, the user is still considered to be typing. */
-const typingPause = 3000;
+const maxTypingPauseMs = 3000;
 
 globalThis.document?.addEventListener(
   "input",
   ({ isTrusted }) => {
-    if (isTrusted) lastInput = performance.now();
+    if (isTrusted) lastInputTime = performance.now();
   },
   true,
 );
 
 /** The single-line field that the user has submitted with Enter, until another key is pressed. */
-let submitted: EventTarget | null = null;
-const updateSubmitted = ({ key, keyCode, target }: KeyboardEvent): void => {
+let submittedField: EventTarget | null = null;
+const updateSubmittedField = ({ key, keyCode, target }: KeyboardEvent): void => {
   // keyCode 229 means IME composition: this Enter confirms a word and submits nothing
-  submitted = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
+  submittedField = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
 };
-globalThis.document?.addEventListener("keydown", updateSubmitted, true);
+globalThis.document?.addEventListener("keydown", updateSubmittedField, true);
 
 /** True if a text field has the focus, unless the user has just submitted it. */
 export function hasTextFocus(): boolean {
   const { activeElement } = document;
-  return activeElement !== submitted && activeElement?.matches(":read-write") === true;
+  return activeElement !== submittedField && activeElement?.matches(":read-write") === true;
 }
 
-const typingTimeLeft = (): number => lastInput + typingPause - performance.now();
+const getTypingTimeLeft = (): number => lastInputTime + maxTypingPauseMs - performance.now();
 
-export const isTyping = (): boolean => typingTimeLeft() > 0;
+export const isTyping = (): boolean => getTypingTimeLeft() > 0;
 
 /**
  * Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight.
  */
 export async function waitUntilIdle(timeout: number): Promise<void> {
   do {
-    while (isTyping()) await pause(typingTimeLeft());
+    while (isTyping()) await pause(getTypingTimeLeft());
     await inFlight.whenDone(timeout);
   } while (isTyping());
 }

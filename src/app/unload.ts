@@ -1,18 +1,18 @@
 import { pause } from "../core/pause.ts";
 
 /** In ms. If the page still exists after this time, the navigation has failed. */
-const navigationTimeout = 20_000;
+const navigationTimeoutMs = 20_000;
 
-let navigationHasFailed: Promise<void> | undefined;
+let navigationTimedOut: Promise<void> | undefined;
 globalThis.window?.addEventListener("beforeunload", () => {
-  navigationHasFailed = pause(navigationTimeout);
+  navigationTimedOut = pause(navigationTimeoutMs);
 });
 
 /**
  * Returns the failure of a request. If the page is unloading, it waits until the navigation has failed. Otherwise the
  * user would see errors in Firefox and Safari, which abort all requests of an unloading page.
  */
-export async function unlessUnloading<T>(failure: T): Promise<T> {
-  await navigationHasFailed;
+export async function delayFailureWhileUnloading<T>(failure: T): Promise<T> {
+  await navigationTimedOut;
   return failure;
 }

@@ -11,7 +11,7 @@ let device: Phone | null;
 beforeEach(() => {
   isFull = false;
   device = null;
-  environment.serverBase = "http://one.example";
+  environment.serverBaseUrl = "http://one.example";
 });
 
 const store = {
@@ -26,7 +26,7 @@ const store = {
 /** Simulates the next page, which loads all modules again. */
 async function nextPage(user = author) {
   vi.resetModules();
-  (await import("./address.ts")).environment.serverBase = environment.serverBase;
+  (await import("./address.ts")).environment.serverBaseUrl = environment.serverBaseUrl;
   (await import("./phone.ts")).setPhone(device);
   const page = await import("./unsaved-input.ts");
   return { ...page, kept: await page.readUnsavedInput(user) };
@@ -47,9 +47,9 @@ it.each([
   expect(first.kept).toEqual({});
   first.saveUnsavedInput(author, ["typed"]);
   expect([(await nextPage(other)).kept, (await next()).kept]).toEqual([{}, ["typed"]]);
-  environment.serverBase = "http://two.example";
+  environment.serverBaseUrl = "http://two.example";
   expect((await nextPage()).kept).toEqual({});
-  environment.serverBase = "http://one.example";
+  environment.serverBaseUrl = "http://one.example";
   const last = await nextPage();
   isFull = true;
   last.discardUnsavedInput(author);

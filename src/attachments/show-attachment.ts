@@ -1,5 +1,5 @@
 import { attachmentUrl } from "../app/address.ts";
-import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { isOrientationUnlocked, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { phone } from "../app/phone.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
@@ -40,7 +40,7 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
 /** Opens an attachment of a discussion. While a picture is open, the screen can rotate. */
 export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
   // if the screen could already rotate, as for notices, don't lock it afterwards
-  const rotationCallbacks = isOrientationFree()
+  const rotationCallbacks = isOrientationUnlocked()
     ? {}
     : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
   setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...rotationCallbacks }));

@@ -1,5 +1,5 @@
 /** Plays audio attachments, one at a time. */
-import { fileUrl } from "../app/address.ts";
+import { clientFileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
@@ -54,7 +54,7 @@ const message = { sound: null as HTMLAudioElement | null };
 /** Plays the sound of a new message. */
 export function PlaySound(): void {
   message.sound?.pause();
-  message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
+  message.sound = new Audio(clientFileUrl("/sounds/beep.mp3"));
   message.sound.play().catch((error) => {
     // ignore AbortError: the next message has stopped this sound and started its own
     if (error.name !== "AbortError") GlobalErrorHandler(String(error));

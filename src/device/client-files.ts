@@ -3,7 +3,7 @@ import { WebView } from "@capacitor/core";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { fileUrl } from "../app/address.ts";
+import { clientFileUrl } from "../app/address.ts";
 import { fetchBytes } from "./http.ts";
 import { attempt, isIos, toBase64, withTimeout } from "./native.ts";
 
@@ -29,7 +29,7 @@ const hashOf = (base64: string): string => hashOfBytes(Uint8Array.from(atob(base
 
 /** Lists the files of the running client. */
 export async function installedFiles(): Promise<FileEntry[]> {
-  const list = await attempt(async () => (await fetch(fileUrl(`/${listName}`), { cache: "no-store" })).json());
+  const list = await attempt(async () => (await fetch(clientFileUrl(`/${listName}`), { cache: "no-store" })).json());
   return Array.isArray(list) ? list : [];
 }
 
@@ -53,7 +53,7 @@ async function isDownloaded({ file, hash }: FileEntry): Promise<boolean> {
 
 /** Returns a file of the running client; null if its hash is wrong. A full phone may have written only a part of it. */
 async function readOwnFile({ file, hash }: FileEntry): Promise<Blob | null> {
-  const response = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
+  const response = await attempt(() => fetch(clientFileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
   if (!response?.ok) return null;
   const content = await response.blob();
   return hashOfBytes(new Uint8Array(await content.arrayBuffer())) === hash ? content : null;

@@ -19,7 +19,7 @@ const diskWriteDelay = 120_000;
 /** Returns true if files were damaged. */
 async function repair(folder: string): Promise<boolean> {
   writeLocalStorage(checkedFolderKey, "");
-  const wasDamaged = await repairFolder(folder, environment.serverBase);
+  const wasDamaged = await repairFolder(folder, environment.serverBaseUrl);
   // `abs`, because the folder's name may be a future time if the phone's clock was wrong
   if (Math.abs(Date.now() - Number(folder)) > diskWriteDelay) writeLocalStorage(checkedFolderKey, folder);
   return wasDamaged;

@@ -4,7 +4,7 @@ import { environment } from "../app/address.ts";
 export const currentUser = { key: "" };
 
 export function setCurrentUser(id: number): void {
-  currentUser.key = `${id} ${environment.serverBase}`;
+  currentUser.key = `${id} ${environment.serverBaseUrl}`;
 }
 
 /** Needed when a notification is tapped, because another user may have logged in since it was shown. */

@@ -2,7 +2,7 @@
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
-import { serverUrl, unproxiedUrl } from "../app/address.ts";
+import { removeMediaProxy, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
 import { readJson } from "../app/web-storage.ts";
@@ -77,7 +77,7 @@ export const folderAddress = async (): Promise<string> =>
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await attemptWithTimeout(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
-  const load = () => FileTransfer.downloadFile({ url: serverUrl(unproxiedUrl(url)), path: unfinished });
+  const load = () => FileTransfer.downloadFile({ url: serverUrl(removeMediaProxy(url)), path: unfinished });
   const isLatest = currentSession();
   await load().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;

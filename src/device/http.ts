@@ -72,7 +72,7 @@ export async function fetchBytes(url: string): Promise<string | null> {
 
 /** Sets a cookie for the phone's own requests; "" deletes it. */
 export async function setCookie(key: string, value: string): Promise<void> {
-  const url = environment.serverBase;
+  const url = environment.serverBaseUrl;
   await withTimeout(
     value === ""
       ? CapacitorCookies.deleteCookie({ url, key })

@@ -9,7 +9,7 @@ import { attempt, hasPlugin } from "./native.ts";
 function resolveUrl(address: string): string {
   const home = new URL("/", location.href).href;
   const { href } = new URL(address, home);
-  return href.startsWith(home) ? `${environment.serverBase}/${href.slice(home.length)}` : href;
+  return href.startsWith(home) ? `${environment.serverBaseUrl}/${href.slice(home.length)}` : href;
 }
 
 /** The link may come from another user, so its id is checked. */
@@ -26,7 +26,7 @@ async function openAttachment(url: string, fileName: string, isLatest?: () => bo
 export async function openAddress(address: string, fileName = "", isLatest?: () => boolean): Promise<void> {
   const url = resolveUrl(address);
   // attachments need the session, which the phone's browser doesn't have
-  if (url.startsWith(environment.serverBase + attachmentPath)) await openAttachment(url, fileName, isLatest);
+  if (url.startsWith(environment.serverBaseUrl + attachmentPath)) await openAttachment(url, fileName, isLatest);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app opens addresses of other hosts in the browser
   else if (/^https?:/i.test(url)) location.href = url;

@@ -1,6 +1,6 @@
 import { Capacitor } from "@capacitor/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { geo } from "../app/context.ts";
+import { geoState } from "../app/context.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { startLocation } from "./location-timer.ts";
@@ -60,6 +60,6 @@ test("tracking measures the position every five minutes, and keeps the recent po
   expect(getCurrentPosition).toHaveBeenCalledTimes(3);
   const found = getCurrentPosition.mock.calls[0]![0];
   for (const longitude of [121.4, 121.5]) found({ coords: { longitude, latitude: 31.2, accuracy: 9 } });
-  expect(geo.last).toEqual({ fLongitude: 121.5, fAatitude: 31.2, fAccuracy: 9 });
-  expect(geo.recent).toHaveLength(2);
+  expect(geoState.lastPosition).toEqual({ fLongitude: 121.5, fAatitude: 31.2, fAccuracy: 9 });
+  expect(geoState.recentPositions).toHaveLength(2);
 });

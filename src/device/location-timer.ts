@@ -6,7 +6,7 @@ import {
   GetDefaultMaxLocationCount,
   GetEnableGeoPosTrackingKey,
   GetEnableGeoPosTrackingName,
-  geo,
+  geoState,
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
@@ -20,9 +20,9 @@ export const afterLocation: ((position: GeoLocation) => unknown)[] = [];
 
 function addPosition({ coords }: GeolocationPosition): void {
   const { longitude: fLongitude, latitude: fAatitude, accuracy: fAccuracy } = coords;
-  geo.last = { fLongitude, fAatitude, fAccuracy };
-  AddGeoLocation(geo.last);
-  for (const listener of afterLocation) void attempt(() => listener(geo.last));
+  geoState.lastPosition = { fLongitude, fAatitude, fAccuracy };
+  AddGeoLocation(geoState.lastPosition);
+  for (const listener of afterLocation) void attempt(() => listener(geoState.lastPosition));
 }
 
 const ignore = (): void => {};
@@ -35,12 +35,12 @@ export function GetLocation(): void {
   // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
   const interval = Math.min(seconds * 1000, maxTimerDelay);
-  geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
+  geoState.maxRecentCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;
-  const watching = { maximumAge: interval, timeout, enableHighAccuracy: geo.tracking };
+  const watching = { maximumAge: interval, timeout, enableHighAccuracy: geoState.isTracking };
   navigator.geolocation.watchPosition(addPosition, ignore, watching);
-  if (!geo.tracking) return;
+  if (!geoState.isTracking) return;
   const measure = () => navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout });
   measure();
   setInterval(measure, interval);

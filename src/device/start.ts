@@ -2,7 +2,7 @@
 import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { environment } from "../app/address.ts";
-import { lpk, whenTextsLoaded } from "../app/lpk.ts";
+import { lpk, runWhenTextsLoaded } from "../app/lpk.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { readLocalStorage } from "../app/web-storage.ts";
 import { loginWithSavedLogin } from "../net/login.ts";
@@ -18,10 +18,15 @@ import { mediaProxy, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { handleLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
-import { askForNotifications, cancelAllNotifications, cancelNotification, notify } from "./notifications.ts";
+import {
+  askForNotifications,
+  cancelAllNotifications,
+  cancelNotification,
+  notify as showNotification,
+} from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
-import { pushDevice, startPush } from "./push.ts";
+import { pushDevice as getPushDevice, startPush } from "./push.ts";
 import { deleteClip, measureClip, type RecordingScreen, readClip, recordWith } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
@@ -45,7 +50,7 @@ const alertIfFull =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {
     const isKept = await attempt(() => write(key, value).then(() => true));
-    if (!isKept && value !== "") whenTextsLoaded(() => alertOncePerDay(notSavedAlert, lpk(notSavedAlert)));
+    if (!isKept && value !== "") runWhenTextsLoaded(() => alertOncePerDay(notSavedAlert, lpk(notSavedAlert)));
     return isKept ?? false;
   };
 
@@ -60,9 +65,9 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     writeSecret: alertIfFull(writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
-    pushDevice,
+    getPushDevice,
     removeUserData: async () => void (await Promise.allSettled([removeAllFiles(), cancelAllNotifications()])),
-    notify,
+    showNotification,
     cancelNotification,
     viewFile,
     playAudio,
@@ -85,7 +90,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  environment.mediaProxy = mediaProxy;
+  environment.mediaProxyUrl = mediaProxy;
   setTransport(viaPhone);
   setRelogin(loginWithSavedLogin);
   // before all asynchronous steps, because the user may tap as soon as the page is shown

@@ -108,8 +108,8 @@ const idleTimeout = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
   name: "qxerp",
-  content_url: environment.serverBase,
-  manifest_url: environment.serverBase,
+  content_url: environment.serverBaseUrl,
+  manifest_url: environment.serverBaseUrl,
   ios_identifier: "",
   android_identifier: "",
   update: "resume",
@@ -144,10 +144,10 @@ async function update(modules: readonly string[], screen: UpdateScreen, isReques
     return;
   }
   const installed = isRequested ? await intactFiles(listed) : listed;
-  const newFiles = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBase);
+  const newFiles = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBaseUrl);
   const version = fingerprint(newFiles);
   if (!isUpdateNeeded(version, fingerprint(installed), isRequested, screen)) return;
-  await fillFolder(newFiles, installed, environment.serverBase);
+  await fillFolder(newFiles, installed, environment.serverBaseUrl);
   await waitUntilIdle(idleTimeout);
   screen.ShowUpdateTips();
   const path = await completeFolder(newFiles, releaseOf(manifest));

@@ -1,7 +1,7 @@
 /** The open conversation and the text that is being typed. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
-import { sessionLost } from "../app/session-end.ts";
+import { sessionLostFlag } from "../app/session-end.ts";
 import { escapeHtml } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { toPlainText } from "./emoji.ts";
@@ -82,7 +82,7 @@ export class ActiveConversation {
     const texts = Object.fromEntries(textEntries.filter(([id, text]) => id !== "" && text !== ""));
     const { pendingFiles, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
-    const refusedMessage = sessionLost.isSet && state.sending?.stBody ? state.sending : null;
+    const refusedMessage = sessionLostFlag.isSet && state.sending?.stBody ? state.sending : null;
     if (refusedMessage) {
       const typedMarkup = texts[refusedMessage.stTo];
       texts[refusedMessage.stTo] = escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");

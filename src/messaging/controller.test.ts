@@ -9,7 +9,7 @@ import {
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
 import { messageStoreOf } from "../../server/routes/messages.ts";
-import { hooks } from "../app/hook-registry.ts";
+import { moduleHooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
@@ -47,7 +47,7 @@ beforeEach(async () => {
 
 const onPhone = () => {
   const fake: Partial<Phone> = {
-    notify: ({ text, data }) => void notified.push({ text, data }),
+    showNotification: ({ text, data }) => void notified.push({ text, data }),
     cancelNotification: async () => {},
   };
   setPhone(fake as Phone);
@@ -269,7 +269,7 @@ describe("the notification", () => {
   it("shows the number of messages, or the text of a business module", async () => {
     onPhone();
     isHidden = true;
-    hooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
+    moduleHooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
     client.controller.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
     await write(hr, "two");
     expect(notified).toEqual([

@@ -1,5 +1,5 @@
 /** Emoji are stored in texts as "[##name]" and shown as pictures. */
-import { fileUrl } from "../app/address.ts";
+import { clientFileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { loadFile } from "../app/page.ts";
 import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
@@ -24,7 +24,9 @@ export function emojiLabelOf(name: string): string {
 /** Returns the emoji's picture as HTML. Names come from other users, so they are escaped. */
 export function makeEmojiMarkup(name: string): string {
   const fileName = `${encodeURIComponent(name)}.png`;
-  const [src, big] = [fileUrl(`/images/emoji/${fileName}`), fileUrl(`/images/emoji/2x/${fileName}`)].map(escapeHtml);
+  const [src, big] = [clientFileUrl(`/images/emoji/${fileName}`), clientFileUrl(`/images/emoji/2x/${fileName}`)].map(
+    escapeHtml,
+  );
   const emojiCode = escapeHtml(`[##${name}]`);
   return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${emojiCode}" aria-label="${escapeHtml(emojiLabelOf(name))}" realsrc="${emojiCode}">`;
 }

@@ -1,8 +1,8 @@
 /** Texts of messages, depending on their kind. */
-import { hooks } from "../app/hook-registry.ts";
+import { moduleHooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { today } from "../app/today.ts";
+import { getToday } from "../app/today.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
@@ -49,11 +49,11 @@ export function messageTextOf(message: CImMsg): string {
   if (kind === "text" || kind === "system") return message.stBody;
   if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
-  return runSafely(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
+  return runSafely(() => moduleHooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
 /** Returns a time without the day if it is today, and without the year if it is this year. */
-export function formatMessageTime(time: string, currentDay = today()): string {
+export function formatMessageTime(time: string, currentDay = getToday()): string {
   const [day = "", clock = ""] = time.split(" ");
   const clockWithoutSeconds = clock.slice(0, clock.lastIndexOf(":"));
   if (clock === "" || day === currentDay) return clockWithoutSeconds;

@@ -1,5 +1,5 @@
 import { showFailure } from "../app/boxes.ts";
-import { whenTextsLoaded } from "../app/lpk.ts";
+import { runWhenTextsLoaded } from "../app/lpk.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
@@ -40,7 +40,7 @@ export class CModelMgr extends TablesMgr {
     options?: { bShowLoadMask?: boolean },
   ): Promise<void> {
     const result = await this.requestLists(options);
-    if (!result.bOk) whenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
+    if (!result.bOk) runWhenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);
   }
 }

@@ -4,7 +4,7 @@ import type { Routes } from "../../server/routes.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
-import { runQueue, startUpQueue } from "../app/start-up.ts";
+import { getStartUpQueue, runQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { dword, qword, record, sentIfNonZero, text, writeColumns } from "../core/record.ts";
@@ -246,7 +246,7 @@ describe("the session", () => {
   it("runs third-party start-up tasks one after the other if they load the lists again", async () => {
     const steps: string[] = [];
     const task = (name: string) =>
-      startUpQueue().AppendTask((queue) => {
+      getStartUpQueue().AppendTask((queue) => {
         steps.push(`${name} begins`);
         const end = () => {
           steps.push(`${name} ends`);
@@ -255,7 +255,7 @@ describe("the session", () => {
         return models().BatchRetriveList(end);
       });
     for (const name of ["one", "two", "three"]) task(name);
-    await runQueue(startUpQueue(), () => {});
+    await runQueue(getStartUpQueue(), () => {});
     expect(steps).toEqual(["one begins", "one ends", "two begins", "two ends", "three begins", "three ends"]);
   });
 });

@@ -3,7 +3,7 @@
  */
 import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
-import { isStarting, timeoutErrorId } from "../app/reply.ts";
+import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
@@ -60,7 +60,7 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
     Accept: MIMETYPE.INI,
     "X-Locale": GetLocale(),
   };
-  if (environment.temporarySession) headers["X-TMPSID"] = environment.temporarySession;
+  if (environment.temporarySessionId) headers["X-TMPSID"] = environment.temporarySessionId;
   // compare in lower case, because header names aren't case-sensitive
   const givenNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
   const defaults = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
@@ -100,7 +100,7 @@ function leaveForLogin(): Promise<never> {
 
 /** While the page starts, GET requests without a response are sent again early, because the user waits for them. */
 const sendRequest: Transport = (request) =>
-  request.method === "GET" && isStarting() ? sendWithRetry(request) : send(request);
+  request.method === "GET" && isPageStarting() ? sendWithRetry(request) : send(request);
 
 /** Retries while the server is busy (status 600). */
 export async function sendWithBusyRetry(request: Request): Promise<Reply> {

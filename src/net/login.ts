@@ -3,7 +3,7 @@ import { GetLocale } from "../app/locale.ts";
 import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { companySettings, loadSettings } from "../app/settings.ts";
+import { loadHostSettings, loadSettings } from "../app/settings.ts";
 import { pause } from "../core/pause.ts";
 import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
@@ -42,7 +42,7 @@ function asReply(reply: Reply): LoginReply {
  */
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
-  const settings = await companySettings().catch((error) =>
+  const settings = await loadHostSettings().catch((error) =>
     error instanceof SyntaxError ? "mob.The company's settings can't be read" : "err.network",
   );
   return typeof settings === "string"
@@ -193,7 +193,7 @@ export async function loginWithSavedLogin(): Promise<boolean> {
     return false;
   }
   const login = new CLoginMgr();
-  const result = await login.logIn("", "", true, true, await device.pushDevice());
+  const result = await login.logIn("", "", true, true, await device.getPushDevice());
   // without a challenge, or while the server is busy (600), the login hasn't been checked
   const wasChecked = login.m_stSID !== "" && login.nStatus !== 600;
   if (!result.bReqIsOk && wasChecked && isWrongLogin(result.stErrorId)) await forgetLogin();

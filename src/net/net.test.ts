@@ -5,7 +5,7 @@ import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { companySettings } from "../app/settings.ts";
+import { loadHostSettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
@@ -40,7 +40,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 beforeEach(() => {
-  environment.serverBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  environment.serverBaseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   environment.isNative = false;
   responses = [];
   always = () => ({});
@@ -139,7 +139,7 @@ describe("requests", () => {
 
   it("passes `keepalive` to fetch, because Firefox ignores it on the Request object", async () => {
     const fetched = vi.spyOn(globalThis, "fetch");
-    await send({ method: "POST", url: `${environment.serverBase}/x`, keepalive: true });
+    await send({ method: "POST", url: `${environment.serverBaseUrl}/x`, keepalive: true });
     expect(fetched.mock.calls[0]![1]).toMatchObject({ keepalive: true });
     fetched.mockRestore();
   });
@@ -171,7 +171,7 @@ describe("a lost session", () => {
   });
 
   const digest = "566a299d118e0eb42aed46099bbfd41706498635";
-  const saved = (host = environment.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
+  const saved = (host = environment.serverBaseUrl) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
 
   it("is replaced by one login for all requests in the phone app", async () => {
     makePhone(saved());
@@ -251,7 +251,7 @@ describe("a lost session", () => {
     await login.LoginBegin(true);
     await login.LoginAnswer("kim", "x");
     const own = await savedSession();
-    environment.serverBase = "http://other";
+    environment.serverBaseUrl = "http://other";
     expect([own, await savedSession()]).toEqual(["a", ""]);
   });
 
@@ -319,7 +319,7 @@ describe("login", () => {
 
   it("fails without the company's settings, because the server would refuse the right password", async () => {
     always = () => ({ headers: { "X-SID": "a" } });
-    vi.mocked(companySettings).mockRejectedValueOnce(new Error("lost"));
+    vi.mocked(loadHostSettings).mockRejectedValueOnce(new Error("lost"));
     const login = new CLoginMgr();
     await login.LoginBegin(false);
     expect(await login.LoginAnswer("kim", "x")).toMatchObject({ bReqIsOk: false, stErrorId: "err.network" });
@@ -378,12 +378,12 @@ describe("a missing or foreign response", () => {
       return requests.length === 1 ? new Promise(() => {}) : { ...networkErrorReply, status: 200 };
     });
     const reply = new Promise<Reply>((resolve) => setTimeout(resolve, 100, { ...networkErrorReply, status: 200 }));
-    globalThis.prefetchedReplies = { [`${environment.serverBase}/early`]: { reply } };
+    globalThis.prefetchedReplies = { [`${environment.serverBaseUrl}/early`]: { reply } };
     const outcomes = [await send({ method: "GET" }), await send({ method: "GET", url: "/early" }), await send()];
     globalThis.prefetchedReplies = undefined;
     timeouts.beforeRetry = usual;
     expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, false]);
-    expect(requests.map((request) => request.replace(environment.serverBase, ""))).toEqual([
+    expect(requests.map((request) => request.replace(environment.serverBaseUrl, ""))).toEqual([
       "GET /x",
       "GET /x",
       "POST /x",

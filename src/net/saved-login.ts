@@ -37,7 +37,7 @@ export async function saveHost(host: string): Promise<void> {
 /** The mark of the login at the current host; "" if there is none. */
 async function currentMark(): Promise<string> {
   const mark = (await phone()?.readSavedText(loginKey)) ?? "";
-  return mark.startsWith(`${environment.serverBase} `) ? mark : "";
+  return mark.startsWith(`${environment.serverBaseUrl} `) ? mark : "";
 }
 
 export const hasSavedLogin = async (): Promise<boolean> => (await currentMark()) !== "";
@@ -63,7 +63,7 @@ export async function saveLogin({ user, digest }: SavedLogin, session: string): 
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
-  const mark = `${environment.serverBase} ${Date.now()}${Math.random()}`;
+  const mark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
   const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: mark };
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;

@@ -10,7 +10,7 @@ let retries = 0;
 
 /** Retries immediately while the server is busy (status 600). */
 export async function fetchVersion(
-  host = environment.serverBase,
+  host = environment.serverBaseUrl,
   accept: string = MIMETYPE.INI,
   signal?: AbortSignal,
 ): Promise<Reply> {

@@ -1,8 +1,8 @@
 /** Sends all requests to the server: through the browser, or through another transport in the phone app. */
 import { inFlight } from "../app/in-flight.ts";
 import { type Attempt, fetchText, retryOnTimeout, startIdleTimer, timeouts } from "../app/network.ts";
-import { networkErrorReply, type Reply, takePrefetched, timeoutReply } from "../app/reply.ts";
-import { unlessUnloading } from "../app/unload.ts";
+import { networkErrorReply, type Reply, takePrefetchedReply, timeoutReply } from "../app/reply.ts";
+import { delayFailureWhileUnloading } from "../app/unload.ts";
 
 export { networkErrorReply, type Reply, timeoutReply } from "../app/reply.ts";
 
@@ -46,7 +46,9 @@ const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
       const { status, responseText: text } = request;
       const header = (name: string) => request.getResponseHeader(name);
       resolve(
-        status !== 0 ? { status, header, text } : unlessUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply),
+        status !== 0
+          ? { status, header, text }
+          : delayFailureWhileUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply),
       );
     };
     request.send(body);
@@ -87,5 +89,5 @@ export const send: Transport = async (request) => {
 
 /** Sends a GET request that may be sent twice. If the page's inline script has already sent it, uses that response. */
 export const sendWithRetry: Transport = (request) =>
-  takePrefetched(request.url, request.headers?.["X-Locale"]) ??
+  takePrefetchedReply(request.url, request.headers?.["X-Locale"]) ??
   retryOnTimeout((attempt) => send({ ...request, ...attempt }), request.signal);

@@ -8,12 +8,12 @@ import {
   RegistMainNavListClickCb,
   RegistViewportReadyCb,
 } from "../app/context.ts";
-import { hooks } from "../app/hook-registry.ts";
+import { moduleHooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { type Models, models } from "../app/models.ts";
 import { RegistNotificationClickCb } from "../app/notifications.ts";
-import { startUpQueue } from "../app/start-up.ts";
+import { getStartUpQueue } from "../app/start-up.ts";
 import { BITS_READ } from "../core/permissions.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { exposeGlobals } from "./expose-globals.ts";
@@ -107,7 +107,7 @@ function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }:
 /** Sends a request at once. The start-up queue waits for the response, and continues even after a failure. */
 function sendAtStartUp(name: string, send: () => Promise<unknown> | undefined): void {
   const response = Promise.resolve(runSafely(send));
-  startUpQueue().AppendTask(async (queue) => {
+  getStartUpQueue().AppendTask(async (queue) => {
     await response.catch((error) => showException("err.tq.bmod.model_init", `${name}: ${error}`));
     queue.GoNext();
   });
@@ -130,10 +130,10 @@ function addMainRow(row: MainListRow, open: () => void): void {
 function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: ModuleView<P>): void {
   const { todos = {}, messages = {}, events = {}, notifications = {}, desktopOnly = [], summary } = module;
   for (const [type, { title, text, open = ShowToPcProcess }] of Object.entries(todos)) {
-    hooks.AddTodoTypeForShowEditor(Number(type), (id) => open(id, view), lpk(title));
-    hooks.AddTodoTypeForRetrieveCauseBy(Number(type), text);
+    moduleHooks.AddTodoTypeForShowEditor(Number(type), (id) => open(id, view), lpk(title));
+    moduleHooks.AddTodoTypeForRetrieveCauseBy(Number(type), text);
   }
-  for (const [type, text] of Object.entries(messages)) hooks.AddIMsgTypeForRetrieveCauseBy(type, text);
+  for (const [type, text] of Object.entries(messages)) moduleHooks.AddIMsgTypeForRetrieveCauseBy(type, text);
   for (const [stKey, run] of Object.entries(events)) {
     const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
     models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
@@ -142,7 +142,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     const fnCb = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
     RegistNotificationClickCb({ mixType, fnCb });
   }
-  for (const type of desktopOnly) hooks.AddWfsTypeRenderFormCallback(type, null);
+  for (const type of desktopOnly) moduleHooks.AddWfsTypeRenderFormCallback(type, null);
   if (summary) addSummary(module.name, summary);
 }
 
@@ -151,7 +151,7 @@ function addSummary(stCategory: string, { types, text, isAmount }: NonNullable<M
     stColTitle: "",
     stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
   });
-  hooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
+  moduleHooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
 }
 
 function moduleOf(name: string): DefinedModule {

@@ -48,7 +48,7 @@ it("addresses that the phone's media proxy would request are checked, too", () =
 });
 
 it("all addresses that load without a tap are checked, also in posts and for the phone app's server", () => {
-  environment.serverBase = "https://erp.example";
+  environment.serverBaseUrl = "https://erp.example";
   const call = "https://erp.example/KVB/Auth/LoginBegin";
   expect(source(call)).toBeNull();
   expect(source("/KVB/Auth/LoginBegin")).toBeNull();

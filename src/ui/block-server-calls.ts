@@ -24,7 +24,7 @@ function normalizePath(path: string): string {
 
 /** Returns the addresses that the phone app's media proxy would request, with the user's session. */
 const findProxiedAddresses = ({ searchParams }: URL, path: string): string[] =>
-  environment.mediaProxy !== "" && path.startsWith(environment.mediaProxy.split("?")[0]!)
+  environment.mediaProxyUrl !== "" && path.startsWith(environment.mediaProxyUrl.split("?")[0]!)
     ? searchParams.getAll("u")
     : [];
 

@@ -13,7 +13,7 @@ export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, s
 
 const toServerUrl = (address: string): string => {
   const serverBase = new URL(serverUrl("/"), location.href);
-  const isAlreadyComplete = address.startsWith("/") && !environment.serverBase;
+  const isAlreadyComplete = address.startsWith("/") && !environment.serverBaseUrl;
   return isAlreadyComplete || !URL.canParse(address, serverBase.href) ? address : new URL(address, serverBase).href;
 };
 

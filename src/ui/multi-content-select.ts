@@ -1,6 +1,6 @@
 /** A field whose value is picked on a searchable page, for long lists: people, departments, places, schemes. */
 import { reactive } from "vue";
-import { modelsIfAny } from "../app/models.ts";
+import { modelsOrNull } from "../app/models.ts";
 import { IsEmpty } from "../core/text.ts";
 import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
 
@@ -161,7 +161,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   private get pageSize(): number {
-    return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
+    return this.config.nAutoCompleteCount || modelsOrNull()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
   protected updateMatches(limit = this.pageSize): void {

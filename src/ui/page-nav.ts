@@ -1,5 +1,5 @@
 import { watch } from "vue";
-import { entriesBelow, ownHistoryState } from "../app/screens.ts";
+import { countEarlierEntries, readOwnHistoryState } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
@@ -42,7 +42,7 @@ function findNeededEntryNumber(): number {
 
 export class CPageNav {
   /** Number of the page's history entry, or of the one that it is moving to. */
-  private entryNumber = entriesBelow();
+  private entryNumber = countEarlierEntries();
   /** Number of the highest entry that exists. */
   private highestEntryNumber = this.entryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
@@ -72,7 +72,7 @@ export class CPageNav {
   }
 
   private onHistoryMove(): void {
-    const [now, before] = [entriesBelow(), this.entryNumber];
+    const [now, before] = [countEarlierEntries(), this.entryNumber];
     this.lastTapTime = -tapLifetimeMs;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
@@ -86,7 +86,7 @@ export class CPageNav {
 
   /** False while the browser still moves to `entryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
-    return this.entryNumber === entriesBelow();
+    return this.entryNumber === countEarlierEntries();
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
@@ -102,7 +102,7 @@ export class CPageNav {
   private writeViewName(): void {
     const viewName = viewport.active?.name;
     const canWriteName = !this.isUnloading && this.isAtRest;
-    if (viewName && viewName !== ownHistoryState().view && canWriteName)
+    if (viewName && viewName !== readOwnHistoryState().view && canWriteName)
       this.writeEntry("replaceState", { query: viewName });
   }
 

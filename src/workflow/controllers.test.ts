@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
-import { defaultWft, hooks } from "../app/hook-registry.ts";
+import { defaultRequestType, moduleHooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { CancelNotification, NotificationType } from "../app/notifications.ts";
@@ -195,13 +195,13 @@ describe("to-dos", () => {
 
 it("OnFinished is called for approved and rejected requests only", async () => {
   const finished = vi.fn();
-  hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
+  moduleHooks.AddWftEventCb(defaultRequestType, "OnFinished", finished);
   const people = server.company.people;
   for (const state of [RequestState.approved, RequestState.rejected, RequestState.submitted]) {
     const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
-    await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
+    await workflow.ExeOnFinishedCallBack(request!.id, defaultRequestType);
   }
   server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
-  await workflow.ExeOnFinishedCallBack("1", defaultWft);
+  await workflow.ExeOnFinishedCallBack("1", defaultRequestType);
   expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
 });

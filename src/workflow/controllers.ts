@@ -1,5 +1,5 @@
-import { hooks } from "../app/hook-registry.ts";
-import { fill, lpk } from "../app/lpk.ts";
+import { moduleHooks } from "../app/hook-registry.ts";
+import { fillPlaceholders, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -30,12 +30,12 @@ export class CWorkflowCtl {
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
 
   constructor() {
-    hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
-    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", makeDiscussionReplyText);
+    moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
+    moduleHooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", makeDiscussionReplyText);
   }
 
   RegistWfeTodoCauseByTrans(): void {
-    hooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
+    moduleHooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
 
   private makeTodoText(id: string): string {
@@ -44,7 +44,7 @@ export class CWorkflowCtl {
     const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
     const textKey = todoTexts[nCause];
     const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
-    return textKey ? fill(lpk(textKey), placeholderValues) : "";
+    return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {
@@ -58,7 +58,7 @@ export class CWorkflowCtl {
     if (!result.bOk) return null;
     const bIsApprove = result.value.SelectStateIsApproved();
     if (bIsApprove || result.value.SelectStateIsRejected()) {
-      runSafely(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
+      runSafely(() => moduleHooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
     return result.value;
   }
@@ -69,5 +69,5 @@ function makeDiscussionReplyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const schemeId = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
   const schemeName = models().GetWFSMgr().GetNameById(schemeId);
-  return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS: schemeName });
+  return fillPlaceholders(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS: schemeName });
 }

@@ -1,6 +1,6 @@
 /** The to-dos of the user: their list, their number on the main page, and notifications of new ones. */
 import { showFailure } from "../app/boxes.ts";
-import { hooks } from "../app/hook-registry.ts";
+import { moduleHooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -122,7 +122,7 @@ export class CTodoTaskCtl {
     }
     const makeNotificationText = async (count: number) => {
       await fetchTargetName(stId);
-      return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
+      return moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
   }
@@ -148,9 +148,9 @@ export class CTodoTaskCtl {
   }
 
   /** The title that was registered for the type of the to-do. */
-  titleOf = (type: number): string => hooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
+  titleOf = (type: number): string => moduleHooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
   openTodo({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {
-    hooks.ShowEditorByTodoType(stType, stId);
+    moduleHooks.ShowEditorByTodoType(stType, stId);
   }
 }

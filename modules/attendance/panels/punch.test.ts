@@ -20,7 +20,7 @@ beforeEach(async () => {
   vi.useFakeTimers();
   notices.length = 0;
   walk = new MovingPhone({
-    notify: ({ id }) => notices.push(id),
+    showNotification: ({ id }) => notices.push(id),
     cancelNotification: async (id) => void notices.splice(notices.indexOf(id), 1),
   });
   walk.moveTo(plant.longitude, plant.latitude);

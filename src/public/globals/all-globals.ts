@@ -3,7 +3,7 @@ import { environment, GetQueryStringByName, loginPageUrl } from "../../app/addre
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
-import { mainPack } from "../../app/lpk.ts";
+import { getMainPack } from "../../app/lpk.ts";
 import { g_rootApiNexus } from "../../app/messages.ts";
 import * as notifications from "../../app/notifications.ts";
 import * as orientation from "../../app/orientation.ts";
@@ -156,22 +156,22 @@ export function exposeAllGlobals(shell: NamedValues, controllers: Record<string,
   const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
   Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
   defineGetters(globalThis, {
-    g_lpkMain: mainPack,
+    g_lpkMain: getMainPack,
     g_iLoadMask: () => screens.loadMask,
     g_bIsNative: () => environment.isNative,
     g_stAppVersion: () => environment.version,
-    g_stServerBaseUrl: () => environment.serverBase,
-    g_stFendRootDir: () => environment.fendRoot,
+    g_stServerBaseUrl: () => environment.serverBaseUrl,
+    g_stFendRootDir: () => environment.clientRootUrl,
   });
   const appGlobal = (globalThis as { app?: AppGlobal }).app!;
   defineGetters(appGlobal, {
     stLoginPageUrl: loginPageUrl,
-    iGeoLocation: () => context.geo.last,
-    gnMaxLocationCount: () => context.geo.maxCount,
+    iGeoLocation: () => context.geoState.lastPosition,
+    gnMaxLocationCount: () => context.geoState.maxRecentCount,
     stXTmpSID: {
-      get: () => environment.temporarySession,
+      get: () => environment.temporarySessionId,
       set: (id: unknown) => {
-        environment.temporarySession = String(id ?? "");
+        environment.temporarySessionId = String(id ?? "");
       },
     },
   });

@@ -1,6 +1,6 @@
 /** The global `appNative`, through which third-party modules use the phone's services. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
-import { fileUrl } from "../../app/address.ts";
+import { clientFileUrl } from "../../app/address.ts";
 import { models } from "../../app/models.ts";
 import { tblScheduleCount } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
@@ -136,7 +136,7 @@ const otherFunctions = {
 
 export async function exposeAppNative(): Promise<void> {
   listenToVisibility();
-  const stScheduleIcon = fileUrl("/images/app/logo.png");
+  const stScheduleIcon = clientFileUrl("/images/app/logo.png");
   const appNative = {
     ...eventFunctions,
     ...storageFunctions,

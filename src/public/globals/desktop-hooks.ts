@@ -1,5 +1,5 @@
 /** Functions by which business modules register parts for the desktop client. This client only stores them. */
-import { Hooks, hooks } from "../../app/hook-registry.ts";
+import { HookTable, moduleHooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
@@ -93,8 +93,8 @@ function makeOtherFunctions() {
   const userValueSetters: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
   const referenceCallbacks = new Map<unknown, Callback>();
-  const copyCallbacks = new Hooks<number, Callback>();
-  const messageEditorCallbacks = new Hooks<string, Callback>();
+  const copyCallbacks = new HookTable<number, Callback>();
+  const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
   return {
     AddEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.add,
@@ -138,4 +138,4 @@ function makeOtherFunctions() {
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const allHooks = Object.assign(hooks, makeListFunctions(), makeOtherFunctions());
+export const allHooks = Object.assign(moduleHooks, makeListFunctions(), makeOtherFunctions());

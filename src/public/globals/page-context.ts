@@ -7,7 +7,7 @@ import { models, setModels } from "../../app/models.ts";
 import * as notifications from "../../app/notifications.ts";
 import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
-import { startUpQueue } from "../../app/start-up.ts";
+import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
 import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
@@ -99,7 +99,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ...makeGetterAndSetter("WfsCtl", () => schemeCtl),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
-    tqInitModel: startUpQueue(),
+    tqInitModel: getStartUpQueue(),
     tqInitModelCb: new CTaskQueue(),
     gbReLoadWfe,
     SetReloadAllWfeFlag,

@@ -1,6 +1,6 @@
 /** Loads single files for third-party code. A script or style is loaded once; its address is the element's id. */
 
-import { environment, versionedUrl } from "../../app/address.ts";
+import { environment, versionedFileUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -67,7 +67,7 @@ export const RemoveCss = (url: string): void => document.getElementById(url)?.re
 
 export function LoadPlgHelpLpkInfo(path: string): CLangPack {
   try {
-    return new CLangPack(path === "" ? {} : (ParseJson(readFileSync(versionedUrl(path))) as LangPackTable));
+    return new CLangPack(path === "" ? {} : (ParseJson(readFileSync(versionedFileUrl(path))) as LangPackTable));
   } catch {
     return new CLangPack();
   }

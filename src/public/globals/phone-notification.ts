@@ -13,7 +13,7 @@ export function ShowNotification(options: {
   const { id = String(Math.floor(Math.random() * 1e9)), text, data } = options;
   if (!device || !text) return;
   try {
-    device.notify({ id, title: "", text, data });
+    device.showNotification({ id, title: "", text, data });
     options.fnCb?.();
   } catch (error) {
     GlobalErrorHandler(String(error));

@@ -1,14 +1,14 @@
 import { expect, it, vi } from "vitest";
-import { post } from "../../app/messages.ts";
+import { postToThirdPartyPages } from "../../app/messages.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 import { appCtl, handleRegistrations } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
-  post({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
+  postToThirdPartyPages({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
 
 it("messages wait until the third-party globals exist, and are then processed in order", () => {
   const seen: unknown[] = [];
-  const late = (n: number) => post({ type: "Test/Late", options: { n } });
+  const late = (n: number) => postToThirdPartyPages({ type: "Test/Late", options: { n } });
   form(500, { bInnerExt: true }, () => {});
   late(1);
   expect(hooks.IsWftExist(500)).toBe(false);
@@ -28,17 +28,21 @@ it("messages without a required value are dropped; a request type may have no fo
     [true, false],
     [true, true],
   ]);
-  for (const stName of ["old", "new"]) post({ type: "WFS/AddWft", iOption: { stName, nId: 504 } });
+  for (const stName of ["old", "new"]) postToThirdPartyPages({ type: "WFS/AddWft", iOption: { stName, nId: 504 } });
   expect(hooks.GetWftEntityById(504)?.stName).toBe("new");
 });
 
 it("the shell finds what a third-party module registers for a request type", () => {
   const [hear, tell, click, complete] = [vi.fn(), vi.fn(() => "two days"), vi.fn(), vi.fn()];
-  post({ type: "WorkFlow/AddWftEvent", callback: hear, options: { nWft: "505", stEventName: "OnSubmit" } });
-  post({ type: "WorkFlow/GetApplicantForm", iOption: { nWftType: 505, callback: complete } });
-  post({ type: "Todo/TodoListShow", callback: tell, options: { nType: 505 } });
-  post({ type: "Todo/TodoListItemClick", callback: click, options: { nType: 505 } });
-  post({ type: "User/EditWinBeforeLoaded", options: { gLoadJsUrls: ["a.js", "b.js"] } });
+  postToThirdPartyPages({
+    type: "WorkFlow/AddWftEvent",
+    callback: hear,
+    options: { nWft: "505", stEventName: "OnSubmit" },
+  });
+  postToThirdPartyPages({ type: "WorkFlow/GetApplicantForm", iOption: { nWftType: 505, callback: complete } });
+  postToThirdPartyPages({ type: "Todo/TodoListShow", callback: tell, options: { nType: 505 } });
+  postToThirdPartyPages({ type: "Todo/TodoListItemClick", callback: click, options: { nType: 505 } });
+  postToThirdPartyPages({ type: "User/EditWinBeforeLoaded", options: { gLoadJsUrls: ["a.js", "b.js"] } });
   hooks.DoEditWfeGetApplicantFormCallback(505, "given" as never);
   hooks.ShowEditorByTodoType(505, "7");
   expect([hooks.GetEventCb(505, "OnSubmit"), hooks.GetCauseByWithTodoTaskTypeCallback(505, "7")]).toEqual([

@@ -1,5 +1,5 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
-import { g_rootApiNexus, type Message } from "../../app/messages.ts";
+import { g_rootApiNexus, type ThirdPartyMessage } from "../../app/messages.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
@@ -44,7 +44,7 @@ const registrations: readonly [name: string, needs: string, store: RegisterFunct
   ["IMsg/IMsgItemClick", "stType callback", hooks.AddIMsgTypeForShowEditor, "stType callback"],
 ];
 
-function storeRegistration(message: Message): void {
+function storeRegistration(message: ThirdPartyMessage): void {
   const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
   const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
@@ -58,7 +58,7 @@ function storeRegistration(message: Message): void {
 export class CAppCtl {
   readonly m_iApiProc = new CApiNexus();
 
-  BaseMsgProcessor(message: Message): void {
+  BaseMsgProcessor(message: ThirdPartyMessage): void {
     this.m_iApiProc.PostCall(message.type, message);
   }
 

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
-import { startUpQueue } from "../../app/start-up.ts";
+import { getStartUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 describe("a task queue", () => {
-  const queue = startUpQueue() as RequestQueue;
+  const queue = getStartUpQueue() as RequestQueue;
   beforeEach(() => {
     queue.Clear();
     addRequestFunctions();

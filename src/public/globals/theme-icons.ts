@@ -1,5 +1,5 @@
 /** Third-party modules have two sets of icons: "gen1" and "gen2". */
-import { modelsIfAny } from "../../app/models.ts";
+import { modelsOrNull } from "../../app/models.ts";
 
 let iconSet = "";
 
@@ -9,7 +9,7 @@ export const SetThemeIconPath = (generation: string): void => {
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
 export function GetThemeIconGen(): string {
-  const settings = modelsIfAny()?.GetBrowserMgr();
+  const settings = modelsOrNull()?.GetBrowserMgr();
   if (iconSet === "" && settings) {
     const theme = settings.GetCustString("Mobile", "theme");
     iconSet = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";

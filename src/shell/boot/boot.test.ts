@@ -14,7 +14,7 @@ beforeEach(() => {
   requested.length = boxes.length = visited.length = 0;
   missing = () => false;
   environment.isNative = false;
-  environment.fendRoot = "";
+  environment.clientRootUrl = "";
   screens.showBox = (box) => boxes.push(box);
   screens.goTo = (address) => visited.push(address);
   vi.stubGlobal("fetch", async (address: string) => {

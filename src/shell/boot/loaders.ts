@@ -1,5 +1,5 @@
 /** Loads lists of scripts and style sheets for third-party code, in their order. */
-import { environment, fileUrl, versionedUrl } from "../../app/address.ts";
+import { clientFileUrl, environment, versionedFileUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -26,7 +26,7 @@ async function loadInBatches(
     await load(address).catch(() => failedPaths.push(batch));
   };
   if (environment.isNative) {
-    for (const path of paths) await tryToLoad(fileUrl(path), [path]);
+    for (const path of paths) await tryToLoad(clientFileUrl(path), [path]);
     return failedPaths;
   }
   try {
@@ -69,6 +69,6 @@ export async function BatchLoadCss(
   paths: readonly string[],
   version: string | number = environment.version,
 ): Promise<void> {
-  if (environment.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedUrl(path, version))));
+  if (environment.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedFileUrl(path, version))));
   else await loadAndTrack(loadStyle, paths, version);
 }

@@ -10,7 +10,7 @@ import "../../ui/style/login-icons.css";
 import { environment } from "../../app/address.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
-import { appSettings } from "../../app/settings.ts";
+import { loadAppSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
@@ -28,7 +28,7 @@ async function loadTexts(locale: string): Promise<void> {
 }
 
 async function startHostPage(): Promise<void> {
-  environment.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
+  environment.clientRootUrl = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
   // a browser needs no host: it has loaded this page from the server
   if (!isPhoneApp()) {
     location.replace("mobile/login.html");
@@ -37,7 +37,7 @@ async function startHostPage(): Promise<void> {
   const locale = clientLanguageOf(navigator.language);
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
-  const [settings] = await Promise.all([appSettings(), loadTexts(locale).catch(() => {})]);
+  const [settings] = await Promise.all([loadAppSettings(), loadTexts(locale).catch(() => {})]);
   const page = new HostPage(settings);
   document.title = lpk("Setup login host");
   const form = new HostForm(settings, (host) => void page.submit(host));

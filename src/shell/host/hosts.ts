@@ -39,18 +39,18 @@ export function isProductServer({ status, text }: Reply): boolean {
  * logged in at this host (`isSavedHost`), or else to the login page.
  */
 export async function connectToHost(address: string, isSavedHost = false): Promise<void> {
-  environment.serverBase = address;
-  const { fendRoot } = environment;
+  environment.serverBaseUrl = address;
+  const { clientRootUrl } = environment;
   const storedValues = {
     bIsNative: "true",
     appver: phoneAppVersion,
     stServerBaseUrl: address,
-    stFendRootDir: fendRoot,
+    stFendRootDir: clientRootUrl,
   };
   for (const [key, value] of Object.entries(storedValues)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
   const session = await savedSession();
   if (session !== "") await setSessionCookie(session);
   const page = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
-  screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
+  screens.goTo(`${clientRootUrl}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

@@ -1,13 +1,13 @@
 import { reactive } from "vue";
 import { environment, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
-import { pageLanguage, SetLocale } from "../../app/locale.ts";
+import { getLanguageTag, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
 import { screens, withLoadMask } from "../../app/screens.ts";
-import { sessionLost } from "../../app/session-end.ts";
+import { sessionLostFlag } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
@@ -32,7 +32,7 @@ export class LoginApp {
     staysLoggedIn: false,
     isLoggingIn: false,
     /** True if the session of the main page has ended. The form then says so. */
-    hasSessionEnded: sessionLost.isSet,
+    hasSessionEnded: sessionLostFlag.isSet,
   });
   focusField: (field: "user" | "password") => void = () => {};
 
@@ -61,7 +61,7 @@ export class LoginApp {
     phone()?.preparePush?.();
     this.form.title = await this.loginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;
-    document.documentElement.lang = pageLanguage();
+    document.documentElement.lang = getLanguageTag();
     this.form.isShown = true;
     await phone()?.writeLocal("qx_islogin", "false");
     if (probe?.isWrongHost) this.leaveWrongHost();
@@ -83,7 +83,7 @@ export class LoginApp {
     }
     this.form.isLoggingIn = true;
     const sendLogin = async () =>
-      this.loginMgr.logIn(user, password, staysLoggedIn, false, await phone()?.pushDevice());
+      this.loginMgr.logIn(user, password, staysLoggedIn, false, await phone()?.getPushDevice());
     const reply = await withLoadMask(sendLogin());
     if (reply.bReqIsOk) {
       screens.goToMain();
@@ -99,7 +99,7 @@ export class LoginApp {
   async resetHost(): Promise<void> {
     if (!phone()) return;
     await saveHost("");
-    screens.goTo(`${environment.fendRoot}/local_select_host.html`);
+    screens.goTo(`${environment.clientRootUrl}/local_select_host.html`);
   }
 
   openDesktopVersion(): void {

@@ -1,6 +1,6 @@
 /** Ends the page when its session has ended, or when somebody else has logged in in another tab. */
 import { ShowInfo } from "../../app/boxes.ts";
-import { lpk, lpkTip, whenTextsLoaded } from "../../app/lpk.ts";
+import { lpk, lpkTip, runWhenTextsLoaded } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
@@ -29,7 +29,7 @@ function recheckSession(): void {
 
 export function watchAccountChange(): void {
   bindPageToUser(models().GetAppMgr().GetLoginUserId(), (otherUserId) =>
-    whenTextsLoaded(() => reloadForOtherUser(otherUserId)),
+    runWhenTextsLoaded(() => reloadForOtherUser(otherUserId)),
   );
   backForwardCache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);

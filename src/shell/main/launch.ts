@@ -1,20 +1,20 @@
 /** Starts the main page. Business modules rely on the order of the steps. */
-import { environment, fileUrl } from "../../app/address.ts";
+import { clientFileUrl, environment } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { packPath } from "../../app/build-files.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
 import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
-import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
+import { GetLocale, getLanguageTag, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
-import { dropPrefetched } from "../../app/reply.ts";
+import { dropPrefetchedReplies } from "../../app/reply.ts";
 import { retryLoadingUntilDone, retryUntilDone } from "../../app/retry.ts";
 import { screens } from "../../app/screens.ts";
-import { runQueue, startUpQueue } from "../../app/start-up.ts";
+import { getStartUpQueue, runQueue } from "../../app/start-up.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
@@ -73,7 +73,7 @@ function showStartError(text: string): void {
 /** Returns the failure's English text. */
 async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
-  const englishTexts = await loadPack(fileUrl(packPath("main", "en"))).catch(() => null);
+  const englishTexts = await loadPack(clientFileUrl(packPath("main", "en"))).catch(() => null);
   return englishTexts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 
@@ -104,7 +104,7 @@ async function loadTitleAndTexts(): Promise<boolean> {
   const titleLoaded = models().GetAppMgr().GetSystemTitle();
   try {
     setMainPack(await loadTexts("main"));
-    document.documentElement.lang = pageLanguage();
+    document.documentElement.lang = getLanguageTag();
   } catch (error) {
     showStartError(String(error));
     return false;
@@ -141,8 +141,8 @@ export async function launch(): Promise<void> {
   phoneApp?.startClientUpdate();
   await loadModules(() => loadThirdPartyGlobals(controllers));
   const moduleRows = collectModuleRows();
-  await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
-  dropPrefetched();
+  await runQueue(getStartUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
+  dropPrefetchedReplies();
   controllers.registerTodos();
   app.iMain.fillRows(moduleRows);
   const unsavedInputStore = new UnsavedInputStore(app, await savedInput);

@@ -2,18 +2,18 @@
  * Loads the installed business modules and runs their entry scripts in the server's order. Modules that were built with
  * this client come in one response, and run first. Third-party modules follow, because they expect all globals to be there.
  */
-import { buildFileUrl, environment, versionedUrl } from "../../app/address.ts";
+import { buildFileUrl, environment, versionedFileUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { buildInfo, isBuiltLocale } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
-import { lpk, mainPack } from "../../app/lpk.ts";
+import { getMainPack, lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { fetchClientText, isNotFound, loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
-import { startUpQueue } from "../../app/start-up.ts";
+import { getStartUpQueue } from "../../app/start-up.ts";
 import { userButtons } from "../../app/user-buttons.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { InstalledModule } from "../../model/app-mgr.ts";
@@ -45,7 +45,7 @@ class ModuleNotLoaded extends Error {}
 const entryOf = (module: InstalledModule): string => {
   const folder = moduleFolderOf(module.stBModName);
   if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFilePaths.entry}`);
-  return versionedUrl(`${folder}/mobile/js/entry.js`, module.stVer);
+  return versionedFileUrl(`${folder}/mobile/js/entry.js`, module.stVer);
 };
 
 /** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
@@ -72,7 +72,7 @@ async function loadSeparately(module: InstalledModule): Promise<void> {
 
 /** A company that has added a language to the client may also have translated some modules. */
 async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<void> {
-  const address = versionedUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
+  const address = versionedFileUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
   const pack = await loadPack(address).catch(() => null);
   if (pack) mobileModule(stBModName, { texts: { ...loaded.get(stBModName)?.texts, ...pack.GetJsonValue() } });
 }
@@ -93,7 +93,7 @@ async function runBuiltModule(module: InstalledModule): Promise<void> {
     void phone()?.repairPage?.();
     return;
   }
-  mainPack().Merge(texts);
+  getMainPack().Merge(texts);
   run();
   if (!listDefinedModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
@@ -104,7 +104,7 @@ const registrations = (): unknown[][] => [
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
   userButtons,
-  startUpQueue().m_queTasks,
+  getStartUpQueue().m_queTasks,
 ];
 
 /** Number of different scripts on the page. */

@@ -2,7 +2,7 @@
 
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
-import { appSettings } from "../../app/settings.ts";
+import { loadAppSettings } from "../../app/settings.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
 import { removeOldFilesRegularly } from "../../device/downloads.ts";
 import { startLocation } from "../../device/location-timer.ts";
@@ -30,7 +30,7 @@ export async function prepareForModules(): Promise<void> {
   setCurrentUser(models().GetAppMgr().GetLoginUserId());
   // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
-  const settings = await appSettings();
+  const settings = await loadAppSettings();
   const PanelWithSettings = class extends ResetHostNamePanel {
     constructor() {
       super(settings);

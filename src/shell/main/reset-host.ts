@@ -21,7 +21,7 @@ export class ResetHostNamePanel implements ViewPanel {
   constructor(settings: Settings) {
     this.settings = settings;
     this.form = new HostForm(settings, (host) => void this.JumpHomePage(host));
-    this.form.showHost(environment.serverBase.replace(/^https?:\/\//, ""));
+    this.form.showHost(environment.serverBaseUrl.replace(/^https?:\/\//, ""));
   }
 
   OnOkBtn(): void {

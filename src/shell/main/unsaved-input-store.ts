@@ -6,9 +6,9 @@ import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/screens.ts";
-import { sessionLost } from "../../app/session-end.ts";
+import { sessionLostFlag } from "../../app/session-end.ts";
 import { collectUnsavedInput, restoreUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
-import { sessionFlag } from "../../app/web-storage.ts";
+import { makeSessionFlag } from "../../app/web-storage.ts";
 import { pause } from "../../core/pause.ts";
 import type { UnsavedComments } from "../../discussion/record-thread.ts";
 import type { UnsavedPanelInput } from "../../messaging/panel.ts";
@@ -24,7 +24,7 @@ interface UnsavedInput {
 }
 
 /** Set when a page ends while the requests view shows. The next page then also reopens requests without unsaved input. */
-const requestsViewFlag = sessionFlag("nextPage");
+const requestsViewFlag = makeSessionFlag("nextPage");
 
 /** The load mask covers the page for at most this many ms while views are restored. */
 const maskTimeoutMs = 3000;
@@ -50,7 +50,7 @@ export class UnsavedInputStore {
     restoreUnsavedInput({ ...otherInput, requests: requestsToReopen });
     this.hasRequestsToRestore = requestsToReopen.length > 0;
     this.hasConversationToRestore = Boolean(otherInput.message?.to);
-    sessionLost.set(false);
+    sessionLostFlag.set(false);
     app.iMain.listUnsavedInput = () => this.describeUnsavedInput();
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);

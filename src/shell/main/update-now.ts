@@ -1,9 +1,9 @@
-import { environment, fileUrl } from "../../app/address.ts";
+import { clientFileUrl, environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
-import { sessionFlag } from "../../app/web-storage.ts";
+import { makeSessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
-const updateRequestFlag = sessionFlag("updateAsked");
+const updateRequestFlag = makeSessionFlag("updateAsked");
 
 /** Reloads the main page, which checks for new files at its start. With the flag, it also shows the result to the user. */
 export async function updateNow(): Promise<void> {
@@ -13,7 +13,7 @@ export async function updateNow(): Promise<void> {
     .catch(() => {});
   updateRequestFlag.set();
   await leavePageWhenSent(() =>
-    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
+    screens.goTo(`${clientFileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
 }
 

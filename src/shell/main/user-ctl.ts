@@ -1,6 +1,6 @@
 /** Opens the user card, and lets business modules add buttons to it. */
 import { ShowToPcProcess } from "../../app/boxes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
@@ -32,8 +32,8 @@ export class CMobileUserCtl {
   }
 
   RegistUserTodoCauseByTrans(): void {
-    hooks.AddTodoTypeForShowEditor(2, ShowToPcProcess, lpk("Edit User"));
-    hooks.AddTodoTypeForRetrieveCauseBy(2, (id) => {
+    moduleHooks.AddTodoTypeForShowEditor(2, ShowToPcProcess, lpk("Edit User"));
+    moduleHooks.AddTodoTypeForRetrieveCauseBy(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
       const User = todo ? models().GetUserMgr().GetUserNameById(todo.nTarget) : "";
       return lpk("{User} just accomplished the NEI Wizard.", { User });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
-import { defaultWft, hooks } from "../../app/hook-registry.ts";
+import { defaultRequestType, moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import "./default-form.ts";
@@ -13,8 +13,14 @@ beforeEach(() => startPracticeClient());
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new RequestFormPanel();
-  const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
-  hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
+  const args = { nWft: defaultRequestType, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
+  moduleHooks.GetFormFieldByWfsType(
+    { iCurWf: models().GetWorkFlowMgr().GetCurWf() },
+    defaultRequestType,
+    form,
+    args,
+    owner,
+  );
   await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));
   return owner.forms[0]!;
 }

@@ -1,5 +1,5 @@
 /** The form of requests of unknown types: each value of the tree is a field. Importing this file registers it. */
-import { defaultWft, hooks } from "../../app/hook-registry.ts";
+import { defaultRequestType, moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
@@ -68,7 +68,7 @@ function makeSections(at?: FormContext): Sections {
   return Object.fromEntries(names.map((name) => [name, makeSection(name, form.ObtainSubkey(name))]));
 }
 
-const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(makeSections) };
+const defaultForm: Workflow = { id: defaultRequestType, title: "", model: formModel(makeSections) };
 
 // third-party code may register another default form later, which replaces this one
-hooks.AddWfsTypeRenderFormCallback(defaultWft, makeFormBuilder(defaultForm));
+moduleHooks.AddWfsTypeRenderFormCallback(defaultRequestType, makeFormBuilder(defaultForm));

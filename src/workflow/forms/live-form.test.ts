@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -79,7 +79,7 @@ function panels(): Panels {
 async function open(form: CConfig | ApprovalStepRow[], bEditable = true, at = panels(), isApproval = false) {
   const owner = isApproval ? at.pnlApproveInfoForm : at.pnlRequestInfoForm;
   const args = { nWft: type, nGenerateStatus: isApproval ? 1 : 0, bEditable, cfgCust: new CConfig() };
-  hooks.GetFormFieldByWfsType(at, type, form, args, owner);
+  moduleHooks.GetFormFieldByWfsType(at, type, form, args, owner);
   await vi.waitFor(() => expect(owner.forms.every((one) => one.state !== "loading")).toBe(true));
   const live = owner.forms.at(-1)!;
   return { live, owner, at, fields: live.fields as unknown as CWftClaim["fields"] };
@@ -284,7 +284,7 @@ describe("rules", () => {
     const boxes: string[] = [];
     screens.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
-    hooks.GetFormFieldByWfsType(
+    moduleHooks.GetFormFieldByWfsType(
       at,
       778,
       stored(),
@@ -371,10 +371,11 @@ describe("fields that refer to other requests", () => {
       linkedIds.push(o.stCited);
       return { bOk: true, value: undefined };
     });
-    const save = () => new Promise<void>((resolve) => hooks.GetEventCb(type, "OnSave")!.call(at as never, resolve));
+    const save = () =>
+      new Promise<void>((resolve) => moduleHooks.GetEventCb(type, "OnSave")!.call(at as never, resolve));
     await save();
     const from = { nSchemeType: type, nModelWfeId: "727415193600000000", cfgModelForm: new CConfig() };
-    hooks.DoEditWfeFromModelCallback(at as never, type, from);
+    moduleHooks.DoEditWfeFromModelCallback(at as never, type, from);
     expect([fields["Claim Info"].Precursor.readOnly, fields["Claim Info"].Precursor.text]).toEqual([
       true,
       "7274-1519-3600-000000",

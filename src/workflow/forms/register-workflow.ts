@@ -1,5 +1,5 @@
 /** Registers request types: their forms, events and the links to other requests. */
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
@@ -92,22 +92,22 @@ export function registerWorkflow(type: Workflow): void {
     addOptionFields,
     prepareSuccessor,
   } = type;
-  hooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
-  hooks.AddWfsTypeRenderFormCallback(id, makeFormBuilder(type));
-  hooks.AddWftEventCb(id, "OnSave", linkPrecursors);
-  hooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
+  moduleHooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
+  moduleHooks.AddWfsTypeRenderFormCallback(id, makeFormBuilder(type));
+  moduleHooks.AddWftEventCb(id, "OnSave", linkPrecursors);
+  moduleHooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
   for (const name of eventNames) {
     const runEvent = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
-    if (runEvent) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runEvent(form!, value));
+    if (runEvent) moduleHooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runEvent(form!, value));
   }
   if (addOptionFields) {
-    hooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
-    hooks.AddEditWfeGetApproveFormCallBack(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
+    moduleHooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
+    moduleHooks.AddEditWfeGetApproveFormCallBack(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
       addOptionFields(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
     );
   }
   if (prepareSuccessor === false) return;
-  hooks.AddEditWfeFromModelCallback(id, function (from) {
+  moduleHooks.AddEditWfeFromModelCallback(id, function (from) {
     const form = lastFormOf(this.pnlRequestInfoForm);
     if (!form) return;
     if (prepareSuccessor) prepareSuccessor(form, from);

@@ -1,4 +1,4 @@
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
@@ -40,7 +40,7 @@ export class CTodoMgr extends Service {
   private makeRow(todo: CTodo): TodoRecord {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
-    const causeText = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
+    const causeText = moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
     return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy: causeText };
   }
 

@@ -1,4 +1,4 @@
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
@@ -38,10 +38,10 @@ export interface ApprovalDecision {
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
-  const translator = hooks.translatorOf(Type);
+  const translator = moduleHooks.translatorOf(Type);
   const describeExtraInfo = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
-    TypeDisValue: hooks.GetWftEntityById(Type)?.stName ?? "",
+    TypeDisValue: moduleHooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
     ExtInfoDesc: (ExtInfo !== "" && runSafely(describeExtraInfo)) || "",
     bAlignRight: translator?.bAlignRight ?? false,

@@ -3,7 +3,7 @@ import { watchEffect } from "vue";
 import { type InProcessServer, startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -231,10 +231,10 @@ describe("lists of requests", () => {
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);
     };
     const fnTransCb = ({ stExtInfo = "" }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` });
-    hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb }, [4294967295]);
+    moduleHooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb }, [4294967295]);
     // the form of a type, and with it the type's name, loads after the list
     expect(await first()).toEqual(["", "办公用品申请", "<18>", true]);
-    hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
+    moduleHooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
     expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);
   });
 });
@@ -281,7 +281,7 @@ describe("schemes", () => {
 
 describe("to-dos", () => {
   it("are counted from the start, loaded in pages, and have texts of their type", async () => {
-    hooks.AddTodoTypeForRetrieveCauseBy(1, (id: string) => {
+    moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id: string) => {
       const todo = models().GetTodoMgr().GetTodoById(id)!;
       return models().GetWFSMgr().GetNameById(todo.cfgContent.ReadDWord("", "WfScheme"));
     });
@@ -313,7 +313,7 @@ describe("to-dos", () => {
     const mgr = (await as(employee)).GetTodoMgr();
     const pushed = new CConfig();
     pushed.OpenIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");
-    hooks.AddTodoTypeForRetrieveCauseBy(
+    moduleHooks.AddTodoTypeForRetrieveCauseBy(
       77,
       (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`,
     );

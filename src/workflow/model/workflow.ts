@@ -1,4 +1,4 @@
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
 import type { CConfig } from "../../core/config.ts";
@@ -88,7 +88,7 @@ export class CWorkFlow extends record({
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
-    hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
+    moduleHooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
     if (form.IsEmpty()) return [];
     form.Import("", this.cfgDraftForm);
     return [["0", 0, 0, "", "", "", form, "", ""]];

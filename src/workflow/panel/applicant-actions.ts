@@ -1,6 +1,6 @@
 /** The applicant's actions: save, submit or remove a request, and create a new one from a rejected one. */
 import { askYesNo } from "../../app/boxes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/screens.ts";
@@ -57,10 +57,10 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   if (!(await withLoadMask(whenUploaded))) return false;
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);
-  const isAllowed = await hooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
+  const isAllowed = await moduleHooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
   if (isAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
-  runSafely(() => hooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
+  runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
   void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
   refreshLists(open);
   return true;
@@ -110,7 +110,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     const { editedForm } = successor.forms;
     await editedForm?.isReadyToSave();
     const rejectedRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-    hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, rejectedRequest);
+    moduleHooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, rejectedRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
     const filledForm = await successor.forms.collect("draft");
     const isSaved = filledForm !== null && (await saveDraft(successor, filledForm));

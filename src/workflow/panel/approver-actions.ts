@@ -1,5 +1,5 @@
 /** The approver's actions: approve or reject a request, or save the decision as a draft. */
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { normalizeSpaces } from "../../core/text.ts";
@@ -27,11 +27,12 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   if (!(await open.runTypeHook("OnApprove"))) return false;
   const isApproved = nResult === 0;
   const hookArgument = { cfgFormData: filledForm.read(), bIsApprove: isApproved };
-  if ((await hooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false) return false;
+  if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false)
+    return false;
   const { cfgFormData } = hookArgument;
   const send = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
-  runSafely(() => hooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
+  runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
   void panel.runOnFinishedHook(nId, typeId, form);
   panel.openRequests.savedDecisions.delete(nId);
   panel.requestLists.approvals.remove(nId);

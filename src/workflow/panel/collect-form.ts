@@ -1,6 +1,6 @@
 /** Reads the form that an action sends, unless something is missing. */
 import { askChoice } from "../../app/boxes.ts";
-import { fill, lpk, lpkTip } from "../../app/lpk.ts";
+import { fillPlaceholders, lpk, lpkTip } from "../../app/lpk.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { OpenRequest } from "./open-request.ts";
@@ -23,7 +23,7 @@ async function confirmIncompleteRows(open: OpenRequest, form: LiveForm): Promise
   // the question would cover another view
   if (open.isInBackground) return false;
   const textKey = "msg.wfe.lines_with_gaps";
-  const choice = await askChoice(lpk(textKey), fill(lpkTip(textKey), { COUNT: firstMissingCells.length }), [
+  const choice = await askChoice(lpk(textKey), fillPlaceholders(lpkTip(textKey), { COUNT: firstMissingCells.length }), [
     { id: "ok", text: lpk("mob.Fill them in") },
     { id: "cancel", text: lpk("mob.Save without them") },
   ]);

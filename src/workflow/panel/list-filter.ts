@@ -1,5 +1,5 @@
 /** The fields of the lists' filter form, with their choices. */
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { addSpaceAfterLabel } from "../../ui/label.ts";
@@ -21,7 +21,7 @@ const makeTextChoices = (key: string, values: number[]): FilterChoice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
 export function makeFilterFields(list: RequestListName): FilterField[] {
-  const typesAndNames = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
+  const typesAndNames = moduleHooks.GetWft().map(([text, value]) => [value, String(text)] as const);
   const commonFields: FilterField[] = [
     { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typesAndNames, [0, lpk("<Any>")]]) },
     { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },

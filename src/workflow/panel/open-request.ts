@@ -2,7 +2,7 @@
 import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { SetAddFlag } from "../../app/context.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { timeoutErrorId } from "../../app/reply.ts";
@@ -180,7 +180,7 @@ export class OpenRequest {
    * argument, perhaps later; until then the user can start another action, which cancels this one.
    */
   runTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
-    const hook = hooks.GetEventCb(this.typeId, event);
+    const hook = moduleHooks.GetEventCb(this.typeId, event);
     if (!hook) return Promise.resolve(true);
     const isLatest = this.latestHook.start();
     return new Promise((resolve) => {

@@ -5,7 +5,7 @@ import { delayNextResponse, type InProcessServer, startInProcessServer } from ".
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
@@ -243,7 +243,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
   const other = seeded(RequestState.preparing, "Lhasa");
   await write("Kunming");
   let agree = () => {};
-  hooks.AddWftEventCb(type, "OnSubmit", (goOn) => {
+  moduleHooks.AddWftEventCb(type, "OnSubmit", (goOn) => {
     agree = goOn;
   });
   const submitted = panel.OnSubmitBtn();

@@ -1,6 +1,6 @@
 /** The forms of one request, built by its type, and the choice of the scheme of a new request. */
 import { ShowError, showFailure } from "../../app/boxes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
@@ -27,7 +27,7 @@ const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.Obtai
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
 function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
   const cfgForm = stored.Export();
-  hooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
+  moduleHooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
   return cfgForm;
 }
 
@@ -120,7 +120,7 @@ export class RequestForms {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
+    runSafely(() => moduleHooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 
   buildApprovalForms(): void {
@@ -151,7 +151,7 @@ export class RequestForms {
         showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
         return;
       }
-      schemeChoices.schemes = schemeMgr.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
+      schemeChoices.schemes = schemeMgr.GetMobileSelectFieldSchemeInfo(false, moduleHooks.GetCanNotCreateWft());
     }
     this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }

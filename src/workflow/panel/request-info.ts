@@ -1,6 +1,6 @@
 /** Data that the request view shows besides the form: approval steps, people, and available actions. */
 import { ShowError, ShowNetError } from "../../app/boxes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/screens.ts";
@@ -37,11 +37,11 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
  */
 export async function ensureShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const errorTitle = lpk("Error");
-  if (!hooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
-  const areViewsLoaded = hooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
-  if (!hooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
-  else if (!hooks.IsWftExist(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
-  else if (isExtension || !hooks.IsSupportWft(type))
+  if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
+  const areViewsLoaded = moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
+  if (!moduleHooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
+  else if (!moduleHooks.IsWftExist(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
+  else if (isExtension || !moduleHooks.IsSupportWft(type))
     ShowError(errorTitle, lpk("Please login the desktop version to continue"));
   else return true;
   return false;

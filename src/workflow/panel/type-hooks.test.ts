@@ -5,7 +5,7 @@ import { type InProcessServer, startInProcessServer } from "../../../server/for-
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { hooks } from "../../app/hook-registry.ts";
+import { moduleHooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
@@ -149,7 +149,7 @@ describe("submitting", () => {
 
 it("a third-party form is saved as its registered function returns it", async () => {
   const request = await draft({});
-  hooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
+  moduleHooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
     const tree = new CConfig();
     tree.WriteString("Trip", "To", "own page");
     if (bEditable) owner.SetGetFormValueCb(() => tree);
@@ -158,7 +158,7 @@ it("a third-party form is saved as its registered function returns it", async ()
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.currentPage]).toEqual(["own page", "main"]);
   // if the function that builds the form throws, the request can't be saved
-  hooks.AddWfsTypeRenderFormCallback(type, () => {
+  moduleHooks.AddWfsTypeRenderFormCallback(type, () => {
     throw new Error("no page");
   });
   await panel.OnEditWfe(request.id);

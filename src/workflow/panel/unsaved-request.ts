@@ -1,6 +1,6 @@
 /** Saves what the user has entered into a request, so that it survives a reload of the page. */
 import type { PendingUpload } from "../../app/pending-uploads.ts";
-import { sessionLost } from "../../app/session-end.ts";
+import { sessionLostFlag } from "../../app/session-end.ts";
 import { type FormInput, inputToRestore } from "../forms/form-input.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import type { KnownVersions } from "./conflicts.ts";
@@ -49,7 +49,7 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
     token: request.stToken,
     scheme: forms.schemeId,
     // an action on a new request first creates it; after the session has ended the server accepts nothing
-    isSent: (open.mayExistOnServer || (isBusy && !isNew)) && !sessionLost.isSet,
+    isSent: (open.mayExistOnServer || (isBusy && !isNew)) && !sessionLostFlag.isSet,
     isRenewed,
     area: tab,
     isDeciding,
