@@ -1,4 +1,4 @@
-/** Caches one result of `make` for each company or person. */
+/** Caches one result of `create` for each company or person. */
 export function memoizeByOwner<O extends object, T>(create: (owner: O) => T): (owner: O) => T {
   const resultByOwner = new WeakMap<O, T>();
   return (owner) => {

@@ -38,16 +38,16 @@ function compare(recordValue: string | number, value: string): number {
 }
 
 /** Operators by their number: =, !=, >, >=, <, <=, wildcard, regular expression, one of a list. */
-const operators: ((own: string | number, value: string) => boolean)[] = [
-  (own, value) => compare(own, value) === 0,
-  (own, value) => compare(own, value) !== 0,
-  (own, value) => compare(own, value) > 0,
-  (own, value) => compare(own, value) >= 0,
-  (own, value) => compare(own, value) < 0,
-  (own, value) => compare(own, value) <= 0,
-  (own, value) => wildcardToRegExp(value).test(String(own)),
-  (own, value) => parseRegExp(value).test(String(own)),
-  (own, value) => value.split(",").includes(String(own)),
+const operators: ((recordValue: string | number, value: string) => boolean)[] = [
+  (recordValue, value) => compare(recordValue, value) === 0,
+  (recordValue, value) => compare(recordValue, value) !== 0,
+  (recordValue, value) => compare(recordValue, value) > 0,
+  (recordValue, value) => compare(recordValue, value) >= 0,
+  (recordValue, value) => compare(recordValue, value) < 0,
+  (recordValue, value) => compare(recordValue, value) <= 0,
+  (recordValue, value) => wildcardToRegExp(value).test(String(recordValue)),
+  (recordValue, value) => parseRegExp(value).test(String(recordValue)),
+  (recordValue, value) => value.split(",").includes(String(recordValue)),
 ];
 
 /** Each subkey of "Expr" is a condition. Its "Conj" combines it with the conditions before it: 0 is "and", 1 is "or". */

@@ -85,7 +85,7 @@ export class RequestStore {
     return this.addDraft(user, scheme, { clientToken, form, remarks: templateRequest?.remarks });
   }
 
-  /** Creates a request on behalf of a user, and adds a to-do to submit it. `target` is the employee whom it concerns. */
+  /** Creates a request on behalf of a user, and adds a to-do to submit it. `targetId` is the employee whom it concerns. */
   createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, targetId = userId): StoredRequest {
     const filledForm = fillForm(scheme.columns, makeTree(form, scheme.columns));
     const request = this.addDraft(this.company.people.get(userId)!, scheme, { form: filledForm, targetId });

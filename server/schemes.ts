@@ -27,7 +27,7 @@ interface SchemeBase {
   targetIdOf?(form: CConfig): number;
   /** Returns the values from which the client makes a summary for lists. */
   summaryValues?(request: StoredRequest): string | readonly CsvCell[];
-  /** Returns the approver's id for steps with the path "S,". */
+  /** Returns the approver's id for steps with the code "S,". */
   approverIdOf?(request: StoredRequest, step: number): number;
   makeSupplements?(request: StoredRequest): CConfig;
   /** Throws a `Refusal` if the request may not be submitted. */
@@ -42,7 +42,7 @@ interface SchemeBase {
 }
 
 interface ApprovalStepOf<Columns, Values> {
-  /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approver`. */
+  /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approverIdOf`. */
   approverCode: string;
   args?: Values;
   /** Fields of the step's form; each subkey is a section. */
@@ -85,7 +85,7 @@ export function summaryOf(request: StoredRequest): string {
 }
 
 /**
- * Returns the form of a new request, with the values of `sent`. It has all columns, because clients build a form from
+ * Returns the form of a new request, with the given values. It has all columns, because clients build a form from
  * them.
  */
 export function fillForm(columns: CConfig, values: CConfig): CConfig {
@@ -97,13 +97,13 @@ export function fillForm(columns: CConfig, values: CConfig): CConfig {
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
       additionalFields.WriteString("", name, "");
   });
-  for (const section of values.GetAllSubkeys(false)) {
-    const [own, given] = [form.GainSubkey(section), values.ObtainSubkey(section)];
-    for (const listName of given.GetAllSubkeys(false)) {
-      if (given.ObtainSubkey(listName).IsEmpty()) given.RemoveSubkey(listName);
-      else own.RemoveSubkey(listName);
+  for (const name of values.GetAllSubkeys(false)) {
+    const [section, newValues] = [form.GainSubkey(name), values.ObtainSubkey(name)];
+    for (const listName of newValues.GetAllSubkeys(false)) {
+      if (newValues.ObtainSubkey(listName).IsEmpty()) newValues.RemoveSubkey(listName);
+      else section.RemoveSubkey(listName);
     }
-    own.Import("", given);
+    section.Import("", newValues);
   }
   return form;
 }

@@ -52,7 +52,7 @@ export class PracticeTable<F extends FullRecord> {
     return tree && new this.declaration.record(id, tree);
   }
 
-  /** Writes the rows of the table as they were at the time `point`, in microseconds. */
+  /** Writes the rows of the table as they were at the time `asOfMicros`. */
   writeRows(asOfMicros = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
     for (const id of this.revisionsById.keys()) {
       const revision = this.revisionAt(id, asOfMicros);

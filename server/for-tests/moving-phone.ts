@@ -5,7 +5,7 @@ export class MovingPhone {
   private readonly listeners = new Set<(fix: PositionFix) => void>();
   private position: PositionFix | null = null;
 
-  /** Makes this the client's phone. `others` adds further functions of the phone. */
+  /** Makes this the client's phone. `otherFunctions` adds further functions of the phone. */
   constructor(otherFunctions: Partial<Phone> = {}) {
     setPhone({ ...otherFunctions, watchPosition: (found) => this.watch(found) } as Phone);
   }

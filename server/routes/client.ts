@@ -23,7 +23,7 @@ const makeDesktopPage = (): Reply => ({
 <p><a href="/mobile/main.html">${localize("返回手机版|Back to the mobile version")}</a>`,
 });
 
-/** `build` returns a number that changes with each build of the client, because browsers cache its files by the version. */
+/** `getBuildNumber` returns a number that changes with each build of the client, because browsers cache its files by the version. */
 export function createPublicRoutes(
   company: Company,
   getBuildNumber: () => number,

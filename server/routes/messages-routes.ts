@@ -35,7 +35,7 @@ export default function createMessageRoutes(company: Company): Routes {
   const messageStore = messageStoreOf(company);
   addSampleMessages(messageStore, company);
   const responsesByToken = new Map<string, CConfig>();
-  /** Runs `make` once for each token, and returns its result to repeated calls: clients repeat a call if the response got lost. */
+  /** Calls `createResponse` once for each token, and returns its result to repeated calls: clients repeat a call if the response got lost. */
   const runOnce = ({ user, body }: ApiCall, createResponse: () => CConfig): CConfig => {
     const token = body.ReadString("", "Token");
     if (token === "") return createResponse();

@@ -121,7 +121,7 @@ export class MessageStore {
 
   // ---- writing ----
 
-  /** Adds a message, and sends it to all members except those in `without`, and to the author's other devices. */
+  /** Adds a message, and sends it to all members except those in `exceptIds`, and to the author's other devices. */
   sendMessage(
     { user, push, session }: SessionContext,
     id: string,
