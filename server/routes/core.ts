@@ -23,14 +23,18 @@ const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
   const { name, alias, employeeNumber, searchPhrase, siteId, departmentId, status, portraitFileId } = person;
-  const workplaceValues = {
+  const values = {
+    stName: name,
+    stAlias: alias,
+    stNumber: employeeNumber,
+    stSp: searchPhrase,
     nSite: siteId,
     stDepartment: departmentId,
     stBranch: company.branchIdOf(departmentId),
     nStatus: status,
+    iBasic: { stPortrait: portraitFileId },
   };
-  const nameValues = { stName: name, stAlias: alias, stNumber: employeeNumber, stSp: searchPhrase };
-  return makeServerTree(CPartUser, { ...nameValues, ...workplaceValues, iBasic: { stPortrait: portraitFileId } }, tree);
+  return makeServerTree(CPartUser, values, tree);
 }
 
 function writeDepartmentRow({ name, parentId, managerId, costCenterId }: Department, tree: CConfig): CConfig {
@@ -87,10 +91,10 @@ export function createCoreRoutes(
 ): Routes {
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
-      const { rights, mainListKeys, readRights, isSuperUser: isSuper } = user.account!;
+      const { rights, mainListKeys, readRights, isSuperUser } = user.account!;
       const selfValues = {
         nId: user.id,
-        bSuper: isSuper,
+        bSuper: isSuperUser,
         cfgRights: makeTree(rights),
         gstWindows: mainListKeys,
         gstReadable: readRights,
@@ -101,14 +105,10 @@ export function createCoreRoutes(
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
-      const { standardSettings: std, customSettings } = user.account!;
-      const standardSettings = { ...std, stLocale: std.stLocale ?? localeOf(header("accept-language")) };
-      return writeColumns(
-        browserSettingsColumns,
-        new CConfig(),
-        { iStd: standardSettings, cfgCust: customSettings, cfgInfo: new CConfig() },
-        true,
-      );
+      const { standardSettings, customSettings } = user.account!;
+      const stLocale = standardSettings.stLocale ?? localeOf(header("accept-language"));
+      const settings = { iStd: { ...standardSettings, stLocale }, cfgCust: customSettings, cfgInfo: new CConfig() };
+      return writeColumns(browserSettingsColumns, new CConfig(), settings, true);
     },
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
       const account = user.account!;
