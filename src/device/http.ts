@@ -10,7 +10,7 @@ import { toBase64, withTimeout } from "./native.ts";
 import { prepareUpload } from "./upload.ts";
 
 /** Address prefix for pictures and sounds: the app intercepts these requests and sends them with the session. */
-export const mediaProxy = "/_capacitor_http_interceptor_?u=";
+export const mediaProxyPath = "/_capacitor_http_interceptor_?u=";
 
 function asReply(status: number, headers: Record<string, string>, data: unknown): Reply {
   const values = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
@@ -61,7 +61,7 @@ export const viaPhone: Transport = async (request) => {
 
 /** Downloads a file of the server. Returns its content in base64; null after a failure. */
 export async function fetchBytes(url: string): Promise<string | null> {
-  const address = mediaProxy + encodeURIComponent(`${url}?cp=${Math.random()}`);
+  const address = mediaProxyPath + encodeURIComponent(`${url}?cp=${Math.random()}`);
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(timeouts.idle) });
     return response.status === 200 ? await toBase64(await response.blob()) : null;

@@ -14,7 +14,7 @@ import { pickFile } from "./camera.ts";
 import { repairOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllFiles, viewFile } from "./downloads.ts";
-import { mediaProxy, setCookie, viaPhone } from "./http.ts";
+import { mediaProxyPath, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { handleLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
@@ -90,7 +90,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  environment.mediaProxyUrl = mediaProxy;
+  environment.mediaProxyUrl = mediaProxyPath;
   setTransport(viaPhone);
   setRelogin(loginWithSavedLogin);
   // before all asynchronous steps, because the user may tap as soon as the page is shown
