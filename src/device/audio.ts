@@ -4,32 +4,35 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import { fileOnPhone, rememberFile } from "./downloads.ts";
+import { downloadIfNeeded, rememberFile } from "./downloads.ts";
 import { errorText, pageAddress } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
-const starts = new LatestOnly();
+const latestStart = new LatestOnly();
 
 export function stopAudio(): void {
-  starts.cancel();
+  latestStart.cancel();
   player?.audio.pause();
   player = null;
 }
 
-function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string | null) => void): Promise<void> {
+function togglePlayback(
+  { id, audio }: NonNullable<typeof player>,
+  onChange: (id: string | null) => void,
+): Promise<void> {
   if (!audio.paused) {
     audio.pause();
-    changed(null);
+    onChange(null);
     return Promise.resolve();
   }
-  changed(id);
+  onChange(id);
   return audio.play();
 }
 
-async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
+async function startPlayback(file: AttachedFile, onChange: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isLatest = starts.start();
-  const path = await fileOnPhone(file).catch((error) => {
+  const isLatest = latestStart.start();
+  const path = await downloadIfNeeded(file).catch((error) => {
     if (isLatest()) screens.alert(errorText(error));
     return null;
   });
@@ -37,17 +40,17 @@ async function start(file: AttachedFile, changed: (id: string | null) => void): 
   const audio = new Audio(pageAddress(path));
   const newPlayer = { id: file.attId, audio };
   player = newPlayer;
-  const end = () => {
-    if (player === newPlayer) changed(null);
+  const notifyEnd = () => {
+    if (player === newPlayer) onChange(null);
   };
-  Object.assign(audio, { onended: end, onerror: end });
+  Object.assign(audio, { onended: notifyEnd, onerror: notifyEnd });
   void rememberFile(file.attId, path);
   await audio.play();
-  changed(file.attId);
+  onChange(file.attId);
 }
 
-export const playAudio: Phone["playAudio"] = (file, changed) =>
-  player?.id === file.attId ? toggle(player, changed) : start(file, changed);
+export const playAudio: Phone["playAudio"] = (file, onChange) =>
+  player?.id === file.attId ? togglePlayback(player, onChange) : startPlayback(file, onChange);
 
 const message = { sound: null as HTMLAudioElement | null };
 
@@ -62,7 +65,7 @@ export function PlaySound(): void {
 }
 
 /** Returns the length in seconds; null if the player doesn't know it within 2 seconds. */
-export function audioLength(path: string): Promise<number | null> {
+export function measureAudioSeconds(path: string): Promise<number | null> {
   const audio = Object.assign(new Audio(), { preload: "metadata", muted: true });
   return new Promise((resolve) => {
     const timer = setTimeout(() => resolve(null), 2000);

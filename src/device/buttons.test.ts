@@ -1,6 +1,6 @@
 import { Capacitor } from "@capacitor/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { listeners, pressBack, SetPreventBackButton } from "./buttons.ts";
+import { deviceListeners, handleBackButton, SetPreventBackButton } from "./buttons.ts";
 
 const page = { isAtHome: () => false, goBack: vi.fn() };
 beforeEach(() => {
@@ -8,26 +8,26 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  listeners.back.length = 0;
+  deviceListeners.back.length = 0;
 });
 
 test("the back button goes to the previous page, unless a listener or a lock prevents it", () => {
   const calls: string[] = [];
   page.goBack.mockImplementation(() => calls.push("page"));
-  listeners.back.push(
+  deviceListeners.back.push(
     () => calls.push("first"),
     () => {
       throw new Error("of another module");
     },
   );
-  pressBack(page);
-  listeners.back.push(() => false);
-  pressBack(page);
+  handleBackButton(page);
+  deviceListeners.back.push(() => false);
+  handleBackButton(page);
   SetPreventBackButton("a", true);
   SetPreventBackButton("b", true);
   SetPreventBackButton("a", false);
-  pressBack(page);
+  handleBackButton(page);
   SetPreventBackButton("b", false);
-  pressBack(page);
+  handleBackButton(page);
   expect(calls).toEqual(["first", "page", "first", "first"]);
 });

@@ -5,7 +5,7 @@ import { attempt, hasPlugin, isAndroid, isIos } from "./native.ts";
 
 type KeyboardState = { bShow: boolean; nHeight: number };
 
-export const listeners = {
+export const deviceListeners = {
   /** A listener that returns exactly false keeps the page from going back. */
   back: [] as (() => unknown)[],
   keyboard: [] as ((state: KeyboardState) => unknown)[],
@@ -18,7 +18,7 @@ export const SetPreventBackButton = (name: string, isSet: boolean): void => {
 };
 export const IsPreventBackButton = (): boolean => Object.values(tblPreventBackButton).includes(true);
 
-export interface Page {
+export interface NavigablePage {
   /** True on the main list: "back" then sends the app to the background. */
   isAtHome(): boolean;
   goBack(): void;
@@ -28,11 +28,11 @@ export interface Page {
  * In ms. If the back button closes the keyboard, `backButton` fires up to 100 ms after `keyboardDidHide`, and is
  * ignored.
  */
-const backButtonDelay = 100;
+const backButtonDelayMs = 100;
 let isKeyboardOpen = false;
 let closingTimer: ReturnType<typeof setTimeout> | undefined;
 
-export function pressBack(page: Page): void {
+export function handleBackButton(page: NavigablePage): void {
   clearTimeout(closingTimer);
   if (isKeyboardOpen) {
     isKeyboardOpen = false;
@@ -43,7 +43,7 @@ export function pressBack(page: Page): void {
     void attempt(() => App.minimizeApp());
     return;
   }
-  for (const listener of listeners.back) {
+  for (const listener of deviceListeners.back) {
     try {
       if (listener() === false) return;
     } catch {
@@ -54,27 +54,27 @@ export function pressBack(page: Page): void {
 }
 
 function notifyKeyboard(state: KeyboardState): void {
-  for (const listener of listeners.keyboard) void attempt(() => listener(state));
+  for (const listener of deviceListeners.keyboard) void attempt(() => listener(state));
 }
 
-export function listenToButtons(page: Page): void {
-  if (hasPlugin("App")) void attempt(() => App.addListener("backButton", () => pressBack(page)));
+export function listenToButtons(page: NavigablePage): void {
+  if (hasPlugin("App")) void attempt(() => App.addListener("backButton", () => handleBackButton(page)));
   if (!hasPlugin("Keyboard")) return;
   // otherwise iPhones move the whole page up when the keyboard opens
   if (isIos()) void attempt(() => Keyboard.setScroll({ isDisabled: true }));
-  const shown = ({ keyboardHeight }: { keyboardHeight: number }) => {
+  const onKeyboardShown = ({ keyboardHeight }: { keyboardHeight: number }) => {
     clearTimeout(closingTimer);
     isKeyboardOpen = true;
     notifyKeyboard({ bShow: true, nHeight: keyboardHeight });
   };
-  const hidden = () => {
+  const onKeyboardHidden = () => {
     notifyKeyboard({ bShow: false, nHeight: 0 });
     closingTimer = setTimeout(() => {
       isKeyboardOpen = false;
-    }, backButtonDelay);
+    }, backButtonDelayMs);
   };
-  void attempt(() => Keyboard.addListener("keyboardDidShow", shown));
-  void attempt(() => Keyboard.addListener("keyboardDidHide", hidden));
+  void attempt(() => Keyboard.addListener("keyboardDidShow", onKeyboardShown));
+  void attempt(() => Keyboard.addListener("keyboardDidHide", onKeyboardHidden));
 }
 
 export async function hideKeyboard(): Promise<void> {

@@ -2,9 +2,9 @@
 import { Camera, CameraDirection, CameraErrorCode, MediaTypeSelection } from "@capacitor/camera";
 import type { Phone } from "../app/phone.ts";
 
-const cancelled: string[] = [CameraErrorCode.TakePhotoCancelled, CameraErrorCode.ChooseMediaCancelled];
+const cancelErrorCodes: string[] = [CameraErrorCode.TakePhotoCancelled, CameraErrorCode.ChooseMediaCancelled];
 
-async function choose(source: "library" | "camera", direction: number) {
+async function chooseMedia(source: "library" | "camera", direction: number) {
   if (source === "library") {
     return (await Camera.chooseFromGallery({ mediaType: MediaTypeSelection.All, limit: 1 })).results[0];
   }
@@ -13,12 +13,12 @@ async function choose(source: "library" | "camera", direction: number) {
 }
 
 export const pickFile: Phone["pickFile"] = async (source, direction) => {
-  const chosen = await choose(source, direction).catch((error) => {
-    if (cancelled.includes(error?.code)) return undefined;
+  const chosenMedia = await chooseMedia(source, direction).catch((error) => {
+    if (cancelErrorCodes.includes(error?.code)) return undefined;
     throw error;
   });
-  if (!chosen?.webPath) return null;
-  const content = await (await fetch(chosen.webPath)).blob();
-  const ending = chosen.metadata?.format ?? content.type.split("/")[1] ?? "jpg";
-  return new File([content], `${Date.now()}.${ending}`, { type: content.type });
+  if (!chosenMedia?.webPath) return null;
+  const content = await (await fetch(chosenMedia.webPath)).blob();
+  const extension = chosenMedia.metadata?.format ?? content.type.split("/")[1] ?? "jpg";
+  return new File([content], `${Date.now()}.${extension}`, { type: content.type });
 };

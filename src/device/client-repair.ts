@@ -14,26 +14,26 @@ import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 /** Key of the folder whose files have been checked. rescue.js removes the value. */
 const checkedFolderKey = "wholeClient";
 /** In ms. The phone writes files to the disk with a delay, so a newer folder is checked again at the next start. */
-const diskWriteDelay = 120_000;
+const diskWriteDelayMs = 120_000;
 
 /** Returns true if files were damaged. */
-async function repair(folder: string): Promise<boolean> {
+async function repairClient(folder: string): Promise<boolean> {
   writeLocalStorage(checkedFolderKey, "");
   const wasDamaged = await repairFolder(folder, environment.serverBaseUrl);
   // `abs`, because the folder's name may be a future time if the phone's clock was wrong
-  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelay) writeLocalStorage(checkedFolderKey, folder);
+  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelayMs) writeLocalStorage(checkedFolderKey, folder);
   return wasDamaged;
 }
 
 /** Returns "" for the files that the app was installed with: they can't be damaged. */
-const updatedFolder = async (): Promise<string> => (await attemptWithTimeout(currentFolder)) ?? "";
+const findUpdatedFolder = async (): Promise<string> => (await attemptWithTimeout(currentFolder)) ?? "";
 
 /** Call this on the app's first page, before it opens another one. */
 export async function repairOnStart(): Promise<void> {
-  const folder = await updatedFolder();
+  const folder = await findUpdatedFolder();
   if (folder === "" || readLocalStorage(checkedFolderKey) === folder) return;
   try {
-    await repair(folder);
+    await repairClient(folder);
   } catch {
     // return to the files that the app was installed with, which will then be updated
     await withTimeout(WebView.setServerAssetPath({ path: "public" }));
@@ -44,8 +44,8 @@ export async function repairOnStart(): Promise<void> {
 /** Call this if a part of the page can't be loaded. Reloads the page if its files were damaged. */
 export const repairPage = once(() =>
   attempt(async () => {
-    const folder = await updatedFolder();
-    if (folder === "" || !(await repair(folder))) return;
+    const folder = await findUpdatedFolder();
+    if (folder === "" || !(await repairClient(folder))) return;
     await waitUntilIdle(30_000);
     reloadPage();
   }),

@@ -13,34 +13,34 @@ import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, attemptWithTimeout, errorText, withTimeout } from "./native.ts";
 import { fileNameOf } from "./saved-texts.ts";
 
-const directory = Directory.Cache;
-const root = "qxerp.tmp";
+const cacheDirectory = Directory.Cache;
+const rootFolder = "qxerp.tmp";
 /** Each user has a separate folder, because attachments of different hosts may have the same id. */
-const folder = (): string => `${root}/${fileNameOf(currentUser.key)}`;
-const oneDay = 86_400_000;
-const twiceADay = 43_200_000;
+const getUserFolder = (): string => `${rootFolder}/${fileNameOf(currentUser.key)}`;
+const oneDayMs = 86_400_000;
+const halfDayMs = 43_200_000;
 
-/** Key of the stored `CacheMap`. */
+/** Key of the stored `DownloadMap`. */
 export const stAttFileCachePath = "qx_native_attfilepath";
 /** Path and download time of each attachment, by its id. */
-type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
+type DownloadMap = Record<string, { filePath?: string; time?: number } | null>;
 
 /**
  * Changes run one after the other, so that none is lost. Errors are ignored. If the map can't be read, it isn't
  * changed.
  */
-const queue = makeSerialQueue();
-const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
-  queue(() =>
+const changeQueue = makeSerialQueue();
+const changeDownloadMap = (change: (map: DownloadMap) => Promise<unknown> | unknown): Promise<void> =>
+  changeQueue(() =>
     attempt(async () => {
-      const map = readJson<CacheMap>(await readLocal(stAttFileCachePath)) ?? {};
+      const map = readJson<DownloadMap>(await readLocal(stAttFileCachePath)) ?? {};
       await change(map);
       await writeLocal(stAttFileCachePath, JSON.stringify(map));
     }),
   );
 
 export const rememberFile = (attId: string, filePath: string): Promise<void> =>
-  changeMap((map) => {
+  changeDownloadMap((map) => {
     map[attId] = { filePath, time: Date.now() };
   });
 
@@ -48,7 +48,7 @@ export const removeFile = async (path: string): Promise<boolean> =>
   (await attemptWithTimeout(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
 const removeFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
-  changeMap(async (map) => {
+  changeDownloadMap(async (map) => {
     for (const [id, entry] of Object.entries(map)) {
       if (entry?.filePath && !isOld(entry.time)) continue;
       if (entry?.filePath) await removeFile(entry.filePath);
@@ -57,57 +57,61 @@ const removeFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
   });
 
 /** Deletes files that are older than a day. */
-export const removeOldFiles = (now = Date.now()): Promise<void> => removeFilesIf((time = now) => now - time > oneDay);
+export const removeOldFiles = (now = Date.now()): Promise<void> => removeFilesIf((time = now) => now - time > oneDayMs);
 
 export function removeOldFilesRegularly(): void {
   void removeOldFiles();
-  setInterval(() => removeOldFiles(), twiceADay);
+  setInterval(() => removeOldFiles(), halfDayMs);
 }
 
 /** Deletes all files except unsent voice messages. */
 export async function removeAllFiles(): Promise<void> {
   await removeFilesIf(() => true);
-  await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
+  await attempt(() => Filesystem.rmdir({ path: rootFolder, directory: cacheDirectory, recursive: true }));
 }
 
-export const folderAddress = async (): Promise<string> =>
-  `${(await Filesystem.getUri({ path: folder(), directory })).uri}/`;
+export const getUserFolderUrl = async (): Promise<string> =>
+  `${(await Filesystem.getUri({ path: getUserFolder(), directory: cacheDirectory })).uri}/`;
 
 /** Downloads a file. It has another name until it is complete, so that `path` never contains an incomplete one. */
-export async function download(url: string, path: string): Promise<string> {
-  const unfinished = `${path}.part`;
-  await attemptWithTimeout(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
-  const load = () => FileTransfer.downloadFile({ url: serverUrl(removeMediaProxy(url)), path: unfinished });
+export async function downloadFile(url: string, path: string): Promise<string> {
+  const partPath = `${path}.part`;
+  await attemptWithTimeout(() =>
+    Filesystem.mkdir({ path: getUserFolder(), directory: cacheDirectory, recursive: true }),
+  );
+  const startDownload = () => FileTransfer.downloadFile({ url: serverUrl(removeMediaProxy(url)), path: partPath });
   const isLatest = currentSession();
-  await load().catch(async (error) => {
+  await startDownload().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
     if (!isLoggedOut || !(await relogin(isLatest))) throw error;
-    await load();
+    await startDownload();
   });
   await removeFile(path);
-  await withTimeout(Filesystem.rename({ from: unfinished, to: path }));
+  await withTimeout(Filesystem.rename({ from: partPath, to: path }));
   return path;
 }
 
 /** Throws if the name would lead out of the folder, because names may come from other users. */
 function pathOf(fileName: string): string {
   if (/^\.{0,2}$|[\\/\0]/.test(fileName)) throw new Error(`No name of a file: ${fileName}`);
-  return `${folder()}/${fileName}`;
+  return `${getUserFolder()}/${fileName}`;
 }
 
-const fetchFile = wrapPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
-  const file = { path: pathOf(fileName), directory };
-  const found = await attemptWithTimeout(() => Filesystem.stat(file));
-  return found && found.size > 0 ? found.uri : download(url, (await withTimeout(Filesystem.getUri(file))).uri);
+const findOrDownload = wrapPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
+  const file = { path: pathOf(fileName), directory: cacheDirectory };
+  const existingFile = await attemptWithTimeout(() => Filesystem.stat(file));
+  return existingFile && existingFile.size > 0
+    ? existingFile.uri
+    : downloadFile(url, (await withTimeout(Filesystem.getUri(file))).uri);
 });
 
 /** Downloads the attachment if the phone doesn't have it yet. Returns its address on the phone. */
-export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
-  fetchFile(fileName, url);
+export const downloadIfNeeded = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
+  findOrDownload(fileName, url);
 
 export async function viewFile(file: AttachedFile, isLatest = (): boolean => true): Promise<void> {
   try {
-    const filePath = await withLoadMask(fileOnPhone(file));
+    const filePath = await withLoadMask(downloadIfNeeded(file));
     void rememberFile(file.attId, filePath);
     if (isLatest()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {

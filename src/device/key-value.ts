@@ -3,40 +3,43 @@ import { CapacitorSQLite } from "@capacitor-community/sqlite";
 import { once } from "../core/shared-work.ts";
 import { attempt, attemptWithTimeout, hasPlugin, withTimeout } from "./native.ts";
 
-const database = "qxapp.db";
-const table = "CREATE TABLE IF NOT EXISTS KV(Key TEXT PRIMARY KEY, Value TEXT)";
+const databaseName = "qxapp.db";
+const createTableStatement = "CREATE TABLE IF NOT EXISTS KV(Key TEXT PRIMARY KEY, Value TEXT)";
 
 const hasDatabase = (): boolean => hasPlugin("CapacitorSQLite");
 
-const opened = once(async () => {
+const openDatabase = once(async () => {
   // ignore a failure: an earlier page may have left the connection open
-  const connection = { database, encrypted: false, mode: "no-encryption", version: 1 };
+  const connection = { database: databaseName, encrypted: false, mode: "no-encryption", version: 1 };
   await attemptWithTimeout(() => CapacitorSQLite.createConnection(connection));
-  await CapacitorSQLite.open({ database });
-  await CapacitorSQLite.execute({ database, statements: table, transaction: false });
+  await CapacitorSQLite.open({ database: databaseName });
+  await CapacitorSQLite.execute({ database: databaseName, statements: createTableStatement, transaction: false });
 });
 
 /** If this times out, the database is still being opened, and later calls may succeed. */
-const whenOpen = <T>(step: () => Promise<T>): Promise<T> => withTimeout(opened().then(step));
+const runWhenOpen = <T>(action: () => Promise<T>): Promise<T> => withTimeout(openDatabase().then(action));
 
 /** Returns null for a missing key. Rejects if the database can't be read. */
 export async function readLocal(key: string): Promise<string | null> {
   if (!hasDatabase()) return localStorage.getItem(key);
   const statement = "SELECT Value FROM KV WHERE Key=?";
-  const { values = [] } = await whenOpen(() => CapacitorSQLite.query({ database, statement, values: [key] }));
+  const { values = [] } = await runWhenOpen(() =>
+    CapacitorSQLite.query({ database: databaseName, statement, values: [key] }),
+  );
   // on iPhones the first row has the column names
   return values.find((row) => typeof row.Value === "string")?.Value ?? null;
 }
 
-/** Runs `statement` in the database, or `inStorage` if there is none. Errors are ignored. */
-const change = (statement: string, values: string[], inStorage: () => void): Promise<void> =>
+/** Runs `statement` in the database, or `changeStorage` if there is none. Errors are ignored. */
+const changeTable = (statement: string, values: string[], changeStorage: () => void): Promise<void> =>
   attempt(async () => {
-    if (hasDatabase()) await whenOpen(() => CapacitorSQLite.run({ database, statement, values, transaction: false }));
-    else inStorage();
+    if (hasDatabase())
+      await runWhenOpen(() => CapacitorSQLite.run({ database: databaseName, statement, values, transaction: false }));
+    else changeStorage();
   });
 
 export const writeLocal = (key: string, value: string): Promise<void> =>
-  change("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value], () => localStorage.setItem(key, value));
+  changeTable("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value], () => localStorage.setItem(key, value));
 
 export const removeLocal = (key: string): Promise<void> =>
-  change("DELETE FROM KV WHERE Key=?", [key], () => localStorage.removeItem(key));
+  changeTable("DELETE FROM KV WHERE Key=?", [key], () => localStorage.removeItem(key));

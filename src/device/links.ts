@@ -7,9 +7,9 @@ import { attempt, hasPlugin } from "./native.ts";
 
 /** Relative addresses mean the server, even if the browser has already resolved them with the page's own origin. */
 function resolveUrl(address: string): string {
-  const home = new URL("/", location.href).href;
-  const { href } = new URL(address, home);
-  return href.startsWith(home) ? `${environment.serverBaseUrl}/${href.slice(home.length)}` : href;
+  const pageOrigin = new URL("/", location.href).href;
+  const { href } = new URL(address, pageOrigin);
+  return href.startsWith(pageOrigin) ? `${environment.serverBaseUrl}/${href.slice(pageOrigin.length)}` : href;
 }
 
 /** The link may come from another user, so its id is checked. */
@@ -19,8 +19,8 @@ async function openAttachment(url: string, fileName: string, isLatest?: () => bo
     screens.alert(`No attachment: ${id}`);
     return;
   }
-  const ending = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
-  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending }, isLatest);
+  const extension = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
+  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + extension }, isLatest);
 }
 
 export async function openAddress(address: string, fileName = "", isLatest?: () => boolean): Promise<void> {
@@ -32,7 +32,7 @@ export async function openAddress(address: string, fileName = "", isLatest?: () 
   else if (/^https?:/i.test(url)) location.href = url;
 }
 
-export function handleLinks(): void {
+export function interceptLinks(): void {
   // the app can't open windows
   window.open = (address) => {
     if (address) void openAddress(String(address));

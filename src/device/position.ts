@@ -1,7 +1,7 @@
 /** Measures the phone's position on request. */
 import { type PositionFix, phone } from "../app/phone.ts";
 import { pause } from "../core/pause.ts";
-import { type ConvertiblePoint, loadConverter, translateNow } from "./coordinates.ts";
+import { type ConvertiblePoint, convertIfLoaded, loadConverter } from "./coordinates.ts";
 
 /**
  * `nGps_…` are the measured coordinates (WGS-84), for computing distances. `coords` are for drawing on a map (BD-09).
@@ -36,7 +36,7 @@ const withTime = ({ longitude, latitude, accuracy }: PositionFix): Fix => ({
 
 function asPoint({ measuredAt, ...coords }: Fix): MeasuredPoint {
   const point = { nGps_Longitude: coords.longitude, nGps_Latitude: coords.latitude, coords, measuredAt };
-  translateNow(point, "WGS84", "BD09");
+  convertIfLoaded(point, "WGS84", "BD09");
   return point;
 }
 

@@ -5,7 +5,7 @@ import { ShowError } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
-import { audioLength } from "./audio.ts";
+import { measureAudioSeconds } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
 import { removeFile } from "./downloads.ts";
 import { attempt, pageAddress, withTimeout } from "./native.ts";
@@ -85,7 +85,8 @@ export async function readClip(path: string): Promise<File | null> {
   return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });
 }
 
-export const measureClip = async (path: string): Promise<number | null> => lengths.get(path) ?? audioLength(path);
+export const measureClip = async (path: string): Promise<number | null> =>
+  lengths.get(path) ?? measureAudioSeconds(path);
 
 export async function deleteClip(path: string): Promise<void> {
   lengths.delete(path);

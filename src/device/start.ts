@@ -9,14 +9,14 @@ import { loginWithSavedLogin } from "../net/login.ts";
 import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
-import { listenToButtons, type Page } from "./buttons.ts";
+import { listenToButtons, type NavigablePage } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { repairOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllFiles, viewFile } from "./downloads.ts";
 import { mediaProxyPath, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { handleLinks, openAddress } from "./links.ts";
+import { interceptLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
 import {
   askForNotifications,
@@ -31,7 +31,7 @@ import { deleteClip, measureClip, type RecordingScreen, readClip, recordWith } f
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 
-export interface PhonePage extends Page {
+export interface PhonePage extends NavigablePage {
   /** If this isn't set, the page can't record voice messages. */
   recordingScreen?: RecordingScreen;
 }
@@ -98,7 +98,7 @@ export async function startPhone(page: PhonePage): Promise<void> {
   const version = readLocalStorage("appver");
   // the server reads the client's version from this cookie
   if (version !== "") void attempt(() => setCookie("appver", version));
-  handleLinks();
+  interceptLinks();
   lockPortrait();
   // not on the app's first page: a new user doesn't know yet what the notifications are for
   if (environment.isNative) void attempt(() => askForNotifications());

@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import { tblScheduleCount } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
-import { audioLength, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
+import { measureAudioSeconds, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
 import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
@@ -64,8 +64,8 @@ const fileFunctions = {
     if (!options.url) return;
     try {
       options.fileFullPath = await (options.fileFullPath
-        ? files.download(options.url, options.fileFullPath)
-        : files.fileOnPhone(options));
+        ? files.downloadFile(options.url, options.fileFullPath)
+        : files.downloadIfNeeded(options));
     } catch (error) {
       screens.alert(String(error));
       return;
@@ -101,7 +101,7 @@ const soundFunctions = {
   PlaySound,
   StopAudio: stopAudio,
   async GetAudioDuration({ stPath, fnSuccess }: { stPath: string; fnSuccess?(seconds: number): void }) {
-    const seconds = stPath ? await audioLength(stPath) : null;
+    const seconds = stPath ? await measureAudioSeconds(stPath) : null;
     if (seconds !== null) fnSuccess?.(seconds);
   },
 };
@@ -146,5 +146,5 @@ export async function exposeAppNative(): Promise<void> {
     stScheduleIcon,
   };
   Object.assign(globalThis, { appNative });
-  appNative.stNativeFilePath = (await attemptWithTimeout(files.folderAddress)) ?? "";
+  appNative.stNativeFilePath = (await attemptWithTimeout(files.getUserFolderUrl)) ?? "";
 }

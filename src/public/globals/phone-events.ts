@@ -1,7 +1,7 @@
 /** Events of the phone for third-party modules, which can add listeners, or remove all of a kind. */
 import { hasTapHandler, OnNotificationClick, type TappedNotification } from "../../app/notifications.ts";
 import * as buttons from "../../device/buttons.ts";
-import { afterLocation } from "../../device/location-timer.ts";
+import { locationListeners } from "../../device/location-timer.ts";
 import { attempt } from "../../device/native.ts";
 
 type Listener = (...args: never[]) => unknown;
@@ -51,35 +51,35 @@ function RegistNotificationCb(fn?: TapListener | null): void {
 export const eventFunctions = {
   // always true: the page starts only when the phone is ready
   bIsReady: true,
-  gfnBackButtonCb: buttons.listeners.back,
-  gfnKeyBoardShowOrHideCb: buttons.listeners.keyboard,
+  gfnBackButtonCb: buttons.deviceListeners.back,
+  gfnKeyBoardShowOrHideCb: buttons.deviceListeners.keyboard,
   gfnOnBackgroundActiveCb: hideListeners,
   gfnOnBackgroundDeActiveCb: showListeners,
   gfnNotificationCb: tapListeners,
-  gfnAfterGetLocationCb: afterLocation,
+  gfnAfterGetLocationCb: locationListeners,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler() {},
   ExecuteEventHandler,
-  RegistBackButtonCb: makeAddListener(buttons.listeners.back),
-  ResetBackButtonEventHandler: makeRemoveAll(buttons.listeners.back),
-  RegistKeyBoardShowOrHideCb: makeAddListener(buttons.listeners.keyboard as Listener[]),
-  ResetKeyBoardShowOrHideEventHandler: makeRemoveAll(buttons.listeners.keyboard),
+  RegistBackButtonCb: makeAddListener(buttons.deviceListeners.back),
+  ResetBackButtonEventHandler: makeRemoveAll(buttons.deviceListeners.back),
+  RegistKeyBoardShowOrHideCb: makeAddListener(buttons.deviceListeners.keyboard as Listener[]),
+  ResetKeyBoardShowOrHideEventHandler: makeRemoveAll(buttons.deviceListeners.keyboard),
   RegistOnBackgroundActiveCb: makeAddListener(hideListeners),
   ResetOnBackgroundActiveEventHandler: makeRemoveAll(hideListeners),
   RegistOnBackgroundDeActiveCb: makeAddListener(showListeners),
   ResetOnBackgroundDeActiveEventHandler: makeRemoveAll(showListeners),
   RegistNotificationCb,
   ResetNotificationHandler: makeRemoveAll(tapListeners),
-  RegistAfterGetLocationCb: makeAddListener(afterLocation as Listener[]),
-  ResetAfterGetLocationHandler: makeRemoveAll(afterLocation),
+  RegistAfterGetLocationCb: makeAddListener(locationListeners as Listener[]),
+  ResetAfterGetLocationHandler: makeRemoveAll(locationListeners),
   ResetAllEventHandler() {
     for (const list of [
-      buttons.listeners.back,
-      buttons.listeners.keyboard,
+      buttons.deviceListeners.back,
+      buttons.deviceListeners.keyboard,
       hideListeners,
       showListeners,
       tapListeners,
-      afterLocation,
+      locationListeners,
     ]) {
       list.length = 0;
     }
