@@ -1,5 +1,5 @@
 /** Adds a button that prints a request, for clients that show buttons of modules. */
-import { lpk, models, post, serverUrl } from "#client";
+import { lpk, models, postToThirdPartyPages, serverUrl } from "#client";
 import module from "./module.json";
 
 interface ModuleButton {
@@ -28,5 +28,5 @@ export function addPrintButton(type: number, pageName: string): void {
       );
     },
   };
-  post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [printButton] } });
+  postToThirdPartyPages({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [printButton] } });
 }

@@ -2,7 +2,7 @@ import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
 import { screens } from "../app/screens.ts";
 import { currentUser } from "./current-user.ts";
-import { cancelNotification, listenToTaps, notify } from "./notifications.ts";
+import { cancelNotification, listenToTaps, showNotification } from "./notifications.ts";
 
 vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => true }));
 vi.mock("@capacitor/local-notifications", () => ({
@@ -16,7 +16,7 @@ vi.mock("@capacitor/local-notifications", () => ({
 
 it("a tap on another user's notification is ignored", async () => {
   currentUser.key = "1 http://one";
-  notify({ id: "4", title: "", text: "A request", data: "77" });
+  showNotification({ id: "4", title: "", text: "A request", data: "77" });
   const schedule = vi.mocked(LocalNotifications.schedule);
   await vi.waitFor(() => expect(schedule).toHaveBeenCalledOnce());
   const [notification] = schedule.mock.calls[0]![0].notifications;
@@ -41,7 +41,7 @@ it("a notification that is cancelled before a slow phone has shown it is removed
     return { notifications: [] };
   });
   vi.mocked(LocalNotifications.removeDeliveredNotificationsById).mockImplementation(async () => void done.push("gone"));
-  notify({ id: "1", title: "", text: "A message" });
+  showNotification({ id: "1", title: "", text: "A message" });
   const cancelled = cancelNotification("1");
   await vi.advanceTimersByTimeAsync(5000);
   await cancelled;

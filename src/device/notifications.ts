@@ -25,7 +25,7 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
   if (enabled?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
 }
 
-export const notify: Phone["showNotification"] = ({ id, title, text, data }) => {
+export const showNotification: Phone["showNotification"] = ({ id, title, text, data }) => {
   if (!isAvailable()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: currentUser.key } };
   void queue(() => schedule(notification)).catch((error) => GlobalErrorHandler(errorText(error)));

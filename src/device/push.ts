@@ -107,7 +107,7 @@ export async function startPush(o: {
   await attempt(() => channel.start({ token, payload: tapped && ((text) => tapped(typeOfPush(text))) }));
 }
 
-export const pushDevice = async (): Promise<PushDevice> => ({
+export const getPushDevice = async (): Promise<PushDevice> => ({
   nPlatform: GetPushPlatform(),
   stToken: ParseLocalPushToken((await attempt(() => readLocal("PushToken"))) ?? ""),
 });

@@ -18,15 +18,10 @@ import { mediaProxyPath, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { interceptLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
-import {
-  askForNotifications,
-  cancelAllNotifications,
-  cancelNotification,
-  notify as showNotification,
-} from "./notifications.ts";
+import { askForNotifications, cancelAllNotifications, cancelNotification, showNotification } from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
-import { pushDevice as getPushDevice, startPush } from "./push.ts";
+import { getPushDevice, startPush } from "./push.ts";
 import { deleteClip, measureClip, type RecordingScreen, readClip, recordWith } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";

@@ -12,7 +12,7 @@ export {
   showSecret,
 } from "../app/boxes.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
-export { postToThirdPartyPages as post } from "../app/messages.ts";
+export { postToThirdPartyPages } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";

@@ -1,5 +1,5 @@
 /** Interviews of a candidate. The last approver decides whether to hire. */
-import { post } from "#client";
+import { postToThirdPartyPages } from "#client";
 import {
   alwaysSaved,
   autofill,
@@ -190,5 +190,5 @@ export const interview = defineWorkflow({
 });
 
 export function forbidRejection(): void {
-  post({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interview.id } });
+  postToThirdPartyPages({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interview.id } });
 }

@@ -1,5 +1,5 @@
 /** Requisition: a manager asks for new employees. After the approval, the server creates a job posting. */
-import { lpk, models, post } from "#client";
+import { lpk, models, postToThirdPartyPages } from "#client";
 import {
   defineWorkflow,
   department,
@@ -90,5 +90,5 @@ export function addPostingButton(): void {
     handler: () =>
       (globalThis as DesktopWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(readPostingId()),
   };
-  post({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [button] } });
+  postToThirdPartyPages({ type: "WorkFlow/AddButtons", iOption: { mixButtons: [button] } });
 }
