@@ -22,9 +22,9 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   vi.spyOn(root.GetLpWaitMessageMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
     events.set(stKey, fnCallback as never);
   });
-  const [notify, cancelNotification, refresh] = [vi.fn(), vi.fn(), vi.fn()];
+  const [showNotification, cancelNotification, refresh] = [vi.fn(), vi.fn(), vi.fn()];
   vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
-  setPhone({ notify, cancelNotification } as unknown as Phone);
+  setPhone({ showNotification, cancelNotification } as unknown as Phone);
   await import("./entry.ts");
   completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, refresh } as never);
   await new Promise((resolve) => setTimeout(resolve));
@@ -38,17 +38,17 @@ it("only new notices that the user hasn't read refresh the list and show a notif
     push("IPubMsg.Add", notice.SaveIni());
   }
   push("IPubMsg.Add", "[no tree");
-  expect([refresh.mock.calls.length, notify.mock.calls.length]).toEqual([0, 0]);
+  expect([refresh.mock.calls.length, showNotification.mock.calls.length]).toEqual([0, 0]);
   notice.WriteDWord("", "PendingState", 1);
   push("IPubMsg.Add", notice.SaveIni());
   const text = `${"$& ".repeat(40).slice(0, 80)}...`;
-  await vi.waitFor(() => expect(notify).toHaveBeenCalled());
-  expect(notify.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
+  await vi.waitFor(() => expect(showNotification).toHaveBeenCalled());
+  expect(showNotification.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
   push("IPubMsg.Status", "");
   push("IPubMsg.Remove", "");
   expect([refresh.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
   // browsers have no notifications
   setPhone(null);
   push("IPubMsg.Add", notice.SaveIni());
-  expect([refresh.mock.calls.length, notify.mock.calls.length]).toEqual([4, 1]);
+  expect([refresh.mock.calls.length, showNotification.mock.calls.length]).toEqual([4, 1]);
 });

@@ -12,9 +12,9 @@ afterEach(() => {
 });
 
 test("checks every two hours, sooner after a failure, and notifies only of a new version", async () => {
-  const notify = vi.fn();
+  const showNotification = vi.fn();
   let [version, questions] = [0, 0];
-  setPhone({ notify } as never);
+  setPhone({ showNotification } as never);
   setTransport(async () => {
     questions += 1;
     const text = `App:STRING=QXERP\r\nVersion:DWORD=${version}\r\n`;
@@ -28,8 +28,8 @@ test("checks every two hours, sooner after a failure, and notifies only of a new
   await CheckUpdate(2 * hour + 2);
   await CheckUpdate(4 * hour);
   expect(questions).toBe(3);
-  expect(notify).not.toHaveBeenCalled();
+  expect(showNotification).not.toHaveBeenCalled();
   version = 6;
   await CheckUpdate(5 * hour);
-  expect(notify.mock.calls[0]![0]).toMatchObject({ id: "3" });
+  expect(showNotification.mock.calls[0]![0]).toMatchObject({ id: "3" });
 });

@@ -16,7 +16,7 @@ import { networkErrorReply, type Reply, send, setTransport, timeoutReply } from 
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
-  return { ...settings, companySettings: vi.fn(async () => settings.defaultSettings) };
+  return { ...settings, loadHostSettings: vi.fn(async () => settings.defaultSettings) };
 });
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
@@ -77,7 +77,7 @@ function makePhone(secrets: Record<string, string> = {}): Record<string, string>
     readSecret: read,
     writeSecret: write,
   };
-  setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
+  setPhone({ ...device, getPushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
   environment.isNative = true;
   setRelogin(loginWithSavedLogin);
   return store;

@@ -5,7 +5,7 @@ import { MarkDownMakeHtml } from "./markdown.ts";
 import { sanitize } from "./markup.ts";
 
 afterEach(() => {
-  Object.assign(environment, { serverBase: "", mediaProxy: "" });
+  Object.assign(environment, { serverBaseUrl: "", mediaProxyUrl: "" });
 });
 
 const source = (address: string) =>
@@ -40,7 +40,7 @@ it.each([
 });
 
 it("addresses that the phone's media proxy would request are checked, too", () => {
-  Object.assign(environment, { serverBase: "https://erp.example", mediaProxy: "/_fetch_?u=" });
+  Object.assign(environment, { serverBaseUrl: "https://erp.example", mediaProxyUrl: "/_fetch_?u=" });
   expect(source("/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   expect(source("/_fetch_x?a=1&amp;u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
   const picture = "/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FGEN%2FATT%2FRetrive%3Fatt_id%3D5";

@@ -7,7 +7,7 @@ import { findAnchor, sanitizeDocument, sanitizeServerPage } from "./markup.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
 
 afterEach(() => {
-  Object.assign(environment, { isNative: false, serverBase: "" });
+  Object.assign(environment, { isNative: false, serverBaseUrl: "" });
   vi.restoreAllMocks();
 });
 
@@ -17,14 +17,14 @@ describe("pictures, links and texts that users have written", () => {
     const element = Object.assign(document.createElement("div"), { innerHTML: markup });
     AddServerUrlPrefixForDomEl(element);
     expect(element.innerHTML).toBe(markup);
-    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
+    Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
     AddServerUrlPrefixForDomEl(element);
     const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
     expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
   });
 
   it("pictures in the server's own pages get its address, and scripts are removed", () => {
-    Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
+    Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
     const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
     expect(sanitizeServerPage(markup)).toBe(
       '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +

@@ -4,7 +4,7 @@ import { environment } from "../app/address.ts";
 import { escapeHtml } from "../core/text.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
 
-afterEach(() => void Object.assign(environment, { isNative: false, serverBase: "" }));
+afterEach(() => void Object.assign(environment, { isNative: false, serverBaseUrl: "" }));
 
 it.each([
   "<img src=x onerror=alert(1)>",
@@ -44,7 +44,7 @@ it.each([
 });
 
 it("in the phone app pictures have the server's address", () => {
-  Object.assign(environment, { isNative: true, serverBase: "https://erp.example" });
+  Object.assign(environment, { isNative: true, serverBaseUrl: "https://erp.example" });
   const html = MarkDownMakeHtml({ stStr: "![a](/KVB/GEN/ATT/Retrive?att_id=1)" });
   expect(html).toContain('src="https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"');
 });

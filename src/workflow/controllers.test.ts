@@ -119,9 +119,10 @@ describe("to-dos", () => {
 
   it("the phone shows one notification for each kind, which can be cancelled", async () => {
     const shown: unknown[] = [];
-    const notify = ({ id, text, data }: { id: string; text: string; data?: string }) => shown.push([id, text, data]);
+    const showNotification = ({ id, text, data }: { id: string; text: string; data?: string }) =>
+      shown.push([id, text, data]);
     const cancelNotification = vi.fn(async () => {});
-    setPhone({ notify, cancelNotification } as unknown as Phone);
+    setPhone({ showNotification, cancelNotification } as unknown as Phone);
     for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) {
       const before = shown.length;
       todos.AddTask(event);
@@ -146,7 +147,7 @@ describe("to-dos", () => {
   });
 
   it("a notification has the name of a person who is newer than the page", async () => {
-    const notify = vi.fn();
+    const showNotification = vi.fn();
     setPhone({ notify } as unknown as Phone);
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });

@@ -58,7 +58,7 @@ describe("loading scripts", () => {
   });
 
   it("loads single files in the phone app, and completes if one is missing", async () => {
-    Object.assign(environment, { isNative: true, fendRoot: "/root" });
+    Object.assign(environment, { isNative: true, clientRootUrl: "/root" });
     missing = (address) => address.endsWith("/phone/0.js");
     const done = vi.fn();
     await AsyncBatchLoadJs(files("phone", 3), 1, done);

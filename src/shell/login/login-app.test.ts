@@ -45,7 +45,7 @@ function makePhone(saved: Record<string, string>) {
     writeLocal: write,
     readSecret: read,
     writeSecret: write,
-    pushDevice: async () => ({}),
+    getPushDevice: async () => ({}),
   };
   setPhone(device as unknown as Phone);
   environment.isNative = true;
