@@ -5,7 +5,7 @@ import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { downloadIfNeeded, rememberFile } from "./downloads.ts";
-import { errorText, pageAddress } from "./native.ts";
+import { errorTextOf, pageUrlOf } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 const latestStart = new LatestOnly();
@@ -33,11 +33,11 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
   stopAudio();
   const isLatest = latestStart.start();
   const path = await downloadIfNeeded(file).catch((error) => {
-    if (isLatest()) screens.alert(errorText(error));
+    if (isLatest()) screens.alert(errorTextOf(error));
     return null;
   });
   if (path === null || !isLatest()) return;
-  const audio = new Audio(pageAddress(path));
+  const audio = new Audio(pageUrlOf(path));
   const newPlayer = { id: file.attId, audio };
   player = newPlayer;
   const notifyEnd = () => {
@@ -78,7 +78,7 @@ export function measureAudioSeconds(path: string): Promise<number | null> {
     Object.assign(audio, {
       onloadedmetadata: resolveIfKnown,
       ondurationchange: resolveIfKnown,
-      src: pageAddress(path),
+      src: pageUrlOf(path),
     });
   });
 }

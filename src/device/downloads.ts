@@ -10,7 +10,7 @@ import { makeSerialQueue, shareInFlight, wrapPerKey } from "../core/shared-work.
 import { currentSession, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, attemptWithTimeout, errorText, withTimeout } from "./native.ts";
+import { attempt, attemptWithTimeout, errorTextOf, withTimeout } from "./native.ts";
 import { fileNameOf } from "./saved-texts.ts";
 
 const cacheDirectory = Directory.Cache;
@@ -115,6 +115,6 @@ export async function viewFile(file: AttachedFile, isLatest = (): boolean => tru
     void rememberFile(file.attId, filePath);
     if (isLatest()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {
-    screens.alert(errorText(error));
+    screens.alert(errorTextOf(error));
   }
 }

@@ -5,47 +5,48 @@ import type { Phone } from "../app/phone.ts";
 import { makeSerialQueue } from "../core/shared-work.ts";
 import { currentUser, isOwnedByCurrentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, attemptWithTimeout, errorText, hasPlugin } from "./native.ts";
+import { attempt, attemptWithTimeout, errorTextOf, hasPlugin } from "./native.ts";
 
 const isAvailable = (): boolean => hasPlugin("LocalNotifications");
 
 /** Asks for the permission only once, after the installation. */
-export async function askForNotifications(): Promise<void> {
+export async function requestNotificationPermission(): Promise<void> {
   if (!isAvailable() || (await attempt(() => readLocal("enableNotification"))) === "true") return;
   await LocalNotifications.requestPermissions();
   await writeLocal("enableNotification", "true");
 }
 
 /** Calls run one after the other. Otherwise a notification could appear after it was cancelled. */
-const queue = makeSerialQueue();
+const notificationQueue = makeSerialQueue();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // without the permission `schedule` would fail
-  const enabled = await attemptWithTimeout(() => LocalNotifications.areEnabled());
-  if (enabled?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
+  const permission = await attemptWithTimeout(() => LocalNotifications.areEnabled());
+  if (permission?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
 }
 
 export const showNotification: Phone["showNotification"] = ({ id, title, text, data }) => {
   if (!isAvailable()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: currentUser.key } };
-  void queue(() => schedule(notification)).catch((error) => GlobalErrorHandler(errorText(error)));
+  void notificationQueue(() => schedule(notification)).catch((error) => GlobalErrorHandler(errorTextOf(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {
   if (isAvailable())
-    await queue(() =>
+    await notificationQueue(() =>
       attemptWithTimeout(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] })),
     );
 }
 
 export async function cancelAllNotifications(): Promise<void> {
-  if (isAvailable()) await queue(() => attemptWithTimeout(() => LocalNotifications.removeAllDeliveredNotifications()));
+  if (isAvailable())
+    await notificationQueue(() => attemptWithTimeout(() => LocalNotifications.removeAllDeliveredNotifications()));
 }
 
 /** Calls `tapped` for each tapped notification. If a tap has started the app, only the first listener gets it. */
-export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
+export async function listenToTaps(onTap: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isAvailable()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
-    if (isOwnedByCurrentUser(extra?.reader)) tapped({ id: String(id), data: extra?.data });
+    if (isOwnedByCurrentUser(extra?.reader)) onTap({ id: String(id), data: extra?.data });
   });
 }

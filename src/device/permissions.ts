@@ -4,7 +4,7 @@ import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { screens } from "../app/screens.ts";
 import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
-async function askForMicrophone(): Promise<boolean> {
+async function requestMicrophonePermission(): Promise<boolean> {
   if (!hasPlugin("VoiceRecorder")) return true;
   const permission = await attemptWithTimeout(() => VoiceRecorder.hasAudioRecordingPermission());
   // if the phone doesn't respond, assume that the user has allowed it
@@ -12,23 +12,23 @@ async function askForMicrophone(): Promise<boolean> {
 }
 
 /** Rejects if the phone's location services are turned off. */
-export async function askForLocation(): Promise<boolean> {
+export async function requestLocationPermission(): Promise<boolean> {
   if (!hasPlugin("Geolocation")) return true;
   const { location, coarseLocation } = await Geolocation.requestPermissions();
   return location === "granted" || coarseLocation === "granted";
 }
 
-const requestsByName: Record<string, () => Promise<boolean>> = {
-  RECORD_AUDIO: askForMicrophone,
+const permissionRequests: Record<string, () => Promise<boolean>> = {
+  RECORD_AUDIO: requestMicrophonePermission,
   // if location services are off, the caller's own request fails, and tells the user to turn them on
-  ACCESS_FINE_LOCATION: () => askForLocation().catch(() => true),
+  ACCESS_FINE_LOCATION: () => requestLocationPermission().catch(() => true),
 };
 
 /**
  * Asks the user if necessary. Shows a message if they refuse. Returns true for permissions that the app doesn't need.
  */
 export async function isAllowed(permission: string): Promise<boolean> {
-  const allowed = await (requestsByName[permission]?.() ?? Promise.resolve(true)).catch(() => false);
-  if (!allowed) screens.alert("permission is not turned on");
-  return allowed;
+  const isGranted = await (permissionRequests[permission]?.() ?? Promise.resolve(true)).catch(() => false);
+  if (!isGranted) screens.alert("permission is not turned on");
+  return isGranted;
 }

@@ -15,86 +15,86 @@ export interface MeasuredPoint extends ConvertiblePoint {
 }
 
 /** In ms. */
-const timeout = 30_000;
+const timeoutMs = 30_000;
 /** In ms. The provider keeps running after a request, so that another request gets a position immediately. */
-const keepRunning = 10_000;
-const oneMinute = 60_000;
+const keepWatchingMs = 10_000;
+const oneMinuteMs = 60_000;
 
 const ageOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Date.now() - measuredAt;
 
 /** True if the position is too old to show where the user is, for example because the phone was in standby. */
-export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinute;
+export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinuteMs;
 
-type Fix = PositionFix & Pick<MeasuredPoint, "measuredAt">;
+type TimedFix = PositionFix & Pick<MeasuredPoint, "measuredAt">;
 
-const withTime = ({ longitude, latitude, accuracy }: PositionFix): Fix => ({
+const addTime = ({ longitude, latitude, accuracy }: PositionFix): TimedFix => ({
   longitude,
   latitude,
   accuracy,
   measuredAt: Date.now(),
 });
 
-function asPoint({ measuredAt, ...coords }: Fix): MeasuredPoint {
+function toMeasuredPoint({ measuredAt, ...coords }: TimedFix): MeasuredPoint {
   const point = { nGps_Longitude: coords.longitude, nGps_Latitude: coords.latitude, coords, measuredAt };
   convertIfLoaded(point, "WGS84", "BD09");
   return point;
 }
 
-let lastFix: Fix | null = null;
+let lastFix: TimedFix | null = null;
 
 /** The phone's position provider while it is running. */
-interface Run {
-  found: Promise<void>;
+interface PositionWatch {
+  firstFix: Promise<void>;
   stop(): void;
 }
-let run: Run | null = null;
-let openRequests = 0;
+let positionWatch: PositionWatch | null = null;
+let openRequestCount = 0;
 let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
-function start(): Run {
-  let watching: Promise<() => void>;
-  const found = new Promise<void>((resolve, reject) => {
-    watching = phone()!.watchPosition!((fix) => {
+function startWatch(): PositionWatch {
+  let providerWatch: Promise<() => void>;
+  const firstFix = new Promise<void>((resolve, reject) => {
+    providerWatch = phone()!.watchPosition!((fix) => {
       // some providers report zeros first
-      if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = withTime(fix);
+      if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = addTime(fix);
       if (lastFix) resolve();
     });
-    watching.catch(reject);
+    providerWatch.catch(reject);
   });
   const stop = () => {
-    run = null;
-    watching.then((stopWatching) => stopWatching()).catch(() => {});
+    positionWatch = null;
+    providerWatch.then((stopWatching) => stopWatching()).catch(() => {});
   };
-  return { found, stop };
+  return { firstFix, stop };
 }
 
-async function askPhone(): Promise<Fix> {
+async function measureByPhone(): Promise<TimedFix> {
   clearTimeout(stopTimer);
-  if (lastFix && ageOf(lastFix) > oneMinute) {
+  if (lastFix && ageOf(lastFix) > oneMinuteMs) {
     // the provider has been silent, so restart it: it may have stopped while the phone was in standby
     lastFix = null;
-    run?.stop();
+    positionWatch?.stop();
   }
-  run ??= start();
-  const { found, stop } = run;
-  const timedOut = pause(timeout).then(() => Promise.reject(new Error("No position in time")));
-  openRequests += 1;
-  let delay = 0;
+  positionWatch ??= startWatch();
+  const { firstFix, stop } = positionWatch;
+  const timeoutError = pause(timeoutMs).then(() => Promise.reject(new Error("No position in time")));
+  openRequestCount += 1;
+  let stopDelayMs = 0;
   try {
-    await Promise.race([found, timedOut]);
-    delay = keepRunning;
+    await Promise.race([firstFix, timeoutError]);
+    stopDelayMs = keepWatchingMs;
     return lastFix!;
   } finally {
-    openRequests -= 1;
-    if (openRequests === 0) stopTimer = setTimeout(stop, delay);
+    openRequestCount -= 1;
+    if (openRequestCount === 0) stopTimer = setTimeout(stop, stopDelayMs);
   }
 }
 
-const askWebView = (): Promise<Fix> =>
+const measureByWebView = (): Promise<TimedFix> =>
   new Promise((resolve, reject) => {
     if (!globalThis.navigator?.geolocation) throw new Error("This browser measures no position");
-    const options = { maximumAge: 1000, timeout, enableHighAccuracy: true };
-    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(withTime(coords)), reject, options);
+    const options = { maximumAge: 1000, timeout: timeoutMs, enableHighAccuracy: true };
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(addTime(coords)), reject, options);
   });
 
 /** Returns the current position, or null after a failure. Also calls `fnOk` or `fnError`. */
@@ -105,7 +105,7 @@ export async function GetCurrentAccuracyPosition(
   await loadConverter();
   let point: MeasuredPoint;
   try {
-    point = asPoint(await (phone()?.watchPosition ? askPhone() : askWebView()));
+    point = toMeasuredPoint(await (phone()?.watchPosition ? measureByPhone() : measureByWebView()));
   } catch (error) {
     fnError?.(error);
     return null;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { GetPushPlatform, ParseLocalPushToken, readPayload, typeOfPush } from "./push.ts";
+import { GetPushPlatform, ParseLocalPushToken, readEventType, readPayload } from "./push.ts";
 
 test.each([
   ["Android 15; MI 9 Build/QKQ1", false, 3],
@@ -15,8 +15,8 @@ test("reads tokens and payloads, also malformed ones", () => {
   expect(ParseLocalPushToken("token:STRING=abcdef\r\ntimestamp:DWORD=5\r\n")).toBe("abcdef");
   expect(["", "nothing\u0000", "other:STRING=x"].map(ParseLocalPushToken)).toEqual(["", "", ""]);
   const pushed = "Type:STRING=todo.add\r\n";
-  expect(typeOfPush(readPayload(pushed))).toBe("todo.add");
+  expect(readEventType(readPayload(pushed))).toBe("todo.add");
   // a JSON list with raw line breaks in its strings
-  expect(typeOfPush(readPayload(`[{"Args":"${pushed}"}]`))).toBe("todo.add");
-  expect(typeOfPush(readPayload("[broken"))).toBe("");
+  expect(readEventType(readPayload(`[{"Args":"${pushed}"}]`))).toBe("todo.add");
+  expect(readEventType(readPayload("[broken"))).toBe("");
 });

@@ -13,14 +13,14 @@ export function GetPushPlatform(userAgent = navigator.userAgent, isApple = isIos
   return isApple ? 1 : 0;
 }
 
-interface Events {
+interface PushListeners {
   /** Called with the token by which the server reaches this phone. */
-  token(token: string): void;
+  onToken(token: string): void;
   /**
    * Called with the server's text when the user taps a push. If a tap has started the app, only the first listener gets
    * it.
    */
-  payload?(text: string): void;
+  onTap?(text: string): void;
 }
 
 /** Huawei wraps the text in a JSON list, whose strings may contain raw line breaks. */
@@ -41,32 +41,32 @@ interface ChannelPlugin {
   addListener(name: "tapped", tapped: (push: { payload: string }) => void): Promise<unknown>;
 }
 
-async function startApple({ token, payload }: Events): Promise<void> {
-  if (payload) {
+async function startApplePush({ onToken, onTap }: PushListeners): Promise<void> {
+  if (onTap) {
     await PushNotifications.addListener("pushNotificationActionPerformed", ({ notification }) => {
-      if (typeof notification.data?.Args === "string") payload(notification.data.Args);
+      if (typeof notification.data?.Args === "string") onTap(notification.data.Args);
     });
   }
   // some values are JSON messages instead of tokens
   await PushNotifications.addListener("registration", ({ value }) => {
-    if (!value.includes("{")) token(value);
+    if (!value.includes("{")) onToken(value);
   });
   if ((await PushNotifications.requestPermissions()).receive === "granted") await PushNotifications.register();
 }
 
-const startChannel = (name: string) => {
+const makeChannelStarter = (name: string) => {
   let plugin: ChannelPlugin | undefined;
-  return async ({ token, payload }: Events): Promise<void> => {
+  return async ({ onToken, onTap }: PushListeners): Promise<void> => {
     plugin ??= registerPlugin<ChannelPlugin>(name);
-    if (payload) void attempt(() => plugin?.addListener("tapped", (push) => payload(readPayload(push.payload))));
-    token((await plugin.getToken()).token);
+    if (onTap) void attempt(() => plugin?.addListener("tapped", (push) => onTap(readPayload(push.payload))));
+    onToken((await plugin.getToken()).token);
   };
 };
 
-const channels: Record<number, { plugin: string; start(events: Events): Promise<void> }> = {
-  1: { plugin: "PushNotifications", start: startApple },
-  2: { plugin: "PushKit", start: startChannel("PushKit") },
-  3: { plugin: "XiaomiPush", start: startChannel("XiaomiPush") },
+const channelsByPlatform: Record<number, { plugin: string; start(events: PushListeners): Promise<void> }> = {
+  1: { plugin: "PushNotifications", start: startApplePush },
+  2: { plugin: "PushKit", start: makeChannelStarter("PushKit") },
+  3: { plugin: "XiaomiPush", start: makeChannelStarter("XiaomiPush") },
 };
 
 function parseTree(text: string): CConfig {
@@ -89,22 +89,24 @@ async function saveToken(stToken: string): Promise<void> {
 }
 
 /** Returns the server's event type, for example "im.msg" or "todo.add". */
-export const typeOfPush = (payload: string): string => parseTree(payload).ReadString("", "Type");
+export const readEventType = (payload: string): string => parseTree(payload).ReadString("", "Type");
 
 export async function startPush(o: {
-  send?(device: PushDevice): unknown;
-  tapped?(type: string): unknown;
+  sendDevice?(device: PushDevice): unknown;
+  onTap?(type: string): unknown;
 }): Promise<void> {
   const nPlatform = GetPushPlatform();
-  const channel = channels[nPlatform];
+  const channel = channelsByPlatform[nPlatform];
   if (!channel || !hasPlugin(channel.plugin)) return;
-  const token = (stToken: string): void => {
+  const saveAndSendToken = (stToken: string): void => {
     if (stToken.length < 6) return;
     void saveToken(stToken);
-    void attempt(() => o.send?.({ nPlatform, stToken }));
+    void attempt(() => o.sendDevice?.({ nPlatform, stToken }));
   };
-  const { tapped } = o;
-  await attempt(() => channel.start({ token, payload: tapped && ((text) => tapped(typeOfPush(text))) }));
+  const { onTap } = o;
+  await attempt(() =>
+    channel.start({ onToken: saveAndSendToken, onTap: onTap && ((text) => onTap(readEventType(text))) }),
+  );
 }
 
 export const getPushDevice = async (): Promise<PushDevice> => ({

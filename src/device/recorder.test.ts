@@ -2,7 +2,7 @@ import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { beforeEach, expect, test, vi } from "vitest";
 import { screens } from "../app/screens.ts";
 import { IsPreventBackButton } from "./buttons.ts";
-import { recordWith } from "./recorder.ts";
+import { makeRecorder } from "./recorder.ts";
 
 vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => false }));
 vi.mock("@independo/capacitor-voice-recorder", () => ({
@@ -20,7 +20,7 @@ beforeEach(() => {
 
 test("the recording stops if its screen can't open", async () => {
   vi.useFakeTimers();
-  const record = recordWith(() => Promise.reject(new Error("The file is empty")));
+  const record = makeRecorder(() => Promise.reject(new Error("The file is empty")));
   expect(await record(60)).toBeNull();
   expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();
   // the page's general error handler reports it
@@ -31,7 +31,7 @@ test("the recording stops if its screen can't open", async () => {
 test("the recording screen doesn't open if the user has left the view in the meantime", async () => {
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   const show = vi.fn(async () => true);
-  expect(await recordWith(show)(60, () => false)).toBeNull();
+  expect(await makeRecorder(show)(60, () => false)).toBeNull();
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
 });
 
@@ -41,7 +41,7 @@ test("a recording is returned even if the phone needs a long time to save it; th
     setTimeout(resolve, 10_000, { value: { uri: "file:///a.m4a", msDuration: 7000 } }),
   );
   vi.mocked(VoiceRecorder.stopRecording).mockReturnValueOnce(end as never);
-  const recorded = recordWith(async () => true)(60);
+  const recorded = makeRecorder(async () => true)(60);
   await vi.advanceTimersByTimeAsync(9000);
   expect(IsPreventBackButton()).toBe(false);
   await vi.advanceTimersByTimeAsync(1000);
@@ -54,7 +54,7 @@ test.each([
   ["shows no error if the user has left the view in the meantime", false, []],
 ])("a recording that can't start, for example during a phone call, %s", async (_, isLatest, expected) => {
   vi.mocked(VoiceRecorder.startRecording).mockRejectedValueOnce(new Error("MICROPHONE_BEING_USED"));
-  expect(await recordWith(async () => true)(60, () => isLatest)).toBeNull();
+  expect(await makeRecorder(async () => true)(60, () => isLatest)).toBeNull();
   expect([boxes, IsPreventBackButton()]).toEqual([expected, false]);
 });
 
@@ -63,7 +63,7 @@ test("a recording that starts after the timeout is stopped; the back button work
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   let resolveStart = (_: { value: boolean }): void => {};
   vi.mocked(VoiceRecorder.startRecording).mockReturnValue(new Promise((resolve) => (resolveStart = resolve)));
-  const recorded = recordWith(async () => true)(60);
+  const recorded = makeRecorder(async () => true)(60);
   await vi.runAllTimersAsync();
   expect(await recorded).toBeNull();
   expect([IsPreventBackButton(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);

@@ -8,22 +8,22 @@ import { rethrowLater } from "../core/rethrow.ts";
 import { measureAudioSeconds } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
 import { removeFile } from "./downloads.ts";
-import { attempt, pageAddress, withTimeout } from "./native.ts";
+import { attempt, pageUrlOf, withTimeout } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
 /** Shows the running recording. Resolves when it ends; false if the user discards it. */
 export type RecordingScreen = (seconds: number) => Promise<boolean>;
 
-const folder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
+const recordingFolder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
 const backButtonLock = "bRecordingPreventBackButton";
 /** Lengths of the recorded clips in seconds, by path. */
-const lengths = new Map<string, number>();
+const clipSecondsByPath = new Map<string, number>();
 
 async function startRecording(): Promise<void> {
-  const started = VoiceRecorder.startRecording(folder);
-  await withTimeout(started).catch((error) => {
+  const recordingStart = VoiceRecorder.startRecording(recordingFolder);
+  await withTimeout(recordingStart).catch((error) => {
     // if the recording starts after the timeout, stop it: there is no screen on which the user could end it
-    void attempt(() => started.then(() => VoiceRecorder.stopRecording()));
+    void attempt(() => recordingStart.then(() => VoiceRecorder.stopRecording()));
     throw error;
   });
 }
@@ -40,8 +40,8 @@ async function recordOnScreen(
     await startRecording().catch((error) => {
       if (isLatest()) throw error;
     });
-    const shown = isLatest() && show(seconds);
-    return await Promise.resolve(shown).catch((error) => {
+    const recordingResult = isLatest() && show(seconds);
+    return await Promise.resolve(recordingResult).catch((error) => {
       rethrowLater(error);
       return false;
     });
@@ -54,19 +54,19 @@ async function record(show: RecordingScreen, seconds: number, isLatest: () => bo
   const isKept = await recordOnScreen(show, seconds, isLatest);
   if (isKept === null) return null;
   // no timeout, because saving a long recording may take a while
-  const stopped = VoiceRecorder.stopRecording();
+  const stoppedRecording = VoiceRecorder.stopRecording();
   if (!isKept) {
-    const uri = (await attempt(() => stopped))?.value.uri;
+    const uri = (await attempt(() => stoppedRecording))?.value.uri;
     if (uri) await removeFile(uri);
     return null;
   }
-  const { uri, msDuration } = (await stopped).value;
+  const { uri, msDuration } = (await stoppedRecording).value;
   if (!uri) throw new Error("The recorder has saved no file");
-  lengths.set(uri, msDuration / 1000);
+  clipSecondsByPath.set(uri, msDuration / 1000);
   return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
 }
 
-export const recordWith =
+export const makeRecorder =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isLatest = () => true) => {
     try {
@@ -79,16 +79,16 @@ export const recordWith =
   };
 
 export async function readClip(path: string): Promise<File | null> {
-  const response = await attempt(() => fetch(pageAddress(path)));
+  const response = await attempt(() => fetch(pageUrlOf(path)));
   if (!response?.ok) return null;
   const content = await response.blob();
   return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });
 }
 
 export const measureClip = async (path: string): Promise<number | null> =>
-  lengths.get(path) ?? measureAudioSeconds(path);
+  clipSecondsByPath.get(path) ?? measureAudioSeconds(path);
 
 export async function deleteClip(path: string): Promise<void> {
-  lengths.delete(path);
+  clipSecondsByPath.delete(path);
   await removeFile(path);
 }

@@ -3,31 +3,31 @@ import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
 import { makeSerialQueue } from "../core/shared-work.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
-const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
+const fileOptions = { directory: Directory.Library, encoding: Encoding.UTF8 };
 
 /** Replaces characters that aren't allowed. Names contain hosts, so "a.b" and "a-b" must give different file names. */
 export const fileNameOf = (name: string): string => name.replaceAll("-", "--").replace(/[^\w-]+/g, "-");
-const pathOf = (name: string): string => `notes/${fileNameOf(name)}`;
+const pathOfText = (name: string): string => `notes/${fileNameOf(name)}`;
 
 /** Returns "" if there is no such text. */
 export async function readSavedText(name: string): Promise<string> {
-  const found = await attemptWithTimeout(() => Filesystem.readFile({ path: pathOf(name), ...options }));
+  const found = await attemptWithTimeout(() => Filesystem.readFile({ path: pathOfText(name), ...fileOptions }));
   return String(found?.data ?? "");
 }
 
-async function replace(path: string, data: string): Promise<void> {
-  const unfinished = `${path}.part`;
+async function replaceFile(path: string, data: string): Promise<void> {
+  const partPath = `${path}.part`;
   if (data === "") {
-    await attempt(() => Filesystem.deleteFile({ path, ...options }));
+    await attempt(() => Filesystem.deleteFile({ path, ...fileOptions }));
   } else {
-    await Filesystem.writeFile({ path: unfinished, data, ...options, recursive: true });
-    await Filesystem.rename({ from: unfinished, to: path, ...options });
+    await Filesystem.writeFile({ path: partPath, data, ...fileOptions, recursive: true });
+    await Filesystem.rename({ from: partPath, to: path, ...fileOptions });
   }
 }
 
 /** Writes run one after the other, because the phone may reorder parallel ones. */
-const queue = makeSerialQueue();
+const writeQueue = makeSerialQueue();
 
 /** Saves a text; "" deletes it. If this fails, the old text is still there. */
 export const writeSavedText = (name: string, text: string): Promise<void> =>
-  withTimeout(queue(() => withTimeout(replace(pathOf(name), text))));
+  withTimeout(writeQueue(() => withTimeout(replaceFile(pathOfText(name), text))));

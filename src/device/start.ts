@@ -18,11 +18,16 @@ import { mediaProxyPath, setCookie, viaPhone } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { interceptLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
-import { askForNotifications, cancelAllNotifications, cancelNotification, showNotification } from "./notifications.ts";
+import {
+  cancelAllNotifications,
+  cancelNotification,
+  requestNotificationPermission,
+  showNotification,
+} from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
 import { getPushDevice, startPush } from "./push.ts";
-import { deleteClip, measureClip, type RecordingScreen, readClip, recordWith } from "./recorder.ts";
+import { deleteClip, makeRecorder, measureClip, type RecordingScreen, readClip } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 
@@ -68,7 +73,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     playAudio,
     stopAudio,
     pickFile,
-    record: canRecord ? recordWith(recordingScreen) : undefined,
+    record: canRecord ? makeRecorder(recordingScreen) : undefined,
     readClip,
     measureClip,
     deleteClip,
@@ -96,7 +101,7 @@ export async function startPhone(page: PhonePage): Promise<void> {
   interceptLinks();
   lockPortrait();
   // not on the app's first page: a new user doesn't know yet what the notifications are for
-  if (environment.isNative) void attempt(() => askForNotifications());
+  if (environment.isNative) void attempt(() => requestNotificationPermission());
   listenToButtons(page);
   if (isFirstPage()) await attempt(repairOnStart);
 }

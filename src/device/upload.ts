@@ -64,8 +64,8 @@ async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpRes
     return { url, status: Number(responseCode), headers, data: response };
   } catch (error) {
     // the plugin rejects also when the server has responded with an error
-    const failed = error as FailedTransfer & { data?: FailedTransfer };
-    const { httpStatus, headers = {}, body } = failed.data ?? failed;
+    const failedTransfer = error as FailedTransfer & { data?: FailedTransfer };
+    const { httpStatus, headers = {}, body } = failedTransfer.data ?? failedTransfer;
     if (!httpStatus) throw error;
     return { url, status: httpStatus, headers, data: body };
   } finally {
@@ -79,14 +79,14 @@ async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpRes
  */
 export async function prepareUpload(body: Blob | FormData): Promise<(options: HttpOptions) => Promise<HttpResponse>> {
   const content = encodeBody(body);
-  const withType = (options: HttpOptions): HttpOptions => ({
+  const addContentType = (options: HttpOptions): HttpOptions => ({
     ...options,
     headers: { ...options.headers, "Content-Type": content.type || "application/octet-stream" },
   });
   if (content.size > maxTextSize) {
     const path = await writeToDisk(content);
-    return (options) => sendFromDisk(path, withType(options));
+    return (options) => sendFromDisk(path, addContentType(options));
   }
   const data = await toBase64(content);
-  return (options) => CapacitorHttp.request({ ...withType(options), data, dataType: "file" });
+  return (options) => CapacitorHttp.request({ ...addContentType(options), data, dataType: "file" });
 }

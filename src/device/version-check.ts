@@ -6,17 +6,17 @@ import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { fetchVersion, versionIn } from "../net/server-version.ts";
 
-const twoHours = 7_200_000;
-let lastCheck: number | undefined;
+const twoHoursMs = 7_200_000;
+let lastCheckTime: number | undefined;
 
 /** Call this often. It asks the server at most every two hours. */
 export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promise<void> => {
-  lastCheck ??= now;
-  if (now - lastCheck < twoHours) return;
+  lastCheckTime ??= now;
+  if (now - lastCheckTime < twoHoursMs) return;
   try {
     const version = versionIn(await fetchVersion());
     if (version === 0) return;
-    lastCheck = now;
+    lastCheckTime = now;
     // if the page couldn't load its version when it started, assume that it has the server's current one
     if (environment.version === 0 || !Number.isInteger(environment.version)) environment.version = version;
     else if (version !== environment.version) {

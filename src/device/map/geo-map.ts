@@ -11,78 +11,84 @@ import { convertPoint, type MapPoint } from "./map-point.ts";
 
 export const defaultZoom = 16;
 const circleStyle: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
-const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
+const pinIcon = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
 
 /** A marker, circle or line. Pass it to `remove`. */
 export type Drawing = L.Layer;
 
 export class GeoMap {
   /** Picked places and searches: only the latest one counts. */
-  readonly choices = new LatestOnly();
+  readonly latestChoice = new LatestOnly();
   isClosed = false;
   private readonly map: L.Map;
-  private readonly drawings = L.layerGroup();
-  private readonly system: CoordinateSystem;
+  private readonly drawingLayer = L.layerGroup();
+  private readonly tileSystem: CoordinateSystem;
   /** Adapts the map to its element, which has no size yet while its panel opens. */
   private readonly sizeObserver = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
   constructor(element: HTMLElement, settings: Settings) {
-    this.system = settings.mapSystem;
+    this.tileSystem = settings.mapSystem;
     this.map = L.map(element, { zoomAnimation: false, fadeAnimation: false });
     this.map.attributionControl.setPrefix(false);
     if (settings.mapTiles !== "") {
       const options = { maxZoom: 18, attribution: escapeHtml(settings.mapCredit), key: settings.mapKey };
       const tiles = L.tileLayer(settings.mapTiles, options);
-      const addressOf = tiles.getTileUrl.bind(tiles);
-      tiles.getTileUrl = (tile) => mediaUrl(addressOf(tile));
+      const getTileUrl = tiles.getTileUrl.bind(tiles);
+      tiles.getTileUrl = (tile) => mediaUrl(getTileUrl(tile));
       tiles.addTo(this.map);
     }
-    this.drawings.addTo(this.map);
+    this.drawingLayer.addTo(this.map);
     this.sizeObserver.observe(element);
   }
 
   center(point: MapPoint, zoom = defaultZoom): void {
-    this.map.setView(this.toTiles(point), zoom, { animate: false });
+    this.map.setView(this.toTilePoint(point), zoom, { animate: false });
   }
 
   /** Zooms so that all points are visible. */
   fit(points: readonly MapPoint[]): void {
-    const places = points.map((point) => this.toTiles(point));
-    if (places.length > 0)
-      this.map.fitBounds(L.latLngBounds(places), { padding: [36, 36], maxZoom: 18, animate: false });
+    const tilePoints = points.map((point) => this.toTilePoint(point));
+    if (tilePoints.length > 0)
+      this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom: 18, animate: false });
   }
 
   marker(point: MapPoint, title = ""): Drawing {
-    return L.marker(this.toTiles(point), { icon: pin, title, alt: title, keyboard: false }).addTo(this.drawings);
+    return L.marker(this.toTilePoint(point), { icon: pinIcon, title, alt: title, keyboard: false }).addTo(
+      this.drawingLayer,
+    );
   }
 
   circle(point: MapPoint, metres: number): Drawing {
-    return L.circle(this.toTiles(point), { ...circleStyle, radius: metres, interactive: false }).addTo(this.drawings);
+    return L.circle(this.toTilePoint(point), { ...circleStyle, radius: metres, interactive: false }).addTo(
+      this.drawingLayer,
+    );
   }
 
   line(points: readonly MapPoint[]): Drawing {
-    const places = points.map((point) => this.toTiles(point));
-    return L.polyline(places, { color: "blue", weight: 3, opacity: 0.6, interactive: false }).addTo(this.drawings);
+    const tilePoints = points.map((point) => this.toTilePoint(point));
+    return L.polyline(tilePoints, { color: "blue", weight: 3, opacity: 0.6, interactive: false }).addTo(
+      this.drawingLayer,
+    );
   }
 
   remove(drawing: Drawing | null | undefined): void {
-    if (drawing) this.drawings.removeLayer(drawing);
+    if (drawing) this.drawingLayer.removeLayer(drawing);
   }
 
   /** Removes all markers, circles and lines. */
   clear(): void {
-    this.drawings.clearLayers();
+    this.drawingLayer.clearLayers();
   }
 
   info(point: MapPoint, title: string, text: string): void {
     const content = document.createElement("div");
     content.append(Object.assign(document.createElement("b"), { textContent: title }), ` ${text}`);
     const options = { minWidth: 200, maxWidth: 200, offset: L.point(6, -20) };
-    L.popup(options).setLatLng(this.toTiles(point)).setContent(content).openOn(this.map);
+    L.popup(options).setLatLng(this.toTilePoint(point)).setContent(content).openOn(this.map);
   }
 
-  onTap(tapped: (point: MapPoint) => void): void {
-    this.map.on("click", ({ latlng }) => tapped(this.fromTiles(latlng.wrap())));
+  onTap(onPointTapped: (point: MapPoint) => void): void {
+    this.map.on("click", ({ latlng }) => onPointTapped(this.toMapPoint(latlng.wrap())));
   }
 
   /** Removes the map. Its element can be used for another map. */
@@ -93,12 +99,12 @@ export class GeoMap {
     this.map.remove();
   }
 
-  private toTiles(point: MapPoint): L.LatLngTuple {
-    const { nLongitude, nLatitude } = convertPoint(point, "BD09", this.system);
+  private toTilePoint(point: MapPoint): L.LatLngTuple {
+    const { nLongitude, nLatitude } = convertPoint(point, "BD09", this.tileSystem);
     return [nLatitude, nLongitude];
   }
 
-  private fromTiles({ lat: nLatitude, lng: nLongitude }: L.LatLng): MapPoint {
-    return convertPoint({ nLongitude, nLatitude }, this.system, "BD09");
+  private toMapPoint({ lat: nLatitude, lng: nLongitude }: L.LatLng): MapPoint {
+    return convertPoint({ nLongitude, nLatitude }, this.tileSystem, "BD09");
   }
 }

@@ -9,7 +9,7 @@ export type { Drawing, GeoMap } from "./geo-map.ts";
 export type { MapOptions, MapPoint } from "./map-point.ts";
 
 const defaultCenter: MapPoint = { nLongitude: 116.403866, nLatitude: 39.915535 };
-const maps = new WeakMap<Element, GeoMap>();
+const mapByElement = new WeakMap<Element, GeoMap>();
 
 /** Converts a measured or stored point for `GeoMap`. */
 export const toMap = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
@@ -27,9 +27,9 @@ export async function CreateGeoMap(o: {
     // find the element after loading, because the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;
-    maps.get(element)?.close();
+    mapByElement.get(element)?.close();
     map = new GeoMap(element, settings);
-    maps.set(element, map);
+    mapByElement.set(element, map);
     map.center(defaultCenter);
   } catch {
     return null;
@@ -50,7 +50,7 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  const isLatest = iMap.choices.start();
+  const isLatest = iMap.latestChoice.start();
   const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
   if (iMap.isClosed) return;
   if (!isLatest()) {
@@ -58,24 +58,24 @@ export async function SearchKeywordInGeoMap(o: {
     return;
   }
   for (const place of places ?? []) iMap.marker(place, place.name);
-  const first = places?.[0];
-  iMap.center(first ?? defaultCenter);
-  if (!first) o.fnNotFindCb?.();
-  else if (o.nPunchRange) iMap.circle(first, o.nPunchRange);
-  o.fnSearchFinishProxy?.({ ...(first ?? defaultCenter) });
+  const firstPlace = places?.[0];
+  iMap.center(firstPlace ?? defaultCenter);
+  if (!firstPlace) o.fnNotFindCb?.();
+  else if (o.nPunchRange) iMap.circle(firstPlace, o.nPunchRange);
+  o.fnSearchFinishProxy?.({ ...(firstPlace ?? defaultCenter) });
 }
 
-function mark(map: GeoMap, point: MapPoint, range = 0): void {
+function markPoint(map: GeoMap, point: MapPoint, rangeMetres = 0): void {
   map.marker(point);
-  if (range > 0) map.circle(point, range);
+  if (rangeMetres > 0) map.circle(point, rangeMetres);
 }
 
 function pickOnTap(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
-    map.choices.cancel();
+    map.latestChoice.cancel();
     options.fnMapClickCb?.(fromMap(point));
     map.clear();
-    mark(map, point, options.nPunchRange);
+    markPoint(map, point, options.nPunchRange);
   });
 }
 
@@ -84,17 +84,17 @@ export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
   const { stRenderId, nPunchRange, nLongitude = 0, nLatitude = 0 } = options;
   const map = await CreateGeoMap({ stRenderId });
   if (!map) return null;
-  const searched = (point?: MapPoint): void => {
+  const onSearched = (point?: MapPoint): void => {
     document.getElementById(stRenderId)?.style.setProperty("visibility", "visible");
     options.fnSearchFinish?.(point && fromMap(point));
   };
   if (!options.bReadOnly) pickOnTap(map, options);
-  if (options.stSearchKeyword) void SearchKeywordInGeoMap({ ...options, iMap: map, fnSearchFinishProxy: searched });
-  else searched();
+  if (options.stSearchKeyword) void SearchKeywordInGeoMap({ ...options, iMap: map, fnSearchFinishProxy: onSearched });
+  else onSearched();
   if (nLongitude !== 0 && nLatitude !== 0) {
     const point = toMap({ nLongitude, nLatitude });
     map.center(point);
-    mark(map, point, nPunchRange);
+    markPoint(map, point, nPunchRange);
     options.fnLngLatFinish?.({ iMap: map, iPoint: point });
   }
   options.fnCreatedCb?.(map);

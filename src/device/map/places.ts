@@ -11,12 +11,12 @@ export interface FoundPlace extends MapPoint {
   name: string;
 }
 
-const pageSize = 10;
+const maxPlaces = 10;
 
 /** Returns null if there is no valid response. */
-async function fetchJson(address: string, values: Record<string, string | number>): Promise<unknown> {
-  if (address === "") return null;
-  const url = address.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
+async function fetchJson(urlTemplate: string, values: Record<string, string | number>): Promise<unknown> {
+  if (urlTemplate === "") return null;
+  const url = urlTemplate.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
   try {
     // send no cookies to third-party services
     if (url.includes("://")) {
@@ -39,7 +39,7 @@ interface SearchResult {
 export async function findPlaces(settings: Settings, keyword: string): Promise<FoundPlace[] | null> {
   const response = await fetchJson(settings.mapSearch, { keyword, key: settings.mapKey });
   if (!Array.isArray(response)) return null;
-  return (response as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
+  return (response as SearchResult[]).slice(0, maxPlaces).flatMap(({ lat, lon, display_name: name = "" }) => {
     const [nLatitude, nLongitude] = [Number(lat ?? Number.NaN), Number(lon ?? Number.NaN)];
     if (!Number.isFinite(nLatitude) || !Number.isFinite(nLongitude)) return [];
     return [{ ...convertPoint({ nLongitude, nLatitude }, settings.mapSystem, "BD09"), name }];
@@ -47,7 +47,7 @@ export async function findPlaces(settings: Settings, keyword: string): Promise<F
 }
 
 /** Returns an address in the Chinese order: province, city, district, street, number. */
-export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
+export async function findAddress(settings: Settings, point: MapPoint): Promise<string> {
   const { nLatitude: lat, nLongitude: lon } = convertPoint(point, "BD09", settings.mapSystem);
   const response = (await fetchJson(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
     address?: Record<string, string>;

@@ -131,7 +131,7 @@ const otherFunctions = {
   GetPushPlatform: () => GetPushPlatform(),
   ParseLocalPushToken,
   RegistThirdPlatformPushEventHandler: ({ bSendTokenToServer = true } = {}) =>
-    startPush(bSendTokenToServer ? { send: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
+    startPush(bSendTokenToServer ? { sendDevice: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
 };
 
 export async function exposeAppNative(): Promise<void> {

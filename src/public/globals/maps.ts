@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { loadSettings } from "../../app/settings.ts";
 import type { Drawing, GeoMap } from "../../device/map/geo-map.ts";
 import type { MapPoint } from "../../device/map/map-point.ts";
-import { addressOf } from "../../device/map/places.ts";
+import { findAddress } from "../../device/map/places.ts";
 
 /** Calls `fnCb` when the map has stopped moving. */
 export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
@@ -20,6 +20,6 @@ export const AddCircleToMap = (options: { iMap: GeoMap; iPoint: MapPoint; nPunch
 export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
 
 export async function OpenInfoWindowOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = options.stCnt || (await addressOf(await loadSettings(), options.iPoint));
+  const text = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
   if (!options.iMap.isClosed) options.iMap.info(options.iPoint, lpk("Address:"), text);
 }

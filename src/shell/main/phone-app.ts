@@ -69,6 +69,6 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   await Promise.allSettled([
     listenToTaps(openNotification),
     startTracking(),
-    startPush({ send: sendPushToken, tapped: makePushHandler(app) }),
+    startPush({ sendDevice: sendPushToken, onTap: makePushHandler(app) }),
   ]);
 }
