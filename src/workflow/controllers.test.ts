@@ -148,13 +148,13 @@ describe("to-dos", () => {
 
   it("a notification has the name of a person who is newer than the page", async () => {
     const showNotification = vi.fn();
-    setPhone({ notify } as unknown as Phone);
+    setPhone({ showNotification } as unknown as Phone);
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     const [key, payload] = pushed(907);
     todos.AddTask([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
-    await vi.waitFor(() => expect(notify).toHaveBeenCalledOnce());
-    expect(notify.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
+    await vi.waitFor(() => expect(showNotification).toHaveBeenCalledOnce());
+    expect(showNotification.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
   });
 
   it("the list has the names of people who are newer than the page", async () => {
