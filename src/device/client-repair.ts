@@ -8,7 +8,7 @@ import { reloadPage } from "../app/leave-page.ts";
 import { waitUntilIdle } from "../app/typing.ts";
 import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { once } from "../core/shared-work.ts";
-import { currentFolder, repairFolder } from "./client-files.ts";
+import { findCurrentFolder, repairFolder } from "./client-files.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
 /** Key of the folder whose files have been checked. rescue.js removes the value. */
@@ -26,7 +26,7 @@ async function repairClient(folder: string): Promise<boolean> {
 }
 
 /** Returns "" for the files that the app was installed with: they can't be damaged. */
-const findUpdatedFolder = async (): Promise<string> => (await attemptWithTimeout(currentFolder)) ?? "";
+const findUpdatedFolder = async (): Promise<string> => (await attemptWithTimeout(findCurrentFolder)) ?? "";
 
 /** Call this on the app's first page, before it opens another one. */
 export async function repairOnStart(): Promise<void> {

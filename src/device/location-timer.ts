@@ -25,24 +25,24 @@ function addPosition({ coords }: GeolocationPosition): void {
   for (const listener of locationListeners) void attempt(() => listener(geoState.lastPosition));
 }
 
-const ignore = (): void => {};
+const ignoreError = (): void => {};
 
 /** In ms. Timers with a longer delay fire immediately. */
-const maxTimerDelay = 2 ** 31 - 1;
+const maxTimerDelayMs = 2 ** 31 - 1;
 
 export function GetLocation(): void {
   const settings = models().GetBrowserMgr().GetInfo();
   // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
-  const intervalMs = Math.min(seconds * 1000, maxTimerDelay);
+  const intervalMs = Math.min(seconds * 1000, maxTimerDelayMs);
   geoState.maxRecentCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeoutMs = 30_000;
   const watchOptions = { maximumAge: intervalMs, timeout: timeoutMs, enableHighAccuracy: geoState.isTracking };
-  navigator.geolocation.watchPosition(addPosition, ignore, watchOptions);
+  navigator.geolocation.watchPosition(addPosition, ignoreError, watchOptions);
   if (!geoState.isTracking) return;
   const measurePosition = () =>
-    navigator.geolocation.getCurrentPosition(addPosition, ignore, { maximumAge: 150_000, timeout: timeoutMs });
+    navigator.geolocation.getCurrentPosition(addPosition, ignoreError, { maximumAge: 150_000, timeout: timeoutMs });
   measurePosition();
   setInterval(measurePosition, intervalMs);
 }

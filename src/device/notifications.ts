@@ -19,7 +19,7 @@ export async function requestNotificationPermission(): Promise<void> {
 /** Calls run one after the other. Otherwise a notification could appear after it was cancelled. */
 const notificationQueue = makeSerialQueue();
 
-async function schedule(notification: LocalNotificationSchema): Promise<void> {
+async function scheduleNotification(notification: LocalNotificationSchema): Promise<void> {
   // without the permission `schedule` would fail
   const permission = await attemptWithTimeout(() => LocalNotifications.areEnabled());
   if (permission?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
@@ -28,7 +28,9 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 export const showNotification: Phone["showNotification"] = ({ id, title, text, data }) => {
   if (!isAvailable()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: currentUser.key } };
-  void notificationQueue(() => schedule(notification)).catch((error) => GlobalErrorHandler(errorTextOf(error)));
+  void notificationQueue(() => scheduleNotification(notification)).catch((error) =>
+    GlobalErrorHandler(errorTextOf(error)),
+  );
 };
 
 export async function cancelNotification(id: string): Promise<void> {

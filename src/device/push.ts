@@ -91,7 +91,7 @@ async function saveToken(stToken: string): Promise<void> {
 /** Returns the server's event type, for example "im.msg" or "todo.add". */
 export const readEventType = (payload: string): string => parseTree(payload).ReadString("", "Type");
 
-export async function startPush(o: {
+export async function startPush(options: {
   sendDevice?(device: PushDevice): unknown;
   onTap?(type: string): unknown;
 }): Promise<void> {
@@ -101,9 +101,9 @@ export async function startPush(o: {
   const saveAndSendToken = (stToken: string): void => {
     if (stToken.length < 6) return;
     void saveToken(stToken);
-    void attempt(() => o.sendDevice?.({ nPlatform, stToken }));
+    void attempt(() => options.sendDevice?.({ nPlatform, stToken }));
   };
-  const { onTap } = o;
+  const { onTap } = options;
   await attempt(() =>
     channel.start({ onToken: saveAndSendToken, onTap: onTap && ((text) => onTap(readEventType(text))) }),
   );

@@ -50,12 +50,12 @@ async function recordOnScreen(
   }
 }
 
-async function record(show: RecordingScreen, seconds: number, isLatest: () => boolean) {
-  const isKept = await recordOnScreen(show, seconds, isLatest);
-  if (isKept === null) return null;
+async function recordClip(show: RecordingScreen, seconds: number, isLatest: () => boolean) {
+  const shouldKeep = await recordOnScreen(show, seconds, isLatest);
+  if (shouldKeep === null) return null;
   // no timeout, because saving a long recording may take a while
   const stoppedRecording = VoiceRecorder.stopRecording();
-  if (!isKept) {
+  if (!shouldKeep) {
     const uri = (await attempt(() => stoppedRecording))?.value.uri;
     if (uri) await removeFile(uri);
     return null;
@@ -70,7 +70,7 @@ export const makeRecorder =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isLatest = () => true) => {
     try {
-      return await record(show, seconds, isLatest);
+      return await recordClip(show, seconds, isLatest);
     } catch {
       // recording fails, for example, during a phone call, which uses the microphone
       ShowError(lpk("Error"), lpk("phone.no_recording"));

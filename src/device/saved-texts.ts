@@ -11,8 +11,8 @@ const pathOfText = (name: string): string => `notes/${fileNameOf(name)}`;
 
 /** Returns "" if there is no such text. */
 export async function readSavedText(name: string): Promise<string> {
-  const found = await attemptWithTimeout(() => Filesystem.readFile({ path: pathOfText(name), ...fileOptions }));
-  return String(found?.data ?? "");
+  const savedFile = await attemptWithTimeout(() => Filesystem.readFile({ path: pathOfText(name), ...fileOptions }));
+  return String(savedFile?.data ?? "");
 }
 
 async function replaceFile(path: string, data: string): Promise<void> {

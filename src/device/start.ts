@@ -41,28 +41,28 @@ export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
 const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ orientation: "portrait" }));
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
-const notSavedAlert = "phone.keeps_nothing";
+const notSavedTextKey = "phone.keeps_nothing";
 /**
  * Makes a function that stores a text. It resolves with true after a success. After a failure, it shows an alert at
  * most once a day, because the phone may be full.
  */
-const alertIfFull =
+const makeSafeWriter =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {
-    const isKept = await attempt(() => write(key, value).then(() => true));
-    if (!isKept && value !== "") runWhenTextsLoaded(() => alertOncePerDay(notSavedAlert, lpk(notSavedAlert)));
-    return isKept ?? false;
+    const isSaved = await attempt(() => write(key, value).then(() => true));
+    if (!isSaved && value !== "") runWhenTextsLoaded(() => alertOncePerDay(notSavedTextKey, lpk(notSavedTextKey)));
+    return isSaved ?? false;
   };
 
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
     readSavedText,
-    writeSavedText: alertIfFull(writeSavedText),
+    writeSavedText: makeSafeWriter(writeSavedText),
     readLocal,
     writeLocal,
     readSecret,
-    writeSecret: alertIfFull(writeSecret),
+    writeSecret: makeSafeWriter(writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
     getPushDevice,

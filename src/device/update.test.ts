@@ -14,7 +14,7 @@ vi.mock("./client-files.ts", () => ({
   removeOldFolders: vi.fn(),
 }));
 
-const { fillFolder, completeFolder, install, installedFiles, intactFiles } = vi.mocked(clientFiles);
+const { fillFolder, completeFolder, switchToFolder, readInstalledFiles, findIntactFiles } = vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
   ShowUpdateTips: vi.fn(),
@@ -35,8 +35,8 @@ beforeEach(() => {
   const setItem = (key: string, value: string) => void stored.set(key, value);
   const removeItem = (key: string) => void stored.delete(key);
   vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem, removeItem });
-  intactFiles.mockImplementation(async (list) => [...list]);
-  installedFiles.mockResolvedValue([shell, old]);
+  findIntactFiles.mockImplementation(async (list) => [...list]);
+  readInstalledFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
     if (!found) return networkErrorReply;
@@ -102,7 +102,7 @@ test("without modification times the release is v1", async () => {
 
 test("the settings with which the app was built are never updated", async () => {
   const settings = { file: "mobile/settings.json", hash: "6" };
-  installedFiles.mockResolvedValue([shell, settings]);
+  readInstalledFiles.mockResolvedValue([shell, settings]);
   lists = { "/files.json": { list: [shell, { ...settings, hash: "" }] } };
   await updateClient([], screen);
   expect(fillFolder).not.toHaveBeenCalled();
@@ -124,9 +124,12 @@ test("files that the phone rejects are tried again after an hour, or when the us
   ];
   for (const { isRequested, has = shell, installs, shown } of starts) {
     screen.showResult.mockClear();
-    installedFiles.mockResolvedValue([has as typeof shell]);
+    readInstalledFiles.mockResolvedValue([has as typeof shell]);
     await updateClient([], screen, isRequested);
-    expect([install.mock.calls.length, screen.showResult.mock.calls]).toEqual([installs, shown ? [[shown]] : []]);
+    expect([switchToFolder.mock.calls.length, screen.showResult.mock.calls]).toEqual([
+      installs,
+      shown ? [[shown]] : [],
+    ]);
   }
 });
 
@@ -138,25 +141,25 @@ test("the new client shows the result of an update that was requested in the old
 });
 
 test("a requested update repairs damaged files even if the lists are equal", async () => {
-  installedFiles.mockResolvedValue([shell, old]);
-  intactFiles.mockResolvedValue([shell]);
+  readInstalledFiles.mockResolvedValue([shell, old]);
+  findIntactFiles.mockResolvedValue([shell]);
   lists = { "/files.json": { list: [shell, old] } };
   await updateClient([], screen);
-  expect(install).not.toHaveBeenCalled();
+  expect(switchToFolder).not.toHaveBeenCalled();
   await updateClient([], screen, true);
-  expect(install).toHaveBeenCalledOnce();
+  expect(switchToFolder).toHaveBeenCalledOnce();
 });
 
 test("the next start tries again after a failure, and after the app has ended during the update", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "8" }] } };
-  install.mockRejectedValueOnce(new Error("full"));
+  switchToFolder.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
   expect(screen.showFailure).toHaveBeenCalledWith("full");
   completeFolder.mockReturnValueOnce(new Promise(() => {}));
   void updateClient([], screen);
   await vi.waitFor(() => expect(completeFolder).toHaveBeenCalledTimes(2));
   await updateClient([], screen);
-  expect(install).toHaveBeenCalledTimes(2);
+  expect(switchToFolder).toHaveBeenCalledTimes(2);
 });
 
 test("correcting a clock that was a day ahead doesn't delay the next try", async () => {
@@ -165,5 +168,5 @@ test("correcting a clock that was a day ahead doesn't delay the next try", async
   await updateClient([], screen);
   clock.mockRestore();
   await updateClient([], screen);
-  expect(install).toHaveBeenCalledTimes(2);
+  expect(switchToFolder).toHaveBeenCalledTimes(2);
 });

@@ -5,15 +5,15 @@ import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storag
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
+  addMissingHashes,
   completeFolder,
   type FileEntry,
+  fileListName,
   fillFolder,
-  install,
-  installedFiles,
-  intactFiles,
-  listName,
+  findIntactFiles,
+  readInstalledFiles,
   removeOldFolders,
-  withHashes,
+  switchToFolder,
 } from "./client-files.ts";
 import { attempt } from "./native.ts";
 
@@ -37,7 +37,7 @@ interface Manifest {
   time: number;
 }
 
-const moduleFolder = (name: string): string => `DRes/Plugin/${name}/fend/`;
+const moduleFolderOf = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** Throws if the path leads out of the client's folder. */
 function checkEntry(entry: FileEntry, folder: string): FileEntry {
@@ -50,11 +50,11 @@ function checkEntry(entry: FileEntry, folder: string): FileEntry {
 
 /** Returns null if the server has no list. */
 async function readManifest(folder: string): Promise<Manifest | null> {
-  const url = `${serverUrl(`/${encodeURI(folder)}${listName}`)}?cp=${Math.random()}`;
+  const url = `${serverUrl(`/${encodeURI(folder)}${fileListName}`)}?cp=${Math.random()}`;
   const reply = await send({ method: "GET", url });
   if (reply.status !== 200) return null;
   const list: unknown = JSON.parse(reply.text) ?? [];
-  if (!Array.isArray(list)) throw new Error(`${folder}${listName} is no list`);
+  if (!Array.isArray(list)) throw new Error(`${folder}${fileListName} is no list`);
   const time = Date.parse(reply.header("Last-Modified") ?? "");
   return { files: list.map((entry) => checkEntry(entry, folder)), time: Math.max(1, time || 1) };
 }
@@ -63,21 +63,21 @@ async function readManifest(folder: string): Promise<Manifest | null> {
  * Lists the files of the shell and of all modules. Returns null if the list of an installed module can't be loaded: a new page
  * would not find the module's scripts, because their names change with each build.
  */
-async function readAll(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
-  const all = await readManifest("");
-  if (!all) return null;
+async function readAllManifests(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
+  const manifest = await readManifest("");
+  if (!manifest) return null;
   for (const name of modules) {
-    const folder = moduleFolder(name);
+    const folder = moduleFolderOf(name);
     const moduleManifest = await readManifest(folder);
     if (moduleManifest) {
-      all.files.push(...moduleManifest.files);
-      all.time = Math.max(all.time, moduleManifest.time);
+      manifest.files.push(...moduleManifest.files);
+      manifest.time = Math.max(manifest.time, moduleManifest.time);
     } else if (installed.some(({ file }) => file.startsWith(folder))) return null;
   }
-  return all;
+  return manifest;
 }
 
-const fingerprint = (files: readonly FileEntry[]): string =>
+const fingerprintOf = (files: readonly FileEntry[]): string =>
   HexSha1(
     files
       .map(({ file, hash }) => `${file}\n${hash}`)
@@ -86,27 +86,28 @@ const fingerprint = (files: readonly FileEntry[]): string =>
   );
 
 /** Saved before the page reloads. The next page checks whether the phone uses the new files. */
-interface LastTry {
+interface LastUpdateTry {
   time: number;
   version: string;
   /** The user has requested the update. Earlier versions read and write this field, too. */
   isAsked: boolean;
 }
-const tryKey = "update";
-const anHour = 3_600_000;
+const lastTryKey = "update";
+const oneHourMs = 3_600_000;
 
-const readLastTry = (): LastTry | null => readJson(readLocalStorage(tryKey));
-const saveLastTry = (last: LastTry | null): void => writeLocalStorage(tryKey, last ? JSON.stringify(last) : "");
+const readLastTry = (): LastUpdateTry | null => readJson(readLocalStorage(lastTryKey));
+const saveLastTry = (last: LastUpdateTry | null): void =>
+  writeLocalStorage(lastTryKey, last ? JSON.stringify(last) : "");
 
 /** This file isn't updated, because the host selection needs the settings with which the app was built. */
-const appSettings = "mobile/settings.json";
-const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
-  files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
+const settingsFile = "mobile/settings.json";
+const keepInstalledSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
+  files.map((entry) => (entry.file === settingsFile && installed.find(({ file }) => file === settingsFile)) || entry);
 
 /** Timeout in ms for requests in flight before the page is reloaded. It is longer than the timeout of one request. */
-const idleTimeout = 70_000;
+const idleTimeoutMs = 70_000;
 
-const releaseOf = ({ time }: Manifest): object => ({
+const makeReleaseInfo = ({ time }: Manifest): object => ({
   name: "qxerp",
   content_url: environment.serverBaseUrl,
   manifest_url: environment.serverBaseUrl,
@@ -118,42 +119,47 @@ const releaseOf = ({ time }: Manifest): object => ({
 });
 
 /** True if the new files must be installed. Otherwise it shows the result, if the user has requested the update. */
-function isUpdateNeeded(newVersion: string, installed: string, isRequested: boolean, screen: UpdateScreen): boolean {
-  const last = readLastTry();
-  if (newVersion === installed) {
+function isUpdateNeeded(
+  newVersion: string,
+  installedVersion: string,
+  isRequested: boolean,
+  screen: UpdateScreen,
+): boolean {
+  const lastTry = readLastTry();
+  if (newVersion === installedVersion) {
     saveLastTry(null);
-    if (isRequested || last?.isAsked) screen.showResult(last?.version === newVersion ? "updated" : "newest");
+    if (isRequested || lastTry?.isAsked) screen.showResult(lastTry?.version === newVersion ? "updated" : "newest");
     return false;
   }
   // if the phone rejects the new files, don't download them at each start
-  const wasJustTried = last?.version === newVersion && Math.abs(Date.now() - last.time) < anHour;
-  if (!wasJustTried || isRequested) return true;
-  if (last.isAsked) screen.showResult("notTaken");
-  saveLastTry({ ...last, isAsked: false });
+  const wasTriedRecently = lastTry?.version === newVersion && Math.abs(Date.now() - lastTry.time) < oneHourMs;
+  if (!wasTriedRecently || isRequested) return true;
+  if (lastTry.isAsked) screen.showResult("notTaken");
+  saveLastTry({ ...lastTry, isAsked: false });
   return false;
 }
 
-async function update(modules: readonly string[], screen: UpdateScreen, isRequested: boolean): Promise<void> {
+async function updateFiles(modules: readonly string[], screen: UpdateScreen, isRequested: boolean): Promise<void> {
   if (isRequested) screen.showProgress();
   void attempt(removeOldFolders);
-  const listed = await installedFiles();
-  const manifest = await readAll(modules, listed);
+  const listedFiles = await readInstalledFiles();
+  const manifest = await readAllManifests(modules, listedFiles);
   if (!manifest || manifest.files.length === 0) {
     screen.ProcessError();
     if (isRequested) screen.showResult("unreachable");
     return;
   }
-  const installed = isRequested ? await intactFiles(listed) : listed;
-  const newFiles = await withHashes(withOwnSettings(manifest.files, installed), environment.serverBaseUrl);
-  const version = fingerprint(newFiles);
-  if (!isUpdateNeeded(version, fingerprint(installed), isRequested, screen)) return;
+  const installed = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
+  const newFiles = await addMissingHashes(keepInstalledSettings(manifest.files, installed), environment.serverBaseUrl);
+  const version = fingerprintOf(newFiles);
+  if (!isUpdateNeeded(version, fingerprintOf(installed), isRequested, screen)) return;
   await fillFolder(newFiles, installed, environment.serverBaseUrl);
-  await waitUntilIdle(idleTimeout);
+  await waitUntilIdle(idleTimeoutMs);
   screen.ShowUpdateTips();
-  const path = await completeFolder(newFiles, releaseOf(manifest));
+  const path = await completeFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again
   saveLastTry({ time: Date.now(), version, isAsked: isRequested });
-  await install(path);
+  await switchToFolder(path);
 }
 
 /**
@@ -166,7 +172,7 @@ export async function updateClient(
   isRequested = false,
 ): Promise<void> {
   try {
-    await update(modules, screen, isRequested);
+    await updateFiles(modules, screen, isRequested);
   } catch (error) {
     // the client still uses its old files, so the next start may try again
     saveLastTry(null);

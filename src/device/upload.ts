@@ -28,9 +28,9 @@ function encodeBody(body: Blob | FormData): Blob {
 }
 
 /** Number of bytes that are written to the disk at a time. */
-const sliceSize = 1_500_000;
+const sliceBytes = 1_500_000;
 /** Largest body in bytes that is sent as text. For this, the page needs about three times as much memory. */
-const maxTextSize = 4 * sliceSize;
+const maxTextBytes = 4 * sliceBytes;
 
 /** Returns the path of the new file. */
 async function writeToDisk(content: Blob): Promise<string> {
@@ -39,8 +39,8 @@ async function writeToDisk(content: Blob): Promise<string> {
   // if the app ends before the upload, `removeOldFiles` deletes the file
   void rememberFile(token, path);
   try {
-    for (let start = 0; start < content.size; start += sliceSize) {
-      const data = await toBase64(content.slice(start, start + sliceSize));
+    for (let start = 0; start < content.size; start += sliceBytes) {
+      const data = await toBase64(content.slice(start, start + sliceBytes));
       if (start === 0) await Filesystem.writeFile({ path, data, recursive: true });
       else await Filesystem.appendFile({ path, data });
     }
@@ -83,7 +83,7 @@ export async function prepareUpload(body: Blob | FormData): Promise<(options: Ht
     ...options,
     headers: { ...options.headers, "Content-Type": content.type || "application/octet-stream" },
   });
-  if (content.size > maxTextSize) {
+  if (content.size > maxTextBytes) {
     const path = await writeToDisk(content);
     return (options) => sendFromDisk(path, addContentType(options));
   }
