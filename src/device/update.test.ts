@@ -4,13 +4,13 @@ import * as clientFiles from "./client-files.ts";
 import { updateClient } from "./update.ts";
 
 vi.mock("./client-files.ts", () => ({
-  listName: "files.json",
-  installedFiles: vi.fn(),
-  withHashes: async (list: unknown) => list,
-  intactFiles: vi.fn(),
+  fileListName: "files.json",
+  readInstalledFiles: vi.fn(),
+  addMissingHashes: async (list: unknown) => list,
+  findIntactFiles: vi.fn(),
   fillFolder: vi.fn(),
   completeFolder: vi.fn(),
-  install: vi.fn(),
+  switchToFolder: vi.fn(),
   removeOldFolders: vi.fn(),
 }));
 
