@@ -146,8 +146,8 @@ const firstPageName = "local_select_host.html";
 
 /** Adds the last files to the new version's folder, and gives it its final name. Returns the folder's path. */
 export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
-  const first = await Filesystem.readFile(fileLocationOf(firstPageName));
-  await writeClientFile("index.html", first.data as string);
+  const firstPage = await Filesystem.readFile(fileLocationOf(firstPageName));
+  await writeClientFile("index.html", firstPage.data as string);
   await writeClientFile("release.json", await textToBase64(JSON.stringify(release)));
   await writeClientFile(fileListName, await textToBase64(JSON.stringify(list)));
   const folder = locationOf(`/${Date.now()}`);
@@ -164,9 +164,9 @@ export async function switchToFolder(path: string): Promise<void> {
 
 /** Removes the folders of earlier versions. */
 export async function removeOldFolders(): Promise<void> {
-  const inUse = await findCurrentFolder();
+  const currentFolder = await findCurrentFolder();
   // "" means that the app uses the files that it was installed with. Its next start may still use one of the folders.
-  if (inUse === "") return;
+  if (currentFolder === "") return;
   const { files } = await Filesystem.readdir(locationOf());
-  for (const { name } of files) if (name !== newFolderName && name !== inUse) await removeFolder(name);
+  for (const { name } of files) if (name !== newFolderName && name !== currentFolder) await removeFolder(name);
 }

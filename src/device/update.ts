@@ -24,8 +24,8 @@ export type UpdateResult = "newest" | "updated" | "unreachable" | "notTaken";
 export interface UpdateScreen {
   /** Called if the user has requested the update. */
   showProgress(): void;
-  ShowUpdateTips(): void;
-  ProcessError(): void;
+  prepareForReload(): void;
+  hideProgress(): void;
   /** Called if the update fails. The client continues with its old files. */
   showFailure(reason: string): void;
   showResult(result: UpdateResult): void;
@@ -145,17 +145,20 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
   const listedFiles = await readInstalledFiles();
   const manifest = await readAllManifests(modules, listedFiles);
   if (!manifest || manifest.files.length === 0) {
-    screen.ProcessError();
+    screen.hideProgress();
     if (isRequested) screen.showResult("unreachable");
     return;
   }
-  const installed = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
-  const newFiles = await addMissingHashes(keepInstalledSettings(manifest.files, installed), environment.serverBaseUrl);
+  const installedFiles = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
+  const newFiles = await addMissingHashes(
+    keepInstalledSettings(manifest.files, installedFiles),
+    environment.serverBaseUrl,
+  );
   const version = fingerprintOf(newFiles);
-  if (!isUpdateNeeded(version, fingerprintOf(installed), isRequested, screen)) return;
-  await fillFolder(newFiles, installed, environment.serverBaseUrl);
+  if (!isUpdateNeeded(version, fingerprintOf(installedFiles), isRequested, screen)) return;
+  await fillFolder(newFiles, installedFiles, environment.serverBaseUrl);
   await waitUntilIdle(idleTimeoutMs);
-  screen.ShowUpdateTips();
+  screen.prepareForReload();
   const path = await completeFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again
   saveLastTry({ time: Date.now(), version, isAsked: isRequested });
@@ -176,7 +179,7 @@ export async function updateClient(
   } catch (error) {
     // the client still uses its old files, so the next start may try again
     saveLastTry(null);
-    screen.ProcessError();
+    screen.hideProgress();
     screen.showFailure(error instanceof Error ? error.message : String(error));
   }
 }

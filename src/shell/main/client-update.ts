@@ -27,11 +27,11 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
   };
   return {
     showProgress: () => showProgressElement("update-tips beside"),
-    ShowUpdateTips() {
+    prepareForReload() {
       saveOpenedNotification();
       showProgressElement("update-tips");
     },
-    ProcessError: () => progressElement.remove(),
+    hideProgress: () => progressElement.remove(),
     showFailure(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
       if (isRequestedByUser) screens.alert(text);
