@@ -52,13 +52,13 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
 export const playAudio: Phone["playAudio"] = (file, onChange) =>
   player?.id === file.attId ? togglePlayback(player, onChange) : startPlayback(file, onChange);
 
-const message = { sound: null as HTMLAudioElement | null };
+let messageSound: HTMLAudioElement | null = null;
 
 /** Plays the sound of a new message. */
 export function PlaySound(): void {
-  message.sound?.pause();
-  message.sound = new Audio(clientFileUrl("/sounds/beep.mp3"));
-  message.sound.play().catch((error) => {
+  messageSound?.pause();
+  messageSound = new Audio(clientFileUrl("/sounds/beep.mp3"));
+  messageSound.play().catch((error) => {
     // ignore AbortError: the next message has stopped this sound and started its own
     if (error.name !== "AbortError") GlobalErrorHandler(String(error));
   });

@@ -117,7 +117,7 @@ export async function repairFolder(folder: string, server: string): Promise<bool
   return damagedFiles.length > 0;
 }
 
-/** Writes the files of a new version to its folder. The phone uses them only after `install`. */
+/** Writes the files of a new version to its folder. The phone uses them only after `switchToFolder`. */
 export async function fillFolder(newFiles: readonly FileEntry[], installedFiles: readonly FileEntry[], server: string) {
   // by hash, because the names of most files change with each build
   const installedFileByHash = new Map(installedFiles.map((entry) => [entry.hash, entry]));

@@ -45,7 +45,7 @@ export async function cancelAllNotifications(): Promise<void> {
     await notificationQueue(() => attemptWithTimeout(() => LocalNotifications.removeAllDeliveredNotifications()));
 }
 
-/** Calls `tapped` for each tapped notification. If a tap has started the app, only the first listener gets it. */
+/** Calls `onTap` for each tapped notification. If a tap has started the app, only the first listener gets it. */
 export async function listenToTaps(onTap: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isAvailable()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {

@@ -17,8 +17,8 @@ vi.mock("./client-files.ts", () => ({
 const { fillFolder, completeFolder, switchToFolder, readInstalledFiles, findIntactFiles } = vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
-  ShowUpdateTips: vi.fn(),
-  ProcessError: vi.fn(),
+  prepareForReload: vi.fn(),
+  hideProgress: vi.fn(),
   showFailure: vi.fn(),
   showResult: vi.fn(),
 };
