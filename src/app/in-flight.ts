@@ -20,7 +20,7 @@ export const inFlight = {
     return work;
   },
 
-  /** Calls `changed` when an operation starts, and again when its result has been handled. */
+  /** Calls `listener` when an operation starts, and again when its result has been handled. */
   onChange(listener: () => void): void {
     notifyListener = listener;
   },

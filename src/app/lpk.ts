@@ -18,7 +18,7 @@ export function setMainPack(newPack: CLangPack): void {
   for (const callback of waitingCallbacks.splice(0)) callback();
 }
 
-/** Calls `run` as soon as the texts are loaded. */
+/** Calls `callback` as soon as the texts are loaded. */
 export function runWhenTextsLoaded(callback: () => void): void {
   if (isPackLoaded) callback();
   else waitingCallbacks.push(callback);

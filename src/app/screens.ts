@@ -92,7 +92,7 @@ export const screens = {
   },
 };
 
-/** Shows the load mask until `wait` has settled. */
+/** Shows the load mask until `work` has settled. */
 export function withLoadMask<T>(work: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);

@@ -94,7 +94,7 @@ describe("the server's version", () => {
     fresh.goTo = (address) => visited.push(address);
     const send = vi.fn(async () => replies.shift() ?? reply(600));
     transport.setTransport(send);
-    return { probeVersion: loadServerVersion, send };
+    return { loadServerVersion, send };
   }
 
   it.each([
@@ -106,17 +106,17 @@ describe("the server's version", () => {
     ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
     ["a failure", reply(500), 0, false],
     ["no connection", networkErrorReply, 0, false],
-  ])("is read from %s", async (_, response, version, isForeign) => {
-    const { probeVersion } = await probe(response);
-    expect(await probeVersion()).toEqual({ version, isForeign });
+  ])("is read from %s", async (_, response, version, isWrongHost) => {
+    const { loadServerVersion } = await probe(response);
+    expect(await loadServerVersion()).toEqual({ version, isWrongHost });
     expect(visited).toEqual([]);
   });
 
   it("is random if the server stays busy; later requests aren't retried", async () => {
-    const { probeVersion, send } = await probe();
-    const { version } = await probeVersion();
+    const { loadServerVersion, send } = await probe();
+    const { version } = await loadServerVersion();
     expect([send.mock.calls.length, version > 0 && version < 10000]).toEqual([6, true]);
-    await probeVersion();
+    await loadServerVersion();
     expect(send).toHaveBeenCalledTimes(7);
   });
 });

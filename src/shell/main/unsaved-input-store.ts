@@ -39,7 +39,7 @@ export class UnsavedInputStore {
   /** Returns false after the user has opened something else, also by a tap on the notification that has started the app. */
   private readonly isLatestNavigation = startNavigation();
 
-  /** `saved` is the input from the previous page, which may have been an older version of the client. */
+  /** `savedInput` is from the previous page, which may have been an older version of the client. */
   constructor(app: MainApp, savedInput: Partial<UnsavedInput>) {
     this.app = app;
     const { requests = [], ...otherInput } = savedInput;
@@ -96,7 +96,7 @@ export class UnsavedInputStore {
     ];
   }
 
-  /** Opens the saved views after `ready` has resolved. The request types must be registered by then. */
+  /** Opens the saved views when the request types are registered. */
   async restoreViews(requestTypesReady: Promise<unknown>): Promise<void> {
     const viewsOpened = requestTypesReady.then(() => this.openSavedViews());
     if (!this.hasViewsToRestore) return;
