@@ -124,7 +124,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   private hasEqualValues(record: F, filters: object): boolean {
     return Object.entries(filters).every(([member, value]) => {
-      const recordValue = (record as unknown as Record<string, unknown>)[member];
+      const recordValue: unknown = Reflect.get(record, member);
       return recordValue === undefined || recordValue === value;
     });
   }
