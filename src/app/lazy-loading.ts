@@ -10,7 +10,7 @@ import { environment } from "./address.ts";
 import { fetchClientText } from "./page.ts";
 
 /** Resolves when the element has loaded. Sets the address as its id, by which third-party code finds loaded files. */
-function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
+function waitForLoad(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     element.onload = () => {
       element.id = address;
@@ -20,13 +20,13 @@ function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: strin
   });
 }
 
-/** Scripts that `whenScriptsLoaded` waits for. The key is a script's address, or a list of scripts. */
+/** Scripts that `waitForScripts` waits for. The key is a script's address, or a list of scripts. */
 export const requestedScripts = new Map<unknown, Promise<unknown>>();
 
 /** Resolves when all requested scripts have run or failed, including those that they request themselves. */
-export async function whenScriptsLoaded(): Promise<void> {
-  for (let done = 0; done < requestedScripts.size; ) {
-    done = requestedScripts.size;
+export async function waitForScripts(): Promise<void> {
+  for (let settledCount = 0; settledCount < requestedScripts.size; ) {
+    settledCount = requestedScripts.size;
     await Promise.allSettled(requestedScripts.values());
   }
 }
@@ -34,42 +34,42 @@ export async function whenScriptsLoaded(): Promise<void> {
 async function runScript(src: string): Promise<void> {
   await fetchClientText(src);
   const script = Object.assign(document.createElement("script"), { src, async: false });
-  const hasRun = whenLoaded(script, src);
+  const scriptLoaded = waitForLoad(script, src);
   document.head.append(script);
-  await hasRun;
+  await scriptLoaded;
 }
 
 /** Runs a classic script, but each address only once. */
 export const loadScript = wrapPerKey(once, (src: string) => {
-  const running = runScript(src);
-  requestedScripts.set(src, running);
-  return running;
+  const promise = runScript(src);
+  requestedScripts.set(src, promise);
+  return promise;
 });
 
-const links = new Map<string, HTMLLinkElement>();
+const linksByHref = new Map<string, HTMLLinkElement>();
 
 /**
  * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because a later sheet
  * overrides the earlier ones.
  */
 export const loadStyle = wrapPerKey(once, async (href: string): Promise<void> => {
-  const failed = links.get(href);
-  const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);
+  const failedLink = linksByHref.get(href);
+  const isOnPage = !failedLink && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOnPage) return;
   // each attempt needs a new element, because a <link> that has failed never loads again
   const link = Object.assign(document.createElement("link"), { rel: "stylesheet" });
-  if (failed) failed.replaceWith(link);
+  if (failedLink) failedLink.replaceWith(link);
   else document.head.append(link);
-  links.set(href, link);
+  linksByHref.set(href, link);
   await fetchClientText(href);
-  const hasLoaded = whenLoaded(link, href);
+  const styleLoaded = waitForLoad(link, href);
   link.href = href;
-  await hasLoaded;
+  await styleLoaded;
 });
 
 const fetchModule = wrapPerKey(once, async (address: string): Promise<void> => {
-  const isRunning = [...document.scripts].some(({ src }) => src === address);
-  if (!isRunning) await fetchClientText(address);
+  const isOnPage = [...document.scripts].some(({ src }) => src === address);
+  if (!isOnPage) await fetchClientText(address);
 });
 
 /**
@@ -89,11 +89,11 @@ export async function fetchAndImport<T>(
 /** Retries after 1 and 2 seconds, to survive a short loss of connection. */
 export async function retryLoading<T>(load: () => Promise<T>): Promise<T> {
   // the phone app loads from its own disk, where a retry can't help
-  for (const wait of environment.isNative ? [] : [1000, 2000]) {
+  for (const delayMs of environment.isNative ? [] : [1000, 2000]) {
     try {
       return await load();
     } catch {
-      await pause(wait);
+      await pause(delayMs);
     }
   }
   return load();

@@ -16,19 +16,19 @@ export const timeouts = {
 /** Calls `abort` if `reset` isn't called for `timeout` ms. */
 export function startIdleTimer(abort: () => void, timeout = timeouts.idle) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const idle = {
+  const idleTimer = {
     hasTimedOut: false,
     stop: () => clearTimeout(timer),
     reset() {
       clearTimeout(timer);
       timer = setTimeout(() => {
-        idle.hasTimedOut = true;
+        idleTimer.hasTimedOut = true;
         abort();
       }, timeout);
     },
   };
-  idle.reset();
-  return idle;
+  idleTimer.reset();
+  return idleTimer;
 }
 
 async function readText(response: Response, onData: () => void): Promise<string> {
@@ -44,7 +44,7 @@ async function readText(response: Response, onData: () => void): Promise<string>
 }
 
 /** One of several identical requests that run at the same time. */
-export interface Attempt {
+export interface AttemptOptions {
   signal?: AbortSignal;
   /** Called whenever a part of the response arrives. */
   onData?: () => void;
@@ -53,25 +53,25 @@ export interface Attempt {
 /** Requests a text. Never rejects: if there is no response, the reply has the status 0. */
 export async function fetchText(
   resource: string | Request,
-  { signal, onData, ...init }: Omit<RequestInit, "signal"> & Attempt = {},
+  { signal, onData, ...requestInit }: Omit<RequestInit, "signal"> & AttemptOptions = {},
   timeout?: number,
 ): Promise<Reply> {
   const controller = new AbortController();
   const abort = () => controller.abort();
-  const idle = startIdleTimer(abort, timeout);
+  const idleTimer = startIdleTimer(abort, timeout);
   signal?.addEventListener("abort", abort);
   if (signal?.aborted) abort();
   try {
-    const response = await fetch(resource, { ...init, signal: controller.signal });
+    const response = await fetch(resource, { ...requestInit, signal: controller.signal });
     const text = await readText(response, () => {
-      idle.reset();
+      idleTimer.reset();
       onData?.();
     });
     return { status: response.status, header: (name) => response.headers.get(name), text };
   } catch {
-    return delayFailureWhileUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply);
+    return delayFailureWhileUnloading(idleTimer.hasTimedOut ? timeoutReply : networkErrorReply);
   } finally {
-    idle.stop();
+    idleTimer.stop();
     signal?.removeEventListener("abort", abort);
   }
 }
@@ -91,7 +91,7 @@ declare global {
 }
 
 globalThis.networkState ??= { files: new Map(), overdue: new Set(), isSlow: false };
-const state = globalThis.networkState;
+const sharedState = globalThis.networkState;
 
 /** Largest number of connections that browsers open to one server over HTTP/1.1. */
 const maxConnections = 6;
@@ -121,77 +121,77 @@ const maxRetries = 2;
  * first response counts, and the other requests are aborted.
  */
 export function retryOnTimeout(
-  send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>,
+  send: (attempt: AttemptOptions, isRetry: boolean) => Promise<Reply>,
   signal?: AbortSignal,
 ): Promise<Reply> {
-  const attempts = new Set<AbortController>();
+  const activeAttempts = new Set<AbortController>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let retries = 0;
+  let retryCount = 0;
 
-  const giveUp = (attempt: AbortController) => {
-    attempts.delete(attempt);
+  const abortAttempt = (attempt: AbortController) => {
+    activeAttempts.delete(attempt);
     attempt.abort();
   };
 
   return new Promise((resolve, reject) => {
-    const end = () => {
+    const stopAttempts = () => {
       clearTimeout(timer);
-      state.overdue.delete(attempts);
-      attempts.forEach(giveUp);
+      sharedState.overdue.delete(activeAttempts);
+      activeAttempts.forEach(abortAttempt);
       signal?.removeEventListener("abort", cancel);
     };
 
-    const finish = (reply: Reply) => {
-      end();
+    const finishWith = (reply: Reply) => {
+      stopAttempts();
       resolve(reply);
     };
 
-    const fail = (error: unknown) => {
-      end();
+    const failWith = (error: unknown) => {
+      stopAttempts();
       reject(error);
     };
 
-    const cancel = () => finish(networkErrorReply);
+    const cancel = () => finishWith(networkErrorReply);
 
-    const waitForData = () => {
+    const restartRetryTimer = () => {
       clearTimeout(timer);
-      if (retries < maxRetries) timer = setTimeout(retry, timeouts.beforeRetry * (state.isSlow ? 3 : 1));
+      if (retryCount < maxRetries) timer = setTimeout(retry, timeouts.beforeRetry * (sharedState.isSlow ? 3 : 1));
     };
 
-    const start = async () => {
+    const startAttempt = async () => {
       const attempt = new AbortController();
-      const started = performance.now();
+      const startTime = performance.now();
       const onData = () => {
         // in the phone app, aborted requests still get a response
-        if (!attempts.has(attempt)) return;
-        state.overdue.delete(attempts);
-        for (const other of attempts) if (other !== attempt) giveUp(other);
-        waitForData();
+        if (!activeAttempts.has(attempt)) return;
+        sharedState.overdue.delete(activeAttempts);
+        for (const otherAttempt of activeAttempts) if (otherAttempt !== attempt) abortAttempt(otherAttempt);
+        restartRetryTimer();
       };
-      attempts.add(attempt);
-      waitForData();
-      const reply = await send({ signal: attempt.signal, onData }, retries > 0);
-      if (!attempts.delete(attempt)) return;
+      activeAttempts.add(attempt);
+      restartRetryTimer();
+      const reply = await send({ signal: attempt.signal, onData }, retryCount > 0);
+      if (!activeAttempts.delete(attempt)) return;
       // don't report the failure yet, because the connection may be back before the next retry
-      if (reply === networkErrorReply && attempts.size > 0 && retries < maxRetries) return;
-      if (reply.status !== 0) state.isSlow = performance.now() - started > timeouts.beforeRetry;
-      finish(reply);
+      if (reply === networkErrorReply && activeAttempts.size > 0 && retryCount < maxRetries) return;
+      if (reply.status !== 0) sharedState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
+      finishWith(reply);
     };
 
     const retry = () => {
-      retries += 1;
-      if (retries === 1 && hasFewConnections()) {
-        state.overdue.add(attempts);
-        if (state.overdue.size === 1) closeIdleConnections();
+      retryCount += 1;
+      if (retryCount === 1 && hasFewConnections()) {
+        sharedState.overdue.add(activeAttempts);
+        if (sharedState.overdue.size === 1) closeIdleConnections();
         // all connections are in use, so the browser would hold all retries back
-        if (state.overdue.size === maxConnections) attempts.forEach(giveUp);
+        if (sharedState.overdue.size === maxConnections) activeAttempts.forEach(abortAttempt);
       }
-      start().catch(fail);
+      startAttempt().catch(failWith);
     };
 
     signal?.addEventListener("abort", cancel);
     if (signal?.aborted) cancel();
-    else start().catch(fail);
+    else startAttempt().catch(failWith);
   });
 }
 
@@ -213,9 +213,9 @@ async function requestFile(address: string): Promise<Reply> {
  * also get its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
-  const { files } = state;
-  const earlier = await files.get(address);
-  if (earlier && isValidFile(earlier)) return earlier;
+  const { files } = sharedState;
+  const earlierReply = await files.get(address);
+  if (earlierReply && isValidFile(earlierReply)) return earlierReply;
   const request = files.get(address) ?? requestFile(address);
   files.set(address, request);
   void request.then((reply) => {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from "vitest";
 import { GetLocale, SetLocale } from "./locale.ts";
-import { loadTexts, RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
+import { loadPageTexts, RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -17,7 +17,7 @@ it("cookies are found by their whole name, and returned as they are stored", () 
 it("a lost connection doesn't change the language", async () => {
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   SetLocale("jp");
-  await expect(loadTexts("main")).rejects.toThrow("Unable to load /lpk/jp/main.json");
+  await expect(loadPageTexts("main")).rejects.toThrow("Unable to load /lpk/jp/main.json");
   expect(GetLocale()).toBe("jp");
 });
 
@@ -28,6 +28,6 @@ it.each([
 ])("texts are in %s", async (_, locale, expected) => {
   vi.stubGlobal("fetch", async (address: string) => new Response("{}", { status: /cht/.test(address) ? 404 : 200 }));
   SetLocale(locale);
-  await loadTexts("main");
+  await loadPageTexts("main");
   expect(GetLocale()).toBe(expected);
 });

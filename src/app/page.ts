@@ -3,16 +3,16 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { clientLanguageOf } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { clientFileUrl, environment } from "./address.ts";
-import { cacheable, packPath } from "./build-files.ts";
+import { makeCacheable, makePackPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
 
 export function readCookie(cookies: string, name: string): string {
   if (name === "") return "";
-  const start = `${name}=`;
-  const cookie = cookies.split(";").find((part) => part.trimStart().startsWith(start));
-  return cookie?.trimStart().slice(start.length) ?? "";
+  const cookieStart = `${name}=`;
+  const cookie = cookies.split(";").find((part) => part.trimStart().startsWith(cookieStart));
+  return cookie?.trimStart().slice(cookieStart.length) ?? "";
 }
 
 export const RetriveCookieVarible = (name: string): string => readCookie(document.cookie, name);
@@ -20,34 +20,34 @@ export const RetriveCookieVarible = (name: string): string => readCookie(documen
 export function SetCookieVarible(name: string, value: string, days = 0, path = "/", domain = "", secure = false): void {
   if (name === "" || value === "") return;
   const expires = days > 0 ? `; expires=${new Date(Date.now() + days * 86400000).toUTCString()}` : "";
-  const rest = `${domain && `; domain=${domain}`}; path=${path || "/"}${secure ? "; secure" : ""}`;
+  const attributes = `${domain && `; domain=${domain}`}; path=${path || "/"}${secure ? "; secure" : ""}`;
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
-  document.cookie = `${name}=${encodeURIComponent(value)}${expires}${rest}`;
+  document.cookie = `${name}=${encodeURIComponent(value)}${expires}${attributes}`;
 }
 
 export function RemoveCookieVarible(name: string, path = "/", domain = ""): void {
   if (name === "") return;
-  const past = "expires=Thu, 01 Jan 1970 00:00:00 GMT";
+  const expiredDate = "expires=Thu, 01 Jan 1970 00:00:00 GMT";
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
-  document.cookie = `${name}=; ${past}${domain && `; domain=${domain}`}; path=${path || "/"}`;
+  document.cookie = `${name}=; ${expiredDate}${domain && `; domain=${domain}`}; path=${path || "/"}`;
 }
 
 let deviceCode: number | undefined;
 
 /** Returns the type of device as a number: bit 65536 marks iOS, bit 131072 Android. */
-function device(): number {
+function getDeviceCode(): number {
   if (deviceCode === undefined) {
     const { platform = "", userAgent = "" } = globalThis.navigator ?? {};
-    const apple = ["iPad", "iPhone", "iPod"].findIndex((name) => platform.includes(name));
-    deviceCode = apple >= 0 ? 0x10000 | (1 << apple) : userAgent.includes("Android") ? 0x20000 : 0;
+    const appleIndex = ["iPad", "iPhone", "iPod"].findIndex((name) => platform.includes(name));
+    deviceCode = appleIndex >= 0 ? 0x10000 | (1 << appleIndex) : userAgent.includes("Android") ? 0x20000 : 0;
   }
   return deviceCode;
 }
 
-export const IsMobileRuntime = (): boolean => device() !== 0;
-export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
-export const IsIpadDevice = (): boolean => device() === 0x10001;
-export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
+export const IsMobileRuntime = (): boolean => getDeviceCode() !== 0;
+export const IsOnIos = (): boolean => (getDeviceCode() & 0x10000) !== 0;
+export const IsIpadDevice = (): boolean => getDeviceCode() === 0x10001;
+export const IsOnAndroid = (): boolean => (getDeviceCode() & 0x20000) !== 0;
 
 /**
  * Returns the content of one of the client's own files. Rejects if it can't be loaded: the error's cause is the status.
@@ -62,23 +62,23 @@ export async function fetchClientText(address: string): Promise<string> {
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
 /** Like `fetchClientText`, for a path. */
-export const loadFile = (path: string): Promise<string> => fetchClientText(clientFileUrl(cacheable(path)));
+export const loadClientFile = (path: string): Promise<string> => fetchClientText(clientFileUrl(makeCacheable(path)));
 
-export async function loadPack(address: string): Promise<CLangPack> {
+export async function loadLanguagePack(address: string): Promise<CLangPack> {
   return new CLangPack(ParseJson(await fetchClientText(address)) as Record<string, unknown>);
 }
 
 /** Loads the texts of a page. If there are none in the current language, sets the page's language to the nearest one. */
-export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
-  const load = (locale: string) => loadPack(clientFileUrl(packPath(page, locale)));
-  const [locale, nearest] = [GetLocale(), clientLanguageOf(GetLocale())];
+export async function loadPageTexts(page: "login" | "main"): Promise<CLangPack> {
+  const loadForLocale = (locale: string) => loadLanguagePack(clientFileUrl(makePackPath(page, locale)));
+  const [locale, nearestLocale] = [GetLocale(), clientLanguageOf(GetLocale())];
   try {
-    return await load(locale);
+    return await loadForLocale(locale);
   } catch (error) {
     const isMissing = environment.isNative || isNotFound(error);
-    if (nearest === locale || !isMissing) throw error;
-    const pack = await load(nearest);
-    SetLocale(nearest);
+    if (nearestLocale === locale || !isMissing) throw error;
+    const pack = await loadForLocale(nearestLocale);
+    SetLocale(nearestLocale);
     return pack;
   }
 }

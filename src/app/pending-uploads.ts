@@ -7,14 +7,14 @@ import { models } from "./models.ts";
 import { phone } from "./phone.ts";
 import { collectUnsavedInput, userKeyOf } from "./unsaved-input.ts";
 
-const table = "files";
-const oneDay = 86_400_000;
+const storeName = "files";
+const oneDayMs = 86_400_000;
 /** Timeout in ms for each operation of the database. */
-const timeout = 10_000;
+const operationTimeoutMs = 10_000;
 /** In ms. Short, because the user waits for it while logging out. */
-const removalTimeout = 2000;
+const removalTimeoutMs = 2000;
 /** In bytes. If the browser can't store files, larger ones don't survive a reload. */
-const maxCopySize = 20_000_000;
+const maxCopyBytes = 20_000_000;
 
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
@@ -22,9 +22,9 @@ const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error);
   });
 
-function open(): Promise<IDBDatabase> {
+function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open("on their way", 1);
-  request.onupgradeneeded = () => request.result.createObjectStore(table);
+  request.onupgradeneeded = () => request.result.createObjectStore(storeName);
   return resultOf(request);
 }
 
@@ -32,11 +32,11 @@ function open(): Promise<IDBDatabase> {
 let database: Promise<IDBDatabase> | null = null;
 
 /** Runs `step` on the database. Returns null if it fails. */
-async function runOnDatabase<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
-  const run = async () => {
-    database ??= open();
-    const transaction = (await database).transaction(table, "readwrite");
-    const request = step(transaction.objectStore(table));
+async function runOnDatabase<T>(operation: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
+  const runOperation = async () => {
+    database ??= openDatabase();
+    const transaction = (await database).transaction(storeName, "readwrite");
+    const request = operation(transaction.objectStore(storeName));
     // Commit explicitly: auto-commit waits for the request's event, which an unloading page no longer handles.
     transaction.commit();
     // on a full phone, the transaction may fail after the request has succeeded
@@ -46,9 +46,11 @@ async function runOnDatabase<T>(step: (files: IDBObjectStore) => IDBRequest<T>):
     });
     return request.result;
   };
-  const timedOut = pause(timeout).then(() => Promise.reject(new Error("The database doesn't respond")));
+  const operationTimedOut = pause(operationTimeoutMs).then(() =>
+    Promise.reject(new Error("The database doesn't respond")),
+  );
   try {
-    return await Promise.race([run(), timedOut]);
+    return await Promise.race([runOperation(), operationTimedOut]);
   } catch {
     // phones close the database when they need memory
     database = null;
@@ -72,17 +74,20 @@ interface StoredFile {
   type: string;
 }
 
-type Key = [owner: string, stToken: string];
-const keyOf = ({ stToken }: PendingUpload): Key => [userKeyOf(models().GetAppMgr().GetLoginUserId()), stToken];
+type StoredFileKey = [owner: string, stToken: string];
+const keyOf = ({ stToken }: PendingUpload): StoredFileKey => [
+  userKeyOf(models().GetAppMgr().GetLoginUserId()),
+  stToken,
+];
 
 /** Removes files that are older than a day: their tabs were closed before the upload had finished. */
 async function removeOldFiles(): Promise<void> {
   // a token begins with the time when it was made
-  const oldest = (Date.now() - oneDay).toString(36);
-  const keys = (await runOnDatabase((files) => files.getAllKeys())) as (Key | string)[] | null;
+  const oldestToken = (Date.now() - oneDayMs).toString(36);
+  const keys = (await runOnDatabase((files) => files.getAllKeys())) as (StoredFileKey | string)[] | null;
   for (const key of keys ?? []) {
     const token = typeof key === "string" ? key : key[1];
-    if (token < oldest) void runOnDatabase((files) => files.delete(key));
+    if (token < oldestToken) void runOnDatabase((files) => files.delete(key));
   }
 }
 
@@ -92,11 +97,12 @@ async function readFile(upload: PendingUpload): Promise<File | null> {
     const sound = await phone()?.readClip?.(path);
     return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
   }
-  const read = (key: Key | string) => runOnDatabase<StoredFile | File | undefined>((files) => files.get(key));
+  const readStoredFile = (key: StoredFileKey | string) =>
+    runOnDatabase<StoredFile | File | undefined>((files) => files.get(key));
   // an earlier version of the client stored the file itself, with the token alone as key
-  const found = (await read(keyOf(upload))) ?? (await read(stToken));
-  if (!found) return null;
-  return new File(["content" in found ? found.content : found], name, { type: found.type });
+  const storedFile = (await readStoredFile(keyOf(upload))) ?? (await readStoredFile(stToken));
+  if (!storedFile) return null;
+  return new File(["content" in storedFile ? storedFile.content : storedFile], name, { type: storedFile.type });
 }
 
 async function removeFile(upload: PendingUpload): Promise<void> {
@@ -119,13 +125,13 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
 
   private async storeFile(upload: U, file: File): Promise<void> {
     const { type } = file;
-    const store = (content: File | ArrayBuffer) =>
+    const storeContent = (content: File | ArrayBuffer) =>
       runOnDatabase((files) => files.put({ content, type } satisfies StoredFile, keyOf(upload)));
-    const isStored = (await store(file)) !== null;
+    const isStored = (await storeContent(file)) !== null;
     // private windows on iPhones store bytes, but no files
-    if (!isStored && file.size <= maxCopySize) {
+    if (!isStored && file.size <= maxCopyBytes) {
       const content = await file.arrayBuffer().catch(() => null);
-      if (content && this.has(upload)) await store(content);
+      if (content && this.has(upload)) await storeContent(content);
     }
     await removeOldFiles();
   }
@@ -147,14 +153,14 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
 }
 
 /** Removes the user's files of all tabs. Called at logout. Takes 2 seconds at most. */
-export async function removePendingUploads(user: number): Promise<void> {
-  const owner = userKeyOf(user);
+export async function removePendingUploads(userId: number): Promise<void> {
+  const owner = userKeyOf(userId);
   const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
-  const all = runOnDatabase((files) => {
+  const filesRemoved = runOnDatabase((files) => {
     // files of an earlier version, whose keys are tokens: their owners aren't known
     files.delete(IDBKeyRange.upperBound([]));
     return files.delete(IDBKeyRange.bound([owner], [owner, []]));
   });
-  await Promise.race([Promise.allSettled([all, ...recordings.map(removeFile)]), pause(removalTimeout)]);
+  await Promise.race([Promise.allSettled([filesRemoved, ...recordings.map(removeFile)]), pause(removalTimeoutMs)]);
 }

@@ -16,19 +16,19 @@ const [firstDelay, maxDelay] = [1000, 60_000];
  * Resolves with false after `delay` ms. Resolves earlier, with true, if the network returns or the user opens the page
  * again.
  */
-export function waitForRetry(delay: number): Promise<boolean> {
+export function waitForRetry(delayMs: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const end = (isEarly: boolean) => {
+    const finish = (isEarly: boolean) => {
       clearTimeout(timer);
-      globalThis.removeEventListener?.("online", endEarly);
-      globalThis.document?.removeEventListener("visibilitychange", endIfVisible);
+      globalThis.removeEventListener?.("online", finishEarly);
+      globalThis.document?.removeEventListener("visibilitychange", finishIfVisible);
       resolve(isEarly);
     };
-    const endEarly = () => end(true);
-    const endIfVisible = () => document.visibilityState === "visible" && endEarly();
-    const timer = setTimeout(() => end(false), delay);
-    globalThis.addEventListener?.("online", endEarly);
-    globalThis.document?.addEventListener("visibilitychange", endIfVisible);
+    const finishEarly = () => finish(true);
+    const finishIfVisible = () => document.visibilityState === "visible" && finishEarly();
+    const timer = setTimeout(() => finish(false), delayMs);
+    globalThis.addEventListener?.("online", finishEarly);
+    globalThis.document?.addEventListener("visibilitychange", finishIfVisible);
   });
 }
 
@@ -37,27 +37,27 @@ export function waitForRetry(delay: number): Promise<boolean> {
  * after a success.
  */
 export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeeded = () => true): Promise<boolean> {
-  for (let failures = 0; ; ) {
+  for (let failureCount = 0; ; ) {
     const { bOk, isFinal } = await attempt();
     if (bOk || isFinal) return bOk;
-    const isEarly = await waitForRetry(Math.min(firstDelay * 2 ** failures, maxDelay));
+    const isEarly = await waitForRetry(Math.min(firstDelay * 2 ** failureCount, maxDelay));
     if (hasSessionEnded() || !isNeeded()) return false;
-    failures = isEarly ? 0 : failures + 1;
+    failureCount = isEarly ? 0 : failureCount + 1;
   }
 }
 
 /** Time in ms after the page's start in which a 404 for a file is retried, because the server may be in an update. */
-const deploymentGracePeriod = 300_000;
+const deploymentGracePeriodMs = 300_000;
 
 /** Returns the `RetryResult` for an error that occurred while a file was loaded. */
-export const loadingFailure = (error: unknown): RetryResult => ({
+export const makeLoadingFailure = (error: unknown): RetryResult => ({
   bOk: false,
-  isFinal: isNotFound(error) && performance.now() > deploymentGracePeriod,
+  isFinal: isNotFound(error) && performance.now() > deploymentGracePeriodMs,
 });
 
 /** `retryUntilDone` for functions that load files, and reject if they fail. */
 export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boolean> =>
-  retryUntilDone(() => load().then(() => ({ bOk: true }), loadingFailure));
+  retryUntilDone(() => load().then(() => ({ bOk: true }), makeLoadingFailure));
 
 /**
  * For data that is refreshed repeatedly. Returns a function that resolves with the result of its first attempt. After a
@@ -70,12 +70,12 @@ export function refreshWithRetry<T extends RetryResult, I = void>(
   const { start } = new LatestOnly();
   return async (input) => {
     const isLatest = start();
-    const first = await attempt(input, false);
-    const results = [first];
+    const firstResult = await attempt(input, false);
+    const unusedResults = [firstResult];
     void retryUntilDone(
-      async () => results.pop() ?? attempt(input, true),
+      async () => unusedResults.pop() ?? attempt(input, true),
       () => isLatest() && isNeeded(),
     );
-    return first;
+    return firstResult;
   };
 }

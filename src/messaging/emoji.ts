@@ -1,7 +1,7 @@
 /** Emoji are stored in texts as "[##name]" and shown as pictures. */
 import { clientFileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
-import { loadFile } from "../app/page.ts";
+import { loadClientFile } from "../app/page.ts";
 import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
 /** Finds an emoji. Its length is limited to keep the search fast in long texts. */
@@ -10,7 +10,7 @@ const allEmojiPattern = new RegExp(emojiPattern, "g");
 
 /** Returns the names of all emoji in the order of the emoji panel. */
 export async function loadEmojiNames(): Promise<string[]> {
-  const emojiFiles = ParseJson(await loadFile("/images/emoji/emoji.json")) as { icon: string }[];
+  const emojiFiles = ParseJson(await loadClientFile("/images/emoji/emoji.json")) as { icon: string }[];
   return emojiFiles.map(({ icon }) => icon.replace(/\.png$/, ""));
 }
 

@@ -1,12 +1,12 @@
 /** Sends all requests to the server: through the browser, or through another transport in the phone app. */
 import { inFlight } from "../app/in-flight.ts";
-import { type Attempt, fetchText, retryOnTimeout, startIdleTimer, timeouts } from "../app/network.ts";
+import { type AttemptOptions, fetchText, retryOnTimeout, startIdleTimer, timeouts } from "../app/network.ts";
 import { networkErrorReply, type Reply, takePrefetchedReply, timeoutReply } from "../app/reply.ts";
 import { delayFailureWhileUnloading } from "../app/unload.ts";
 
 export { networkErrorReply, type Reply, timeoutReply } from "../app/reply.ts";
 
-export interface Request extends Attempt {
+export interface Request extends AttemptOptions {
   method: string;
   url: string;
   headers?: Record<string, string>;

@@ -1,5 +1,5 @@
 /** Loads the scripts of the modules' views. They download in parallel, and run after the libraries that they share. */
-import { loadingFailure, type RetryResult } from "../app/retry.ts";
+import { makeLoadingFailure, type RetryResult } from "../app/retry.ts";
 import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {
@@ -21,7 +21,7 @@ export async function loadView(address: string): Promise<RetryResult> {
   } catch (error) {
     view.fail(error, () => void loadView(address));
     // a script runs only once
-    return hasRun ? { bOk: false, isFinal: true } : loadingFailure(error);
+    return hasRun ? { bOk: false, isFinal: true } : makeLoadingFailure(error);
   }
 }
 

@@ -3,7 +3,7 @@ import { environment, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { getLanguageTag, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
-import { loadTexts } from "../../app/page.ts";
+import { loadPageTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
 import { screens, withLoadMask } from "../../app/screens.ts";
@@ -39,7 +39,7 @@ export class LoginApp {
   async launch(probe: ServerProbe): Promise<void> {
     this.form.staysLoggedIn = environment.isNative;
     SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
-    const readLoginTexts = async () => setMainPack(await loadTexts("login"));
+    const readLoginTexts = async () => setMainPack(await loadPageTexts("login"));
     const textsLoaded = readLoginTexts().catch(() => {
       // shows the texts' keys, which are readable English
       setMainPack(new CLangPack());

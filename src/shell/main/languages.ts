@@ -1,4 +1,4 @@
-import { loadFile } from "../../app/page.ts";
+import { loadClientFile } from "../../app/page.ts";
 import { ParseJson } from "../../core/text.ts";
 
 /** A language that the client has a pack for. */
@@ -10,4 +10,4 @@ export interface Language {
 }
 
 export const readLanguages = async (): Promise<Language[]> =>
-  ParseJson(await loadFile("/lpk/index.json")) as Language[];
+  ParseJson(await loadClientFile("/lpk/index.json")) as Language[];

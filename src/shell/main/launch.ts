@@ -1,15 +1,15 @@
 /** Starts the main page. Business modules rely on the order of the steps. */
 import { clientFileUrl, environment } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
-import { packPath } from "../../app/build-files.ts";
+import { makePackPath } from "../../app/build-files.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
-import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
+import { waitForScripts } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
 import { GetLocale, getLanguageTag, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
-import { loadPack, loadTexts } from "../../app/page.ts";
+import { loadLanguagePack, loadPageTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { dropPrefetchedReplies } from "../../app/reply.ts";
 import { retryLoadingUntilDone, retryUntilDone } from "../../app/retry.ts";
@@ -73,7 +73,7 @@ function showStartError(text: string): void {
 /** Returns the failure's English text. */
 async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
-  const englishTexts = await loadPack(clientFileUrl(packPath("main", "en"))).catch(() => null);
+  const englishTexts = await loadLanguagePack(clientFileUrl(makePackPath("main", "en"))).catch(() => null);
   return englishTexts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 
@@ -103,7 +103,7 @@ function applyTheme(): void {
 async function loadTitleAndTexts(): Promise<boolean> {
   const titleLoaded = models().GetAppMgr().GetSystemTitle();
   try {
-    setMainPack(await loadTexts("main"));
+    setMainPack(await loadPageTexts("main"));
     document.documentElement.lang = getLanguageTag();
   } catch (error) {
     showStartError(String(error));
@@ -201,7 +201,7 @@ async function startBackgroundWork(
   // third-party tasks request scripts that register request types, but don't wait for them
   controllers.workflow.requestTypesLoaded = moduleViewsLoaded
     .then(() => runQueue(thirdPartyTasks, reportError))
-    .then(whenScriptsLoaded);
+    .then(waitForScripts);
   // also retry without a tap: only a loaded view can show the dot for news in the main list
   void controllers.workflow.requestTypesLoaded.then(() => retryUntilDone(retryFailedViews));
   void controllers.workflow.requestTypesLoaded.then(() =>

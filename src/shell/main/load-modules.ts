@@ -6,11 +6,11 @@ import { buildFileUrl, environment, versionedFileUrl } from "../../app/address.t
 import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { buildInfo, isBuiltLocale } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
-import { loadScript, retryLoading, whenScriptsLoaded } from "../../app/lazy-loading.ts";
+import { loadScript, retryLoading, waitForScripts } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { getMainPack, lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { fetchClientText, isNotFound, loadPack } from "../../app/page.ts";
+import { fetchClientText, isNotFound, loadLanguagePack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
@@ -23,26 +23,26 @@ import { makeModuleBatchUrl, moduleFilePaths } from "../boot/batch-url.ts";
 import { getRunningScriptUrl, scriptErrorOf } from "../boot/loaders.ts";
 import { loadSharedLibraries } from "./after-main-list.ts";
 
-interface LoadedModule {
+interface ModuleParts {
   texts?: LangPackTable;
   run?(): void;
 }
 
-const loaded = new Map<string, LoadedModule>();
+const loadedModules = new Map<string, ModuleParts>();
 
 /** Called by the scripts of modules, with their texts and their entry. `runEntries` runs the entries later, in order. */
-const mobileModule = (name: string, part: LoadedModule): void => {
-  loaded.set(name, { ...loaded.get(name), ...part });
+const addModuleParts = (name: string, parts: ModuleParts): void => {
+  loadedModules.set(name, { ...loadedModules.get(name), ...parts });
 };
-Object.assign(globalThis, { mobileModule });
+Object.assign(globalThis, { mobileModule: addModuleParts });
 
 const isBuiltWithClient = ({ stBModName }: InstalledModule): boolean => stBModName in (buildInfo.modules ?? {});
 
 /** Thrown if a module could not be downloaded. */
-class ModuleNotLoaded extends Error {}
+class ModuleNotLoadedError extends Error {}
 
 /** Address of the script that registers the module. */
-const entryOf = (module: InstalledModule): string => {
+const entryUrlOf = (module: InstalledModule): string => {
   const folder = moduleFolderOf(module.stBModName);
   if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFilePaths.entry}`);
   return versionedFileUrl(`${folder}/mobile/js/entry.js`, module.stVer);
@@ -53,7 +53,7 @@ const isModuleEntryScript = (): boolean =>
   /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(getRunningScriptUrl());
 
 const isLoaded = ({ stBModName }: InstalledModule): boolean => {
-  const { texts, run } = loaded.get(stBModName) ?? {};
+  const { texts, run } = loadedModules.get(stBModName) ?? {};
   return texts !== undefined && run !== undefined;
 };
 
@@ -66,15 +66,15 @@ async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<vo
 
 /** Ignores failures, because `runEntries` reports them. */
 async function loadSeparately(module: InstalledModule): Promise<void> {
-  const texts = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
-  await Promise.allSettled([texts, entryOf(module)].map((address) => retryLoading(() => loadScript(address))));
+  const textsUrl = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
+  await Promise.allSettled([textsUrl, entryUrlOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 
 /** A company that has added a language to the client may also have translated some modules. */
 async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<void> {
   const address = versionedFileUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
-  const pack = await loadPack(address).catch(() => null);
-  if (pack) mobileModule(stBModName, { texts: { ...loaded.get(stBModName)?.texts, ...pack.GetJsonValue() } });
+  const pack = await loadLanguagePack(address).catch(() => null);
+  if (pack) addModuleParts(stBModName, { texts: { ...loadedModules.get(stBModName)?.texts, ...pack.GetJsonValue() } });
 }
 
 async function loadBuiltModules(modules: readonly InstalledModule[]): Promise<void> {
@@ -84,11 +84,11 @@ async function loadBuiltModules(modules: readonly InstalledModule[]): Promise<vo
 }
 
 async function runBuiltModule(module: InstalledModule): Promise<void> {
-  const { texts, run } = loaded.get(module.stBModName) ?? {};
+  const { texts, run } = loadedModules.get(module.stBModName) ?? {};
   if (!texts || !run) {
-    const error = texts && scriptErrorOf(entryOf(module));
+    const error = texts && scriptErrorOf(entryUrlOf(module));
     if (error) throw error;
-    if (!environment.isNative) throw new ModuleNotLoaded();
+    if (!environment.isNative) throw new ModuleNotLoadedError();
     // the phone app gets the files of a new module with its next update, and files that it has may be damaged
     void phone()?.repairPage?.();
     return;
@@ -99,7 +99,7 @@ async function runBuiltModule(module: InstalledModule): Promise<void> {
 }
 
 /** Returns the lists to which entry scripts add callbacks and tasks. */
-const registrations = (): unknown[][] => [
+const getRegistrationLists = (): unknown[][] => [
   GetInitMainViewCb(),
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
@@ -115,22 +115,22 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * synchronously, but here they run later. So if an entry script has failed, it runs again after the scripts that it has
  * requested.
  */
-async function runThirdPartyModule(module: InstalledModule, address = entryOf(module)): Promise<void> {
-  const lengths = registrations().map(({ length }) => length);
-  const scripts = countScripts();
+async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
+  const oldLengths = getRegistrationLists().map(({ length }) => length);
+  const oldScriptCount = countScripts();
   try {
     await retryLoading(() => loadScript(address));
   } catch (error) {
     if (environment.isNative) return;
-    throw isNotFound(error) ? new Error("The module's entry could not be loaded") : new ModuleNotLoaded();
+    throw isNotFound(error) ? new Error("The module's entry could not be loaded") : new ModuleNotLoadedError();
   }
-  await whenScriptsLoaded();
+  await waitForScripts();
   const error = scriptErrorOf(address);
   if (!error) return;
-  const hasLoadedOthers = countScripts() > scripts + 1;
-  if (!hasLoadedOthers) throw error;
+  const hasLoadedMoreScripts = countScripts() > oldScriptCount + 1;
+  if (!hasLoadedMoreScripts) throw error;
   // undo the registrations of the failed run, because the script runs again
-  for (const [index, list] of registrations().entries()) list.length = lengths[index]!;
+  for (const [index, list] of getRegistrationLists().entries()) list.length = oldLengths[index]!;
   // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);
 }
@@ -138,53 +138,55 @@ async function runThirdPartyModule(module: InstalledModule, address = entryOf(mo
 /** Returns the names of the modules that could not be downloaded. */
 async function runEntries(
   modules: readonly InstalledModule[],
-  run: (module: InstalledModule) => Promise<void>,
+  runModule: (module: InstalledModule) => Promise<void>,
 ): Promise<string[]> {
-  const missing: string[] = [];
+  const missingModules: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;
     SetInstallBModName(stBModName, stBModName);
-    await run(module).catch((error) => {
-      if (error instanceof ModuleNotLoaded) missing.push(stBModName.replace("BMOD - ", ""));
-      else GlobalErrorHandler(`${stBModName}: ${error}`, entryOf(module));
+    await runModule(module).catch((error) => {
+      if (error instanceof ModuleNotLoadedError) missingModules.push(stBModName.replace("BMOD - ", ""));
+      else GlobalErrorHandler(`${stBModName}: ${error}`, entryUrlOf(module));
     });
   }
-  return missing;
+  return missingModules;
 }
 
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
-  const built = modules.filter(isBuiltWithClient);
-  const thirdParty = modules.filter((module) => !isBuiltWithClient(module));
+  const builtModules = modules.filter(isBuiltWithClient);
+  const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = pageErrors;
   pageErrors.isHandledElsewhere = isModuleEntryScript;
-  await loadBuiltModules(built);
-  const missing = await runEntries(built, runBuiltModule);
-  if (thirdParty.length > 0) {
-    const globals = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
-    missing.push(...(await runEntries(thirdParty, (module) => globals.then(() => runThirdPartyModule(module)))));
+  await loadBuiltModules(builtModules);
+  const missingModules = await runEntries(builtModules, runBuiltModule);
+  if (thirdPartyModules.length > 0) {
+    const globalsLoaded = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
+    missingModules.push(
+      ...(await runEntries(thirdPartyModules, (module) => globalsLoaded.then(() => runThirdPartyModule(module)))),
+    );
   }
-  if (missing.length > 0)
-    offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missing.join(", ") }));
+  if (missingModules.length > 0)
+    offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missingModules.join(", ") }));
   pageErrors.isHandledElsewhere = isHandledElsewhere;
 }
 
 /** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */
 export async function loadViews(): Promise<void> {
-  const libraries = loadSharedLibraries();
-  const fetched = new Map<string, Promise<unknown>>();
+  const librariesLoaded = loadSharedLibraries();
+  const firstFetches = new Map<string, Promise<unknown>>();
   viewLoader.load = async (address) => {
-    const firstFetch = fetched.get(address);
-    fetched.delete(address);
+    const firstFetch = firstFetches.get(address);
+    firstFetches.delete(address);
     await (firstFetch ?? loadSharedLibraries());
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {
-    const firstFetch = libraries.then(() => retryLoading(() => fetchClientText(address)));
+    const firstFetch = librariesLoaded.then(() => retryLoading(() => fetchClientText(address)));
     // `viewLoader.load` reports failures
     firstFetch.catch(() => {});
-    fetched.set(address, firstFetch);
+    firstFetches.set(address, firstFetch);
   }
-  await libraries;
+  await librariesLoaded;
 }

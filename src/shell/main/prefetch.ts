@@ -1,6 +1,6 @@
 /** Inline script of the main page. Requests data, texts and modules while the page's own script loads. */
 
-import { buildInfo, packPath } from "../../app/build-files.ts";
+import { buildInfo, makePackPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
@@ -20,13 +20,13 @@ async function prefetchRequestsScript(): Promise<void> {
 }
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
-const requested: Record<string, Promise<Reply>> = {};
-const prefetchOnce = (locale: string, path: string) => (requested[locale + path] ??= prefetch(path, locale));
+const requestedReplies: Record<string, Promise<Reply>> = {};
+const prefetchOnce = (locale: string, path: string) => (requestedReplies[locale + path] ??= prefetch(path, locale));
 
 /** Names of the installed modules that were built with the client, in the server's order. */
-function modulesIn(self: string): string[] {
-  const modules = [...self.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s*$/gm)];
-  return modules
+function readModuleNames(userInfoText: string): string[] {
+  const moduleEntries = [...userInfoText.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s*$/gm)];
+  return moduleEntries
     .sort(([, a], [, b]) => Number(a) - Number(b))
     .map(([, , name = ""]) => name)
     .filter((name) => name in builtModules);
@@ -34,26 +34,26 @@ function modulesIn(self: string): string[] {
 
 if (localStorage.getItem("bIsNative") !== "true") {
   prefetch("/KVB/CLI/GetAppVersion");
-  const self = prefetch("/KVB/LCore/Self/Get");
-  const settings = prefetch("/KVB/LCore/Settings/Get");
+  const userInfoReply = prefetch("/KVB/LCore/Self/Get");
+  const settingsReply = prefetch("/KVB/LCore/Settings/Get");
   // Language and modules are most likely the same as on the last visit, so request their data without waiting for the
   // responses above. On a first visit, only the lists are requested, because the scripts need the connection.
   const likelyLocale = localStorage.getItem("locale") ?? clientLanguageOf(navigator.language);
   for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) prefetchOnce(likelyLocale, path);
-  settings.then(async (reply) => {
+  settingsReply.then(async (reply) => {
     if (reply.status !== 200) return;
     const locale = (readIniValue(reply, "Locale") ?? "chs") || clientLanguageOf("");
     prefetchOnce(locale, listsPath);
     prefetchOnce(locale, titlePath);
-    fetchClientFile(packPath("main", locale));
-    const modules = modulesIn((await self).text);
-    const modulePaths = modules.flatMap((name) => builtModules[name] || []);
+    fetchClientFile(makePackPath("main", locale));
+    const moduleNames = readModuleNames((await userInfoReply).text);
+    const modulePaths = moduleNames.flatMap((name) => builtModules[name] || []);
     for (const path of modulePaths) prefetchOnce(locale, path);
     writeLocalStorage("asksFirst", [listsPath, titlePath, ...modulePaths].join(" "));
-    if (modules.length === 0) return;
+    if (moduleNames.length === 0) return;
     // the page's own script needs the connection first
-    await Promise.all(Object.values(requested));
-    await fetchClientFile(makeModuleBatchUrl(modules, locale));
+    await Promise.all(Object.values(requestedReplies));
+    await fetchClientFile(makeModuleBatchUrl(moduleNames, locale));
     await prefetchRequestsScript();
   });
 }
