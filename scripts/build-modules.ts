@@ -52,11 +52,12 @@ const providedNames = once(async (): Promise<Record<string, string[]>> => {
     build: {
       write: false,
       lib: { entry, formats: ["es"] },
-      rolldownOptions: { external: (id) => !id.endsWith(".ts") },
+      rolldownOptions: { external: (id) => !id.endsWith(".ts"), checks: { pluginTimings: false } },
     },
   });
   const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
-  return Object.fromEntries(output.flatMap((file) => (file.type === "chunk" ? [[file.name, file.exports]] : [])));
+  const entries = output.filter((file) => file.type === "chunk").filter(({ isEntry }) => isEntry);
+  return Object.fromEntries(entries.map((file) => [file.name, file.exports]));
 });
 
 /** Refuses names that the page doesn't provide: they would be undefined in the browser. */
