@@ -31,7 +31,7 @@ function openDatabase(): Promise<IDBDatabase> {
 /** The database stays open, because an unloading page has no time to open it again. */
 let database: Promise<IDBDatabase> | null = null;
 
-/** Runs `step` on the database. Returns null if it fails. */
+/** Runs `operation` on the database. Returns null if it fails. */
 async function runOnDatabase<T>(operation: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
   const runOperation = async () => {
     database ??= openDatabase();

@@ -13,7 +13,7 @@ export interface RetryResult {
 const [firstDelay, maxDelay] = [1000, 60_000];
 
 /**
- * Resolves with false after `delay` ms. Resolves earlier, with true, if the network returns or the user opens the page
+ * Resolves with false after `delayMs`. Resolves earlier, with true, if the network returns or the user opens the page
  * again.
  */
 export function waitForRetry(delayMs: number): Promise<boolean> {
