@@ -2,7 +2,7 @@ import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { exchange, type Outcome } from "./exchange.ts";
+import { type ExchangeOutcome, exchange } from "./exchange.ts";
 import type { Reply } from "./transport.ts";
 
 export type AjaxCallback = (
@@ -26,7 +26,7 @@ export interface AjaxOptions {
 }
 
 /** Response with the members of an `XMLHttpRequest`, for third-party code. */
-export const asRequest = (reply: Reply | null) => ({
+export const toXhrMembers = (reply: Reply | null) => ({
   readyState: reply ? 4 : 0,
   status: reply?.status ?? 0,
   responseText: reply?.text ?? "",
@@ -36,14 +36,14 @@ export const asRequest = (reply: Reply | null) => ({
 /** Base class of all managers of business data. It sends their requests, and checks the user's rights. */
 export class CBaseModel {
   /** The latest response. Third-party callbacks read it. */
-  m_xhrReq = asRequest(null);
+  m_xhrReq = toXhrMembers(null);
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
   protected tblVR = new CKeywordTree<number>();
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
-  async Ajax(options: AjaxOptions): Promise<Outcome> {
+  async Ajax(options: AjaxOptions): Promise<ExchangeOutcome> {
     const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
     const outcome = await exchange({
       url: stUrl,
@@ -53,7 +53,7 @@ export class CBaseModel {
       bShowLoadMask,
       bNeedDealWith401: !bLoginInvoke,
     });
-    this.m_xhrReq = asRequest(outcome.reply);
+    this.m_xhrReq = toXhrMembers(outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
     runSafely(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;
@@ -63,7 +63,7 @@ export class CBaseModel {
     return (nBits & (this.tblVR.Match(stKey) ?? 0)) !== 0;
   }
 
-  SetPermInfo(rights: CKeywordTree<number>): void {
-    this.tblVR = rights;
+  SetPermInfo(userRights: CKeywordTree<number>): void {
+    this.tblVR = userRights;
   }
 }

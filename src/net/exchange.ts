@@ -8,8 +8,8 @@ import { screens, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { foreignHtmlError } from "./foreign-html.ts";
-import { currentSession, relogin } from "./session.ts";
+import { foreignHtmlErrorOf } from "./foreign-html.ts";
+import { makeSessionCheck, relogin } from "./session.ts";
 import {
   type Reply,
   type Request,
@@ -34,7 +34,7 @@ export interface ExchangeOptions {
   isLongPoll?: boolean;
 }
 
-export interface Outcome {
+export interface ExchangeOutcome {
   bOk: boolean;
   stErrId: string;
   stErrMsg: string;
@@ -46,7 +46,7 @@ export interface Outcome {
 }
 
 /** In ms. */
-const retryDelays = [50, 200, 400, 800, 1600];
+const retryDelaysMs = [50, 200, 400, 800, 1600];
 
 export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
   if (!cfgSendData) return undefined;
@@ -63,32 +63,32 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
   if (environment.temporarySessionId) headers["X-TMPSID"] = environment.temporarySessionId;
   // compare in lower case, because header names aren't case-sensitive
   const givenNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
-  const defaults = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
-  return { ...Object.fromEntries(defaults), ...header };
+  const defaultHeaders = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
+  return { ...Object.fromEntries(defaultHeaders), ...header };
 }
 
 /** Status codes after which a retry may succeed: timeout, too early, too many requests. */
-const temporary = [408, 425, 429];
+const temporaryFailures = [408, 425, 429];
 /** A 4xx without X-HelpID comes from a proxy, for example while the server restarts, so it may be retried. */
 const isRefusal = ({ status, header }: Reply): boolean =>
-  header("X-HelpID") !== null && status >= 400 && status < 500 && !temporary.includes(status);
+  header("X-HelpID") !== null && status >= 400 && status < 500 && !temporaryFailures.includes(status);
 
-function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {
+function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = null): ExchangeOutcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
 }
 
-export function outcomeOf(reply: Reply): Outcome {
-  if (reply === timeoutReply) return failure(timeoutErrorId, "", reply);
-  const foreign = foreignHtmlError(reply);
-  if (foreign) return failure(foreign, "", reply);
+export function outcomeOf(reply: Reply): ExchangeOutcome {
+  if (reply === timeoutReply) return makeFailure(timeoutErrorId, "", reply);
+  const foreignErrorId = foreignHtmlErrorOf(reply);
+  if (foreignErrorId) return makeFailure(foreignErrorId, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
-  if (reply.status !== 200) return { ...failure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
+  if (reply.status !== 200) return { ...makeFailure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
   try {
     const cfgResult = new CConfig();
     cfgResult.OpenIni(reply.text);
     return { bOk: true, stErrId: "", stErrMsg: "", cfgResult, reply };
   } catch (error) {
-    return failure(stErrId, String(error), reply);
+    return makeFailure(stErrId, String(error), reply);
   }
 }
 
@@ -104,29 +104,29 @@ const sendRequest: Transport = (request) =>
 
 /** Retries while the server is busy (status 600). */
 export async function sendWithBusyRetry(request: Request): Promise<Reply> {
-  for (let retries = 0; ; retries += 1) {
+  for (let retryCount = 0; ; retryCount += 1) {
     const reply = await sendRequest(request);
-    if (reply.status !== 600 || retries === retryDelays.length) return reply;
-    await trackInFlight(request, pause(retryDelays[retries]!));
+    if (reply.status !== 600 || retryCount === retryDelaysMs.length) return reply;
+    await trackInFlight(request, pause(retryDelaysMs[retryCount]!));
   }
 }
 
 /** If the session is lost, the phone app logs in again and repeats the request. A browser opens the login page. */
 export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
-  for (let logins = 0; ; logins += 1) {
-    const isLatest = currentSession();
+  for (let loginCount = 0; ; loginCount += 1) {
+    const isSameSession = makeSessionCheck();
     const request = makeRequest();
     const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;
     if (!environment.isNative) return leaveForLogin();
     // give up: each login has succeeded, but the server still refuses the session
-    if (logins === retryDelays.length) return reply;
-    if (!(await trackInFlight(request, relogin(isLatest)))) return leaveForLogin();
-    await trackInFlight(request, pause(retryDelays[logins]!));
+    if (loginCount === retryDelaysMs.length) return reply;
+    if (!(await trackInFlight(request, relogin(isSameSession)))) return leaveForLogin();
+    await trackInFlight(request, pause(retryDelaysMs[loginCount]!));
   }
 }
 
-async function exchangeTrees(options: ExchangeOptions): Promise<Outcome> {
+async function exchangeTrees(options: ExchangeOptions): Promise<ExchangeOutcome> {
   const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): Request => {
@@ -134,11 +134,11 @@ async function exchangeTrees(options: ExchangeOptions): Promise<Outcome> {
     return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
   };
   const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWithBusyRetry(makeRequest()));
-  return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : outcomeOf(reply);
+  return reply.status === 600 ? makeFailure(reply.header("X-HelpID") ?? "err.network", "", reply) : outcomeOf(reply);
 }
 
 /** Never rejects. Shows the load mask unless `bShowLoadMask` is false. */
-export function exchange(options: ExchangeOptions): Promise<Outcome> {
-  const outcome = exchangeTrees(options).catch((error) => failure("err.network", String(error)));
+export function exchange(options: ExchangeOptions): Promise<ExchangeOutcome> {
+  const outcome = exchangeTrees(options).catch((error) => makeFailure("err.network", String(error)));
   return options.bShowLoadMask === false ? outcome : withLoadMask(outcome);
 }

@@ -10,19 +10,24 @@ export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
 /** In ms. */
-const [minInterval, refusalDelay] = [1000, 1_800_000];
+const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
 
 /** Returns null for an invalid response. `before` is the number of the last known event. */
-function read(response: CConfig, before: string) {
+function readEvents(response: CConfig, lastKnownEvent: string) {
   try {
-    const events = response.ObtainSubkeyIfExist("Events");
-    const all = events.GetAllSubkeys(false).map((name) => {
-      const event: LpEvent = ["", events.ReadString(name, "Data")];
-      if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
-      return { key: events.ReadString(name, "Key"), event };
+    const eventsTree = response.ObtainSubkeyIfExist("Events");
+    const eventsWithKeys = eventsTree.GetAllSubkeys(false).map((name) => {
+      const event: LpEvent = ["", eventsTree.ReadString(name, "Data")];
+      if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
+      return { key: eventsTree.ReadString(name, "Key"), event };
     });
-    const last = response.ReadQWord("", "Last", before);
-    return { all, last, isLimit: response.ReadBool("", "Limit"), hasRestarted: BigInt(last) < BigInt(before) };
+    const lastEvent = response.ReadQWord("", "Last", lastKnownEvent);
+    return {
+      all: eventsWithKeys,
+      last: lastEvent,
+      isLimit: response.ReadBool("", "Limit"),
+      hasRestarted: BigInt(lastEvent) < BigInt(lastKnownEvent),
+    };
   } catch {
     return null;
   }
@@ -33,11 +38,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private readonly callbacks = new Map<string, LpCallback>();
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
-  private loop: AbortController | null = null;
+  private pollController: AbortController | null = null;
   /** Set after a failure: the server may have restarted, and lost events. */
   private mayHaveLostEvents = false;
   /** Number of the last received event. */
-  last = "0";
+  lastEvent = "0";
 
   RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: LpCallback }): void {
     this.callbacks.set(stKey, fnCallback);
@@ -57,32 +62,32 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   StartLpWaitMsg(): void {
-    if (!this.loop) this.ReStartLpWaitMsg();
+    if (!this.pollController) this.ReStartLpWaitMsg();
   }
 
   ReStartLpWaitMsg(): void {
-    if (this.loop) this.mayHaveLostEvents = true;
-    this.loop?.abort();
-    const loop = new AbortController();
-    this.loop = loop;
+    if (this.pollController) this.mayHaveLostEvents = true;
+    this.pollController?.abort();
+    const pollController = new AbortController();
+    this.pollController = pollController;
     // a page in the back/forward cache would keep its connection, but browsers open only six to a server
-    globalThis.addEventListener?.("pagehide", () => loop.abort(), { signal: loop.signal });
-    void this.wait(loop.signal);
+    globalThis.addEventListener?.("pagehide", () => pollController.abort(), { signal: pollController.signal });
+    void this.pollUntilAborted(pollController.signal);
   }
 
-  private async wait(signal: AbortSignal): Promise<void> {
+  private async pollUntilAborted(signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
-      const hasSucceeded = await retryUntilDone(() => this.request(signal));
+      const hasSucceeded = await retryUntilDone(() => this.requestEvents(signal));
       // the page shows no changes without the long poll, so try again even after a refusal
-      if (!hasSucceeded) await waitForRetry(refusalDelay);
+      if (!hasSucceeded) await waitForRetry(refusalDelayMs);
     }
   }
 
-  private async request(signal: AbortSignal): Promise<RetryResult> {
+  private async requestEvents(signal: AbortSignal): Promise<RetryResult> {
     const cfgSendData = new CConfig();
-    cfgSendData.WriteQWord("", "Last", this.last);
+    cfgSendData.WriteQWord("", "Last", this.lastEvent);
     const url = "/KVB/LCore/Wait";
-    const started = Date.now();
+    const startTime = Date.now();
     const outcome = await exchange({
       url,
       method: "POST",
@@ -92,21 +97,21 @@ export class CLpWaitMessageMgr extends CBaseModel {
       isLongPoll: true,
     });
     if (signal.aborted) return { bOk: true };
-    const news = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
-    if (!news) {
+    const newEvents = outcome.bOk ? readEvents(outcome.cfgResult, this.lastEvent) : null;
+    if (!newEvents) {
       this.mayHaveLostEvents = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const isNew = news.all.length > 0 && news.last !== this.last;
-    this.handleEvents(news);
-    if (!isNew && Date.now() - started < minInterval) await pause(minInterval);
+    const hasNewEvents = newEvents.all.length > 0 && newEvents.last !== this.lastEvent;
+    this.handleEvents(newEvents);
+    if (!hasNewEvents && Date.now() - startTime < minIntervalMs) await pause(minIntervalMs);
     return { bOk: true };
   }
 
-  private handleEvents({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof read>>): void {
+  private handleEvents({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof readEvents>>): void {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
-    this.last = last;
+    this.lastEvent = last;
     this.mayHaveLostEvents = false;
     for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLostEvents) this.refreshLists();

@@ -10,7 +10,7 @@ import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginWithSavedLogin } from "./login.ts";
-import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
+import { forgetLogin, readSavedLogin, readSavedSession } from "./saved-login.ts";
 import { relogin, setRelogin } from "./session.ts";
 import { networkErrorReply, type Reply, send, setTransport, timeoutReply } from "./transport.ts";
 
@@ -250,9 +250,9 @@ describe("a lost session", () => {
     const login = new CLoginMgr();
     await login.LoginBegin(true);
     await login.LoginAnswer("kim", "x");
-    const own = await savedSession();
+    const own = await readSavedSession();
     environment.serverBaseUrl = "http://other";
-    expect([own, await savedSession()]).toEqual(["a", ""]);
+    expect([own, await readSavedSession()]).toEqual(["a", ""]);
   });
 
   it("doesn't send a saved login to another host, and keeps it", async () => {
@@ -283,7 +283,7 @@ describe("a lost session", () => {
     const login = new CLoginMgr();
     await login.LoginBegin(true);
     await login.LoginAnswer("kim", "x");
-    expect([(await readSavedLogin())?.user ?? "kim", (await savedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
+    expect([(await readSavedLogin())?.user ?? "kim", (await readSavedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
   });
 
   it("can be replaced after a wrong password, but not after logging out, even if the protected storage fails", async () => {

@@ -9,47 +9,47 @@ import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { foreignHtmlError } from "./foreign-html.ts";
-import { sessionCookie } from "./session.ts";
+import { foreignHtmlErrorOf } from "./foreign-html.ts";
+import { sessionCookieName } from "./session.ts";
 import { networkErrorReply, type Reply, sendUnchecked, setGuard, timeoutReply } from "./transport.ts";
 
-let session = "";
+let checkedSessionId = "";
 
-const sessionId = (): string => readCookie(document.cookie, sessionCookie);
+const readSessionId = (): string => readCookie(document.cookie, sessionCookieName);
 
 /** False if another tab has logged in or out since the last check. */
-export const isOwnSession = (): boolean => sessionId() === session;
+export const isOwnSession = (): boolean => readSessionId() === checkedSessionId;
 
-function userIn(reply: Reply): number {
-  const self = new CConfig();
-  self.OpenIni(reply.text);
-  return self.ReadDWord("", "ID");
+function readUserId(reply: Reply): number {
+  const userTree = new CConfig();
+  userTree.OpenIni(reply.text);
+  return userTree.ReadDWord("", "ID");
 }
 
 /** Returns null if the session belongs to `user`. Otherwise requests must not be sent, and get the returned reply. */
-const checkUser = shareInFlight(async (user: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
+const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
-    const checkedSession = sessionId();
+    const currentSessionId = readSessionId();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
     const reply = await retryOnTimeout((attempt) =>
       sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
     );
-    if (checkedSession !== sessionId()) continue;
+    if (currentSessionId !== readSessionId()) continue;
     // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
     if (reply === timeoutReply) return networkErrorReply;
-    if (reply.status !== 200 || foreignHtmlError(reply)) return reply;
-    const loggedInUser = userIn(reply);
-    if (loggedInUser !== user) {
-      onOtherUser(loggedInUser);
+    if (reply.status !== 200 || foreignHtmlErrorOf(reply)) return reply;
+    const loggedInUserId = readUserId(reply);
+    if (loggedInUserId !== userId) {
+      onOtherUser(loggedInUserId);
       return new Promise(() => {});
     }
-    session = checkedSession;
+    checkedSessionId = currentSessionId;
   }
   return null;
 });
 
 /** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
-export function bindPageToUser(user: number, onOtherUser: (user: number) => void): void {
-  session = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
-  setGuard(() => (isOwnSession() ? null : checkUser(user, onOtherUser)));
+export function bindPageToUser(userId: number, onOtherUser: (user: number) => void): void {
+  checkedSessionId = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookieName);
+  setGuard(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
 }

@@ -13,7 +13,7 @@
 import { environment } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
-import { sessionCookie } from "./session.ts";
+import { sessionCookieName } from "./session.ts";
 
 export interface SavedLogin {
   user: string;
@@ -24,7 +24,7 @@ export interface SavedLogin {
 const [hostKey, loginKey, sessionKey] = ["host", "login", "session"];
 
 /** Returns "" if the user hasn't chosen a host yet. */
-export const savedHost = async (): Promise<string> => (await phone()?.readSavedText(hostKey)) ?? "";
+export const readSavedHost = async (): Promise<string> => (await phone()?.readSavedText(hostKey)) ?? "";
 
 export async function saveHost(host: string): Promise<void> {
   const device = phone();
@@ -35,31 +35,31 @@ export async function saveHost(host: string): Promise<void> {
 }
 
 /** The mark of the login at the current host; "" if there is none. */
-async function currentMark(): Promise<string> {
+async function readLoginMark(): Promise<string> {
   const mark = (await phone()?.readSavedText(loginKey)) ?? "";
   return mark.startsWith(`${environment.serverBaseUrl} `) ? mark : "";
 }
 
-export const hasSavedLogin = async (): Promise<boolean> => (await currentMark()) !== "";
+export const hasSavedLogin = async (): Promise<boolean> => (await readLoginMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, mark] = [phone(), await currentMark()];
+  const [device, mark] = [phone(), await readLoginMark()];
   if (!device || mark === "" || (await device.readSecret(loginKey)) !== mark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
 /** Session id for the next start of the app; "" if there is none. */
-export const savedSession = async (): Promise<string> =>
+export const readSavedSession = async (): Promise<string> =>
   (await hasSavedLogin()) ? ((await phone()?.readSavedText(sessionKey)) ?? "") : "";
 
 export async function saveSession(id: string): Promise<void> {
-  void phone()?.writeLocal(sessionCookie, id);
+  void phone()?.writeLocal(sessionCookieName, id);
   await phone()?.writeSavedText(sessionKey, id);
 }
 
 /** Call this after the server has accepted the login. Removes the previous login even if this one can't be stored. */
-export async function saveLogin({ user, digest }: SavedLogin, session: string): Promise<void> {
+export async function saveLogin({ user, digest }: SavedLogin, sessionId: string): Promise<void> {
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
@@ -68,7 +68,7 @@ export async function saveLogin({ user, digest }: SavedLogin, session: string): 
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
   await device.writeSavedText(loginKey, mark);
-  await saveSession(session);
+  await saveSession(sessionId);
 }
 
 /** Deleting the mark makes the login invalid, even if the other steps fail. */

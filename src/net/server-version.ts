@@ -6,7 +6,7 @@ import { type Reply, send, sendWithRetry } from "./transport.ts";
 
 const maxRetries = 5;
 /** Number of retries since the page's start, for all hosts together. */
-let retries = 0;
+let retryCount = 0;
 
 /** Retries immediately while the server is busy (status 600). */
 export async function fetchVersion(
@@ -17,15 +17,15 @@ export async function fetchVersion(
   const url = `${host}/KVB/CLI/GetAppVersion${GetXhrQueryString()}`;
   const request = { method: "GET", url, headers: { Accept: accept } };
   const reply = await (signal ? send({ ...request, signal }) : sendWithRetry(request));
-  if (reply.status !== 600 || retries >= maxRetries) return reply;
-  retries += 1;
+  if (reply.status !== 600 || retryCount >= maxRetries) return reply;
+  retryCount += 1;
   return fetchVersion(host, accept, signal);
 }
 
 /** Returns 0 if the response contains no version. It may come from another program, and have any content. */
-export function versionIn({ status, text }: Reply): number {
+export function readVersion({ status, text }: Reply): number {
   const tree = new CConfig();
   if (status === 200) tree.OpenIni(text);
-  const found = tree.ReadRawValue("", "Version");
-  return typeof found === "number" ? found : 0;
+  const rawVersion = tree.ReadRawValue("", "Version");
+  return typeof rawVersion === "number" ? rawVersion : 0;
 }

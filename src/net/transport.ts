@@ -20,65 +20,65 @@ export interface Request extends AttemptOptions {
 /** Rejects only if a request can't be sent at all, for example because a header has invalid characters. */
 export type Transport = (request: Request) => Promise<Reply>;
 
-const viaFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
-  const prepared = new globalThis.Request(new URL(url, globalThis.location?.href), {
+const sendByFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
+  const fetchRequest = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
   // Firefox ignores `keepalive` on the Request object, so pass it to `fetch` as well
   const options = { signal, onData, keepalive: request.keepalive };
-  return fetchText(prepared, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
+  return fetchText(fetchRequest, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
 };
 
 /** Used for uploads. `fetch` doesn't report their progress, so slow ones would time out. */
-const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
+const sendByXhr: Transport = ({ method, url, headers = {}, body }) =>
   new Promise((resolve) => {
     const request = new XMLHttpRequest();
     request.open(method, url);
     request.withCredentials = true;
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    const idle = startIdleTimer(() => request.abort());
-    request.upload.onprogress = idle.reset;
-    request.onprogress = idle.reset;
+    const idleTimer = startIdleTimer(() => request.abort());
+    request.upload.onprogress = idleTimer.reset;
+    request.onprogress = idleTimer.reset;
     request.onloadend = () => {
-      idle.stop();
+      idleTimer.stop();
       const { status, responseText: text } = request;
       const header = (name: string) => request.getResponseHeader(name);
       resolve(
         status !== 0
           ? { status, header, text }
-          : delayFailureWhileUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply),
+          : delayFailureWhileUnloading(idleTimer.hasTimedOut ? timeoutReply : networkErrorReply),
       );
     };
     request.send(body);
   });
 
-const viaBrowser: Transport = (request) => {
+const sendByBrowser: Transport = (request) => {
   const isFile = request.body !== undefined && typeof request.body !== "string";
-  return isFile && globalThis.XMLHttpRequest ? viaXhr(request) : viaFetch(request);
+  return isFile && globalThis.XMLHttpRequest ? sendByXhr(request) : sendByFetch(request);
 };
 
-let transport = viaBrowser;
+let transport = sendByBrowser;
 export const setTransport = (newTransport: Transport | null): void => {
-  transport = newTransport ?? viaBrowser;
+  transport = newTransport ?? sendByBrowser;
 };
 
 /** Matches the URLs of POST requests that only read. */
-const readOnlyPost = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
+const readOnlyPostPattern = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** Counts a step of a request as in flight, unless the request only reads. */
 export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Promise<T>): Promise<T> =>
-  method === "GET" || isLongPoll || readOnlyPost.test(url) ? step : inFlight.add(step);
+  method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : inFlight.add(step);
 
 /** Sends a request without calling the guard that `setGuard` has set. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
-export type Guard = () => Promise<Reply | null> | null;
+export type RequestGuard = () => Promise<Reply | null> | null;
 
-let guard: Guard = () => null;
-export const setGuard = (newGuard: Guard): void => {
+let guard: RequestGuard = () => null;
+export const setGuard = (newGuard: RequestGuard): void => {
   guard = newGuard;
 };
 

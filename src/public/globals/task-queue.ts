@@ -4,7 +4,7 @@
  */
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { asRequest } from "../../net/base-model.ts";
+import { toXhrMembers } from "../../net/base-model.ts";
 import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
 
 /**
@@ -38,10 +38,10 @@ export class RequestQueue extends CTaskQueue {
     const request = GetXhrByTqTask(this);
     const controller = new AbortController();
     const { signal } = controller;
-    showStateIn(request, { ...asRequest(null), readyState: 1, abort: () => controller.abort() });
+    showStateIn(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });
     void exchange({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
       if (signal.aborted) return;
-      showStateIn(request, asRequest(reply));
+      showStateIn(request, toXhrMembers(reply));
       this.SetVar("nRetryWaitTime", 0);
       this.SetVar("bReqIsOk", bOk);
       if (bOk) {

@@ -1,8 +1,8 @@
 import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
-import { foreignHtmlError } from "../../net/foreign-html.ts";
-import { fetchVersion, versionIn } from "../../net/server-version.ts";
+import { foreignHtmlErrorOf } from "../../net/foreign-html.ts";
+import { fetchVersion, readVersion } from "../../net/server-version.ts";
 
 export interface ServerProbe {
   version: number;
@@ -23,8 +23,8 @@ async function probeServer(): Promise<ServerProbe> {
     return { version: 0, isWrongHost: true };
   }
   // an empty response or a captive portal's page doesn't mean that the host is wrong, so the phone app keeps it
-  if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isWrongHost: false };
-  const version = versionIn(reply);
+  if (reply.status !== 200 || reply.text === "" || foreignHtmlErrorOf(reply)) return { version: 0, isWrongHost: false };
+  const version = readVersion(reply);
   return { version, isWrongHost: version === 0 };
 }
 

@@ -2,7 +2,7 @@ import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
-import { savedHost, saveHost } from "../../net/saved-login.ts";
+import { readSavedHost, saveHost } from "../../net/saved-login.ts";
 import { connectToHost, isProductServer, probeHost, urlOfHost } from "./hosts.ts";
 import { migrateOldStorage } from "./migrate-storage.ts";
 
@@ -20,7 +20,7 @@ export class HostPage {
   /** Connects to the saved host, if there is one. */
   async connectToSavedHost(onHostKnown: (host: string) => void = () => {}): Promise<void> {
     await migrateOldStorage().catch(() => {});
-    const host = await savedHost();
+    const host = await readSavedHost();
     if (host === "" || !this.mayUseSavedHost()) return;
     onHostKnown(host);
     await this.connect(host, true);

@@ -3,7 +3,7 @@ import { environment } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
-import { hasSavedLogin, savedSession } from "../../net/saved-login.ts";
+import { hasSavedLogin, readSavedSession } from "../../net/saved-login.ts";
 import { fetchVersion } from "../../net/server-version.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
@@ -49,7 +49,7 @@ export async function connectToHost(address: string, isSavedHost = false): Promi
   };
   for (const [key, value] of Object.entries(storedValues)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
-  const session = await savedSession();
+  const session = await readSavedSession();
   if (session !== "") await setSessionCookie(session);
   const page = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
   screens.goTo(`${clientRootUrl}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);

@@ -5,7 +5,7 @@
 
 import { phone } from "../../app/phone.ts";
 import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
-import { savedHost, saveHost } from "../../net/saved-login.ts";
+import { readSavedHost, saveHost } from "../../net/saved-login.ts";
 
 const oldTextKeyPrefix = "mark of ";
 const migratedKey = "taken over";
@@ -15,13 +15,13 @@ export async function migrateOldStorage(): Promise<void> {
   const device = phone();
   if (!device || readLocalStorage(migratedKey) !== "") return;
   const login = readLocalStorage("login");
-  if ((await savedHost()) === "") {
+  if ((await readSavedHost()) === "") {
     // a saved login begins with its host's address, which is used if the table contains no host
     const hostInLogin = login.replace(/^https?:\/\/| .*/g, "");
     const hostInTable = device.readLocal("qx_domain");
     const host = (await (hostInLogin === "" ? hostInTable : hostInTable.catch(() => ""))) || hostInLogin;
     // the user may have submitted another host in the meantime
-    if (host && (await savedHost()) === "") await saveHost(host);
+    if (host && (await readSavedHost()) === "") await saveHost(host);
   }
   if (login !== "") await device.writeSavedText("login", login);
   writeLocalStorage("login", "");
