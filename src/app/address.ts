@@ -1,5 +1,5 @@
 /** Addresses of the server and of the client's own files. In a browser both have the page's origin. */
-import { makeCacheable, withBuildId } from "./build-files.ts";
+import { makeCacheableUrl, withBuildId } from "./build-files.ts";
 import "./polyfills.ts";
 import { readLocalStorage } from "./web-storage.ts";
 
@@ -38,7 +38,7 @@ export const removeMediaProxy = (url: string): string =>
 export const clientFileUrl = (path: string): string => environment.clientRootUrl + path;
 
 /** Address of a script of this build outside `mobile/assets/`. */
-export const buildFileUrl = (path: string): string => clientFileUrl(makeCacheable(withBuildId(path)));
+export const buildFileUrl = (path: string): string => clientFileUrl(makeCacheableUrl(withBuildId(path)));
 
 /**
  * Address of a file of third-party code. It contains the version of the server or of a module, because browsers may cache the

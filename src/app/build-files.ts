@@ -26,7 +26,7 @@ export const buildInfo: Partial<BuildInfo> = JSON.parse(
 export const withBuildId = (path: string, id = buildInfo.id): string => path.replace(/\.\w+$/, `-${id}$&`);
 
 /** Adds the build's id as `ver`. Web servers let browsers cache addresses with `ver` for a year. */
-export const makeCacheable = (path: string): string => `${path}?ver=${buildInfo.id}`;
+export const makeCacheableUrl = (path: string): string => `${path}?ver=${buildInfo.id}`;
 
 /** True for the languages of the build. A company may have added others to its server. */
 export const isBuiltLocale = (locale: string): boolean => clientLanguageOf(locale) === locale;
@@ -34,5 +34,5 @@ export const isBuiltLocale = (locale: string): boolean => clientLanguageOf(local
 /** Path of the language pack of a page. */
 export function makePackPath(page: "login" | "main", locale: string): string {
   const path = `/lpk/${locale}/${page}.json`;
-  return makeCacheable(isBuiltLocale(locale) ? withBuildId(path) : path);
+  return makeCacheableUrl(isBuiltLocale(locale) ? withBuildId(path) : path);
 }

@@ -3,7 +3,7 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { clientLanguageOf } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { clientFileUrl, environment } from "./address.ts";
-import { makeCacheable, makePackPath } from "./build-files.ts";
+import { makeCacheableUrl, makePackPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
@@ -62,7 +62,7 @@ export async function fetchClientText(address: string): Promise<string> {
 export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
 /** Like `fetchClientText`, for a path. */
-export const loadClientFile = (path: string): Promise<string> => fetchClientText(clientFileUrl(makeCacheable(path)));
+export const loadClientFile = (path: string): Promise<string> => fetchClientText(clientFileUrl(makeCacheableUrl(path)));
 
 export async function loadLanguagePack(address: string): Promise<CLangPack> {
   return new CLangPack(ParseJson(await fetchClientText(address)) as Record<string, unknown>);

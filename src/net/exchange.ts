@@ -68,10 +68,10 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
 }
 
 /** Status codes after which a retry may succeed: timeout, too early, too many requests. */
-const temporaryFailures = [408, 425, 429];
+const retryableStatuses = [408, 425, 429];
 /** A 4xx without X-HelpID comes from a proxy, for example while the server restarts, so it may be retried. */
 const isRefusal = ({ status, header }: Reply): boolean =>
-  header("X-HelpID") !== null && status >= 400 && status < 500 && !temporaryFailures.includes(status);
+  header("X-HelpID") !== null && status >= 400 && status < 500 && !retryableStatuses.includes(status);
 
 function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = null): ExchangeOutcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };

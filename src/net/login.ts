@@ -40,7 +40,7 @@ function toLoginReply(reply: Reply): LoginReply {
  * Returns the user's name and password digest, or an error id if the company's settings can't be loaded. The digest
  * needs their `schemeTag`: with a wrong one, the server would refuse the right password.
  */
-async function makeTypedLogin(typedName: string, password: string): Promise<SavedLogin | string> {
+async function computeLoginDigest(typedName: string, password: string): Promise<SavedLogin | string> {
   const user = typedName.toLowerCase().trim();
   const settings = await loadHostSettings().catch((error) =>
     error instanceof SyntaxError ? "mob.The company's settings can't be read" : "err.network",
@@ -116,7 +116,7 @@ export class CLoginMgr extends CBaseModel {
     usesSavedLogin: boolean,
     pushDevice: Partial<PushDevice>,
   ): Promise<LoginReply> {
-    const login = usesSavedLogin ? await readSavedLogin() : await makeTypedLogin(user, password);
+    const login = usesSavedLogin ? await readSavedLogin() : await computeLoginDigest(user, password);
     if (!login) return failedReply;
     if (typeof login === "string") return { ...failedReply, stErrorId: login };
     const { nPlatform, stToken } = pushDevice;

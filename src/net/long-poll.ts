@@ -13,7 +13,7 @@ type LpCallback = (event: LpEvent) => unknown;
 const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
 
 /** Returns null for an invalid response. `before` is the number of the last known event. */
-function readEvents(response: CConfig, lastKnownEvent: string) {
+function readEvents(response: CConfig, lastKnownNumber: string) {
   try {
     const eventsTree = response.ObtainSubkeyIfExist("Events");
     const eventsWithKeys = eventsTree.GetAllSubkeys(false).map((name) => {
@@ -21,12 +21,12 @@ function readEvents(response: CConfig, lastKnownEvent: string) {
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
       return { key: eventsTree.ReadString(name, "Key"), event };
     });
-    const lastEvent = response.ReadQWord("", "Last", lastKnownEvent);
+    const lastNumber = response.ReadQWord("", "Last", lastKnownNumber);
     return {
       all: eventsWithKeys,
-      last: lastEvent,
+      last: lastNumber,
       isLimit: response.ReadBool("", "Limit"),
-      hasRestarted: BigInt(lastEvent) < BigInt(lastKnownEvent),
+      hasRestarted: BigInt(lastNumber) < BigInt(lastKnownNumber),
     };
   } catch {
     return null;
@@ -97,14 +97,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
       isLongPoll: true,
     });
     if (signal.aborted) return { bOk: true };
-    const newEvents = outcome.bOk ? readEvents(outcome.cfgResult, this.lastEvent) : null;
-    if (!newEvents) {
+    const eventsReply = outcome.bOk ? readEvents(outcome.cfgResult, this.lastEvent) : null;
+    if (!eventsReply) {
       this.mayHaveLostEvents = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const hasNewEvents = newEvents.all.length > 0 && newEvents.last !== this.lastEvent;
-    this.handleEvents(newEvents);
+    const hasNewEvents = eventsReply.all.length > 0 && eventsReply.last !== this.lastEvent;
+    this.handleEvents(eventsReply);
     if (!hasNewEvents && Date.now() - startTime < minIntervalMs) await pause(minIntervalMs);
     return { bOk: true };
   }
