@@ -42,7 +42,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   /** Set after a failure: the server may have restarted, and lost events. */
   private mayHaveLostEvents = false;
   /** Number of the last received event. */
-  lastEvent = "0";
+  lastEventNumber = "0";
 
   RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: LpCallback }): void {
     this.callbacks.set(stKey, fnCallback);
@@ -85,7 +85,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
 
   private async requestEvents(signal: AbortSignal): Promise<RetryResult> {
     const cfgSendData = new CConfig();
-    cfgSendData.WriteQWord("", "Last", this.lastEvent);
+    cfgSendData.WriteQWord("", "Last", this.lastEventNumber);
     const url = "/KVB/LCore/Wait";
     const startTime = Date.now();
     const outcome = await exchange({
@@ -97,21 +97,21 @@ export class CLpWaitMessageMgr extends CBaseModel {
       isLongPoll: true,
     });
     if (signal.aborted) return { bOk: true };
-    const eventsReply = outcome.bOk ? readEvents(outcome.cfgResult, this.lastEvent) : null;
-    if (!eventsReply) {
+    const pollResult = outcome.bOk ? readEvents(outcome.cfgResult, this.lastEventNumber) : null;
+    if (!pollResult) {
       this.mayHaveLostEvents = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const hasNewEvents = eventsReply.all.length > 0 && eventsReply.last !== this.lastEvent;
-    this.handleEvents(eventsReply);
+    const hasNewEvents = pollResult.all.length > 0 && pollResult.last !== this.lastEventNumber;
+    this.handleEvents(pollResult);
     if (!hasNewEvents && Date.now() - startTime < minIntervalMs) await pause(minIntervalMs);
     return { bOk: true };
   }
 
   private handleEvents({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof readEvents>>): void {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
-    this.lastEvent = last;
+    this.lastEventNumber = last;
     this.mayHaveLostEvents = false;
     for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLostEvents) this.refreshLists();
