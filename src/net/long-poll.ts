@@ -12,19 +12,19 @@ type LpCallback = (event: LpEvent) => unknown;
 /** In ms. */
 const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
 
-/** Returns null for an invalid response. `before` is the number of the last known event. */
+/** Returns null for an invalid response. `lastKnownNumber` belongs to the last known event. */
 function readEvents(response: CConfig, lastKnownNumber: string) {
   try {
     const eventsTree = response.ObtainSubkeyIfExist("Events");
-    const eventsWithKeys = eventsTree.GetAllSubkeys(false).map((name) => {
+    const events = eventsTree.GetAllSubkeys(false).map((name) => {
       const event: LpEvent = ["", eventsTree.ReadString(name, "Data")];
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
       return { key: eventsTree.ReadString(name, "Key"), event };
     });
     const lastNumber = response.ReadQWord("", "Last", lastKnownNumber);
     return {
-      all: eventsWithKeys,
-      last: lastNumber,
+      events,
+      lastNumber,
       isLimit: response.ReadBool("", "Limit"),
       hasRestarted: BigInt(lastNumber) < BigInt(lastKnownNumber),
     };
@@ -103,17 +103,22 @@ export class CLpWaitMessageMgr extends CBaseModel {
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const hasNewEvents = pollResult.all.length > 0 && pollResult.last !== this.lastEventNumber;
+    const hasNewEvents = pollResult.events.length > 0 && pollResult.lastNumber !== this.lastEventNumber;
     this.handleEvents(pollResult);
     if (!hasNewEvents && Date.now() - startTime < minIntervalMs) await pause(minIntervalMs);
     return { bOk: true };
   }
 
-  private handleEvents({ all, last, isLimit, hasRestarted }: NonNullable<ReturnType<typeof readEvents>>): void {
+  private handleEvents({
+    events,
+    lastNumber,
+    isLimit,
+    hasRestarted,
+  }: NonNullable<ReturnType<typeof readEvents>>): void {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
-    this.lastEventNumber = last;
+    this.lastEventNumber = lastNumber;
     this.mayHaveLostEvents = false;
-    for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
+    for (const { key, event } of events) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLostEvents) this.refreshLists();
     if (!isLimit) for (const run of this.responseListeners) runSafely(run);
   }
