@@ -1,6 +1,6 @@
 /** Checks names that only third-party pages and modules use. */
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { fixedNames } from "../scripts/fixed-names.ts";
+import { readFixedNames } from "../scripts/fixed-names.ts";
 import type { PracticeServer } from "../server/practice.ts";
 import { closeBrowser, startServer } from "./harness.ts";
 import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
@@ -21,7 +21,7 @@ afterAll(async () => {
 it("all documented names for third-party code are on the page", async () => {
   const page = await app.start();
   await logIn(page, hostOf(server), "admin");
-  const lists = await fixedNames();
+  const lists = await readFixedNames();
   const holders = lists.map(({ holder }) => `() => ${holder}`);
   const missingNames = () =>
     page.evaluate(`(() => {

@@ -1,6 +1,6 @@
 import { copyFile, mkdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { filesIn, writeManifests } from "../scripts/manifests.ts";
+import { listFiles, writeManifests } from "../scripts/manifests.ts";
 
 const nextId = "0next000";
 
@@ -8,7 +8,7 @@ const nextId = "0next000";
 export async function copyAsNextBuild(from: string, root: string, folder = ""): Promise<void> {
   const page = await readFile("dist/mobile/main.html", "utf8");
   const { id } = JSON.parse(/id="buildInfo">(.*?)</.exec(page)![1]!);
-  for (const file of await filesIn(from)) {
+  for (const file of await listFiles(from)) {
     const target = join(root, folder, file.replace(id, nextId));
     await mkdir(dirname(target), { recursive: true });
     if (file.endsWith(".html")) {

@@ -1,16 +1,16 @@
 /** `import code from "./program.ts?as-script"` bundles the program with its imports, and gives the script as text. */
 import { build, type Plugin, type Rolldown } from "vite";
 
-const query = "?as-script";
+const asScriptQuery = "?as-script";
 
 export async function bundleScript(entry: string): Promise<string> {
-  const built = await build({
+  const buildResult = await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
     build: { write: false, target: "es2022", lib: { entry, formats: ["iife"], name: "program" } },
   });
-  const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
+  const [{ output }] = buildResult as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
   return output[0].code;
 }
 
@@ -18,5 +18,7 @@ export const asScript: Plugin = {
   name: "as-script",
   enforce: "pre",
   load: async (id) =>
-    id.endsWith(query) ? `export default ${JSON.stringify(await bundleScript(id.slice(0, -query.length)))};` : null,
+    id.endsWith(asScriptQuery)
+      ? `export default ${JSON.stringify(await bundleScript(id.slice(0, -asScriptQuery.length)))};`
+      : null,
 };

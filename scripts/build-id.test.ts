@@ -1,6 +1,6 @@
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { afterAll, expect, it } from "vitest";
-import { buildIdOf, buildIdPlaceholder, insertBuildId, nameFiles } from "./build-id.ts";
+import { buildIdPlaceholder, computeBuildId, insertBuildIdInNames, insertBuildIdInPages } from "./build-id.ts";
 
 const root = `build/id-${process.pid}`;
 afterAll(() => rm(root, { recursive: true, force: true }));
@@ -10,9 +10,9 @@ async function build(files: Record<string, string>): Promise<string> {
   await Promise.all(["mobile", "lpk"].map((folder) => mkdir(`${root}/${folder}`, { recursive: true })));
   const pages = { "mobile/main.html": buildIdPlaceholder, "mobile/login.html": buildIdPlaceholder };
   for (const [path, text] of Object.entries({ ...pages, ...files })) await writeFile(`${root}/${path}`, text);
-  const id = await buildIdOf(root);
-  await nameFiles(root, id);
-  await insertBuildId(root, id);
+  const id = await computeBuildId(root);
+  await insertBuildIdInNames(root, id);
+  await insertBuildIdInPages(root, id);
   return readFile(`${root}/mobile/main.html`, "utf8");
 }
 

@@ -10,7 +10,7 @@ import { buildIdPlaceholder } from "./build-id.ts";
 import { readPackFolder, writePack } from "./language-packs.ts";
 
 /** Imports that the page provides, with the names of its globals. */
-const shared: Record<string, string> = {
+const sharedImports: Record<string, string> = {
   vue: "Vue",
   vant: "vant",
   "#records": "mobileRecords",
@@ -19,33 +19,37 @@ const shared: Record<string, string> = {
 };
 
 /** Refuses imports that would copy Vue, the shell or another module into the script: a copy has its own state. */
-const onlyShared = (folder: string): Plugin => ({
+const makeImportCheck = (folder: string): Plugin => ({
   name: "only-shared",
   enforce: "pre",
   async resolveId(source, importer, options) {
     if (/^vant\//.test(source)) this.error(`${importer}: import from "vant", not from ${source}`);
-    if (!importer || source in shared) return null;
-    const found = await this.resolve(source, importer, { ...options, skipSelf: true });
-    if (found?.id.startsWith(resolve("src") + sep)) {
-      this.error(`${importer}: ${source} belongs to the shell; import from ${Object.keys(shared).join(", ")}`);
+    if (!importer || source in sharedImports) return null;
+    const resolvedImport = await this.resolve(source, importer, { ...options, skipSelf: true });
+    if (resolvedImport?.id.startsWith(resolve("src") + sep)) {
+      this.error(`${importer}: ${source} belongs to the shell; import from ${Object.keys(sharedImports).join(", ")}`);
     }
-    const own = resolve(folder) + sep;
-    if (found?.id.startsWith(dirname(resolve(folder)) + sep) && !found.id.startsWith(own)) {
+    const ownFolder = resolve(folder) + sep;
+    if (resolvedImport?.id.startsWith(dirname(resolve(folder)) + sep) && !resolvedImport.id.startsWith(ownFolder)) {
       this.error(
         `${importer}: ${source} belongs to another module; ask it through models(), and import only its types`,
       );
     }
-    if (found && !found.id.startsWith(own) && /node_modules\/(vue|vant|@vue)\//.test(found.id)) {
+    if (
+      resolvedImport &&
+      !resolvedImport.id.startsWith(ownFolder) &&
+      /node_modules\/(vue|vant|@vue)\//.test(resolvedImport.id)
+    ) {
       this.error(`${importer}: ${source} would bring a copy of its own`);
     }
-    return found;
+    return resolvedImport;
   },
 });
 
 /** Returns the names that modules can import, by the file in `src/public`. */
-const providedNames = once(async (): Promise<Record<string, string[]>> => {
+const loadProvidedNames = once(async (): Promise<Record<string, string[]>> => {
   const entry = ["vue", "records", "client", "forms"].map((file) => resolve(`src/public/${file}.ts`));
-  const built = await build({
+  const buildResult = await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
@@ -55,31 +59,31 @@ const providedNames = once(async (): Promise<Record<string, string[]>> => {
       rolldownOptions: { external: (id) => !id.endsWith(".ts"), checks: { pluginTimings: false } },
     },
   });
-  const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
+  const [{ output }] = buildResult as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
   const entries = output.filter((file) => file.type === "chunk").filter(({ isEntry }) => isEntry);
   return Object.fromEntries(entries.map((file) => [file.name, file.exports]));
 });
 
 /** Refuses names that the page doesn't provide: they would be undefined in the browser. */
-const onlyProvidedNames: Plugin = {
+const providedNamesCheck: Plugin = {
   name: "only-provided-names",
   enforce: "post",
   async transform(code) {
-    const names = await providedNames();
+    const names = await loadProvidedNames();
     for (const node of this.parse(code).body) {
       if (node.type !== "ImportDeclaration") continue;
-      const provided = names[node.source.value.replace("#", "")];
-      for (const specifier of provided ? node.specifiers : []) {
+      const providedNames = names[node.source.value.replace("#", "")];
+      for (const specifier of providedNames ? node.specifiers : []) {
         if (specifier.type !== "ImportSpecifier" || specifier.imported.type !== "Identifier") continue;
         const { name } = specifier.imported;
-        if (!provided!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
+        if (!providedNames!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
       }
     }
   },
 };
 
 /** Puts a view's styles into its script, so that they load together. */
-const styleInScript: Plugin = {
+const moveStylesIntoScript: Plugin = {
   name: "style-in-script",
   enforce: "post",
   generateBundle(_, bundle) {
@@ -90,42 +94,42 @@ const styleInScript: Plugin = {
       delete bundle[name];
     }
     if (style === "") return;
-    const add = `document.head.append(Object.assign(document.createElement("style"),{textContent:${JSON.stringify(style)}}));`;
-    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = add + file.code;
+    const styleCode = `document.head.append(Object.assign(document.createElement("style"),{textContent:${JSON.stringify(style)}}));`;
+    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = styleCode + file.code;
   },
 };
 
 /** Code that passes a module's entry or texts to the page (load-modules.ts), which runs the entry when it is the module's turn. */
-const passToPage = (module: string, part: string, code: string): string =>
+const makeRegistrationCode = (module: string, part: string, code: string): string =>
   `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
 
-const entryInFunction = (module: string): Plugin => ({
+const wrapEntryInFunction = (module: string): Plugin => ({
   name: "entry-in-function",
   enforce: "post",
   generateBundle(_, bundle) {
     for (const file of Object.values(bundle)) {
-      if (file.type === "chunk") file.code = passToPage(module, "run", `(()=>{${file.code}\n})`);
+      if (file.type === "chunk") file.code = makeRegistrationCode(module, "run", `(()=>{${file.code}\n})`);
     }
   },
 });
 
-const inThisBuild = (path: string): string => withBuildId(path, buildIdPlaceholder);
+const withIdPlaceholder = (path: string): string => withBuildId(path, buildIdPlaceholder);
 
 /** Content of `entry.js`, which pages run for modules that they don't know. */
-const emptyEntry = "// This module is part of another build than the page, so the page does without it.\n";
+const emptyEntryScript = "// This module is part of another build than the page, so the page does without it.\n";
 
 async function buildScript(
   folder: string,
   source: string,
   target: string,
-  name: string,
-  last: Plugin[] = [],
+  scriptName: string,
+  extraPlugins: Plugin[] = [],
 ): Promise<void> {
   await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    plugins: [onlyShared(folder), onlyProvidedNames, vue(), styleInScript, ...last],
+    plugins: [makeImportCheck(folder), providedNamesCheck, vue(), moveStylesIntoScript, ...extraPlugins],
     define: { "process.env.NODE_ENV": '"production"' },
     build: {
       outDir: target,
@@ -135,13 +139,13 @@ async function buildScript(
         entry: join(folder, source),
         name: "businessModule",
         formats: ["iife"],
-        fileName: () => inThisBuild(`${name}.js`),
+        fileName: () => withIdPlaceholder(`${scriptName}.js`),
       },
       rolldownOptions: {
-        external: Object.keys(shared),
+        external: Object.keys(sharedImports),
         // every log message fails the build, and this one appears on a slow machine
         checks: { pluginTimings: false },
-        output: { globals: shared, extend: true },
+        output: { globals: sharedImports, extend: true },
         onLog(_level, log) {
           throw new Error(`${folder}: ${log.message}`);
         },
@@ -150,31 +154,34 @@ async function buildScript(
   });
 }
 
-async function copy(source: string, target: string): Promise<void> {
+async function copyIfExists(source: string, target: string): Promise<void> {
   if (existsSync(source)) await cp(source, target, { recursive: true });
 }
 
-export async function buildModule(folder: string, out: string): Promise<void> {
+export async function buildModule(folder: string, outputFolder: string): Promise<void> {
   const { name, view } = JSON.parse(await readFile(join(folder, "module.json"), "utf8")) as {
     name: string;
     view?: string;
   };
-  const target = join(out, "DRes/Plugin", name, "fend");
-  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [entryInFunction(name)]);
+  const target = join(outputFolder, "DRes/Plugin", name, "fend");
+  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [wrapEntryInFunction(name)]);
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
-    const [pack, place] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
+    const [pack, packFolder] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
     // third-party code reads this file
-    await writePack(join(place, "main.json"), pack);
-    await writeFile(join(place, inThisBuild("main.js")), passToPage(name, "texts", JSON.stringify(pack)));
+    await writePack(join(packFolder, "main.json"), pack);
+    await writeFile(
+      join(packFolder, withIdPlaceholder("main.js")),
+      makeRegistrationCode(name, "texts", JSON.stringify(pack)),
+    );
   }
-  await writeFile(join(target, "mobile/js/entry.js"), emptyEntry);
-  await copy(join(folder, "config"), join(target, "config"));
+  await writeFile(join(target, "mobile/js/entry.js"), emptyEntryScript);
+  await copyIfExists(join(folder, "config"), join(target, "config"));
 }
 
 /** Builds all modules of a folder in parallel. */
-export async function buildModules(root: string, out: string): Promise<void> {
+export async function buildModules(root: string, outputFolder: string): Promise<void> {
   const folders = await readdir(root, { withFileTypes: true }).catch(() => []);
-  const modules = folders.filter((entry) => entry.isDirectory());
-  await Promise.all(modules.map(({ name }) => buildModule(resolve(root, name), resolve(out))));
+  const moduleFolders = folders.filter((entry) => entry.isDirectory());
+  await Promise.all(moduleFolders.map(({ name }) => buildModule(resolve(root, name), resolve(outputFolder))));
 }

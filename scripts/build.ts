@@ -4,21 +4,21 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { makePagePolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
-import { buildIdOf, insertBuildId, nameFiles } from "./build-id.ts";
+import { computeBuildId, insertBuildIdInNames, insertBuildIdInPages } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
 import { copyAboutTexts, readCompanySettings } from "./company-settings.ts";
 import { keepEarlierFiles } from "./keep-earlier-files.ts";
 import { writeManifests } from "./manifests.ts";
 
-const fresh = resolve(`build/fresh-${process.pid}`);
+const newBuildFolder = resolve(`build/fresh-${process.pid}`);
 
 /** Replaces the whole folder at once, so that a running server never serves half a build. */
-async function replace(target: string, source: string): Promise<void> {
-  const old = `${source}-old`;
+async function replaceFolder(target: string, source: string): Promise<void> {
+  const oldFolder = `${source}-old`;
   await mkdir(dirname(resolve(target)), { recursive: true });
-  await rename(target, old).catch(() => {});
+  await rename(target, oldFolder).catch(() => {});
   await rename(source, target);
-  await rm(old, { recursive: true, force: true });
+  await rm(oldFolder, { recursive: true, force: true });
 }
 
 /** The policy depends on the pages' inline scripts and on the map's hosts. */
@@ -37,25 +37,25 @@ const settings = await readCompanySettings().catch(({ message }: Error) => {
 try {
   // separate builds keep the login page small: it shares no script with the main page
   for (const mode of ["main", "login", "host"])
-    await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
-  await buildModules("modules", `${fresh}/dist`);
-  const id = await buildIdOf(`${fresh}/dist`);
-  await nameFiles(`${fresh}/dist`, id);
-  await insertBuildId(`${fresh}/dist`, id);
-  await copyAboutTexts(`${fresh}/dist`);
-  await writeFile(`${fresh}/dist/mobile/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
-  await writeManifests(`${fresh}/dist`);
+    await build({ mode, logLevel: "warn", build: { outDir: `${newBuildFolder}/dist` } });
+  await buildModules("modules", `${newBuildFolder}/dist`);
+  const id = await computeBuildId(`${newBuildFolder}/dist`);
+  await insertBuildIdInNames(`${newBuildFolder}/dist`, id);
+  await insertBuildIdInPages(`${newBuildFolder}/dist`, id);
+  await copyAboutTexts(`${newBuildFolder}/dist`);
+  await writeFile(`${newBuildFolder}/dist/mobile/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
+  await writeManifests(`${newBuildFolder}/dist`);
   // after the manifests, because phones don't need it
-  await writePolicy(`${fresh}/dist/mobile`, settings);
-  await keepEarlierFiles("dist", `${fresh}/dist`);
-  await replace("dist", `${fresh}/dist`);
+  await writePolicy(`${newBuildFolder}/dist/mobile`, settings);
+  await keepEarlierFiles("dist", `${newBuildFolder}/dist`);
+  await replaceFolder("dist", `${newBuildFolder}/dist`);
   if (process.argv.includes("--samples")) {
-    await buildModules("e2e/modules", `${fresh}/e2e`);
-    await nameFiles(`${fresh}/e2e`, id);
-    await writeManifests(`${fresh}/e2e`);
-    await replace("build/e2e", `${fresh}/e2e`);
+    await buildModules("e2e/modules", `${newBuildFolder}/e2e`);
+    await insertBuildIdInNames(`${newBuildFolder}/e2e`, id);
+    await writeManifests(`${newBuildFolder}/e2e`);
+    await replaceFolder("build/e2e", `${newBuildFolder}/e2e`);
   }
 } finally {
   // after a failed build, other modules may still be writing into the folder
-  await rm(fresh, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
+  await rm(newBuildFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 }

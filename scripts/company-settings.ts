@@ -7,19 +7,21 @@ import { defaultSettings, type Settings } from "../src/app/settings.ts";
 /** Throws if a name isn't a setting: with a misspelt `schemeTag`, every password would be wrong. */
 function parseSettings(text: string): Partial<Settings> {
   const settings = JSON.parse(text);
-  const unknown = Object.keys(settings).filter((name) => !Object.hasOwn(defaultSettings, name));
-  if (unknown.length === 0) return settings;
-  throw new Error(`there is no setting ${unknown.join(", ")}. Known are ${Object.keys(defaultSettings).join(", ")}`);
+  const unknownNames = Object.keys(settings).filter((name) => !Object.hasOwn(defaultSettings, name));
+  if (unknownNames.length === 0) return settings;
+  throw new Error(
+    `there is no setting ${unknownNames.join(", ")}. Known are ${Object.keys(defaultSettings).join(", ")}`,
+  );
 }
 
 /** Place of the settings in earlier versions. After a merge, a company's changed file is still there. */
-const earlierPath = "public/mobile/settings.json";
+const earlierSettingsPath = "public/mobile/settings.json";
 
 /** Returns the company's settings, with default values for those that it leaves out. */
-export async function readCompanySettings(project = "."): Promise<Settings> {
-  if (existsSync(join(project, earlierPath)))
-    throw new Error(`Move ${earlierPath} to the project's folder: the build now reads settings.json there.`);
-  const path = join(project, "settings.json");
+export async function readCompanySettings(projectFolder = "."): Promise<Settings> {
+  if (existsSync(join(projectFolder, earlierSettingsPath)))
+    throw new Error(`Move ${earlierSettingsPath} to the project's folder: the build now reads settings.json there.`);
+  const path = join(projectFolder, "settings.json");
   if (!existsSync(path)) return defaultSettings;
   const text = await readFile(path, "utf8");
   try {
@@ -30,7 +32,7 @@ export async function readCompanySettings(project = "."): Promise<Settings> {
 }
 
 /** Replaces the sample texts of "About..." with the company's own. */
-export async function copyAboutTexts(client: string, project = "."): Promise<void> {
-  const texts = join(project, "about");
-  if (existsSync(texts)) await cp(texts, join(client, "about"), { recursive: true });
+export async function copyAboutTexts(clientFolder: string, projectFolder = "."): Promise<void> {
+  const aboutFolder = join(projectFolder, "about");
+  if (existsSync(aboutFolder)) await cp(aboutFolder, join(clientFolder, "about"), { recursive: true });
 }

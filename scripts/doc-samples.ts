@@ -5,8 +5,8 @@ import ts from "typescript";
 
 const documents = ["blocks", "modules", "practice", "records", "requests"].map((name) => `docs/${name}.md`);
 /** Modules from which a sample may use names without importing them. The first one that exports the name is used. */
-const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
-const folder = resolve("modules/samples");
+const importableModules = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
+const samplesFolder = resolve("modules/samples");
 
 interface Sample {
   /** Path of a file that exists only in memory. It lies in a module's folder, so that imports work as in a module. */
@@ -16,11 +16,11 @@ interface Sample {
   line: number;
 }
 
-async function samplesOf(document: string): Promise<Sample[]> {
+async function readSamples(document: string): Promise<Sample[]> {
   const text = await readFile(document, "utf8");
   return [...text.matchAll(/^```ts\n([\s\S]*?)^```$/gm)].map(({ 1: code = "", index }) => {
     const line = text.slice(0, index).split("\n").length + 1;
-    return { path: `${folder}/${document.replace(/\W/g, "-")}-${line}.ts`, code, document, line };
+    return { path: `${samplesFolder}/${document.replace(/\W/g, "-")}-${line}.ts`, code, document, line };
   });
 }
 
@@ -28,26 +28,26 @@ async function samplesOf(document: string): Promise<Sample[]> {
 const completeSample = (code: string): string =>
   /^(?:rules|events): /.test(code) ? `defineWorkflow({ id: 1, title: "", model: SampleForm, ${code}});` : code;
 
-const options = (): ts.CompilerOptions => {
+const readCompilerOptions = (): ts.CompilerOptions => {
   const { config } = ts.readConfigFile("tsconfig.json", ts.sys.readFile);
   return { ...ts.parseJsonConfigFileContent(config, ts.sys, ".").options, verbatimModuleSyntax: false };
 };
 
 /** A compiler host with additional files that exist only in memory. */
-function hostWith(files: Map<string, string>): ts.CompilerHost {
-  const host = ts.createCompilerHost(options());
+function makeCompilerHost(files: Map<string, string>): ts.CompilerHost {
+  const host = ts.createCompilerHost(readCompilerOptions());
   const { fileExists, readFile: read, getSourceFile } = host;
-  const own = (path: string) => files.get(resolve(path));
-  host.fileExists = (path) => own(path) !== undefined || fileExists(path);
-  host.readFile = (path) => own(path) ?? read(path);
+  const readMemoryFile = (path: string) => files.get(resolve(path));
+  host.fileExists = (path) => readMemoryFile(path) !== undefined || fileExists(path);
+  host.readFile = (path) => readMemoryFile(path) ?? read(path);
   host.getSourceFile = (path, version, ...rest) => {
-    const text = own(path);
+    const text = readMemoryFile(path);
     return text === undefined ? getSourceFile(path, version, ...rest) : ts.createSourceFile(path, text, version, true);
   };
   return host;
 }
 
-function namesOf(program: ts.Program, file: string): Map<string, string> {
+function findExportedNames(program: ts.Program, file: string): Map<string, string> {
   const names = new Map<string, string>();
   const checker = program.getTypeChecker();
   for (const statement of program.getSourceFile(file)!.statements) {
@@ -60,45 +60,50 @@ function namesOf(program: ts.Program, file: string): Map<string, string> {
 }
 
 /** Adds imports for the names that a sample uses, on one line before it. */
-function withImports(code: string, names: Map<string, string>): string {
+function addImports(code: string, names: Map<string, string>): string {
   const file = ts.createSourceFile("sample.ts", code, ts.ScriptTarget.ES2022, true);
-  const used = new Set<string>();
-  const declared = new Set<string>();
+  const usedNames = new Set<string>();
+  const declaredNames = new Set<string>();
   const visit = (node: ts.Node): void => {
     if (ts.isIdentifier(node)) {
       const { parent } = node;
       const isDeclared = "name" in parent && parent.name === node && !ts.isPropertyAccessExpression(parent);
       if (isDeclared && !ts.isPropertyAssignment(parent) && !ts.isShorthandPropertyAssignment(parent)) {
-        if (!ts.isPropertyDeclaration(parent) && !ts.isMethodDeclaration(parent)) declared.add(node.text);
+        if (!ts.isPropertyDeclaration(parent) && !ts.isMethodDeclaration(parent)) declaredNames.add(node.text);
       } else if (!("name" in parent && parent.name === node) || ts.isShorthandPropertyAssignment(parent)) {
-        used.add(node.text);
+        usedNames.add(node.text);
       }
     }
     node.forEachChild(visit);
   };
   visit(file);
-  const wanted = [...used].filter((name) => names.has(name) && !declared.has(name));
-  const imports = wanted.map((name) => `import { ${name} } from "${names.get(name)}";`);
+  const importedNames = [...usedNames].filter((name) => names.has(name) && !declaredNames.has(name));
+  const imports = importedNames.map((name) => `import { ${name} } from "${names.get(name)}";`);
   return `${imports.join(" ")} export {};\n${code}`;
 }
 
 /** Also returns the compiled program with all source files, so that other checks can reuse it. */
 export async function checkDocSamples(): Promise<{ problems: string[]; program: ts.Program }> {
-  const samples = (await Promise.all(documents.map(samplesOf))).flat();
-  const list = `${folder}/sources.ts`;
-  const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
-  const all = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
-  const roots = [list, ...all.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
-  const first = ts.createProgram(roots, options(), hostWith(files));
-  const names = namesOf(first, list);
-  for (const { path, code } of samples) files.set(path, withImports(completeSample(code), names));
-  const program = ts.createProgram([...roots, ...samples.map(({ path }) => path)], options(), hostWith(files), first);
+  const samples = (await Promise.all(documents.map(readSamples))).flat();
+  const exportsFile = `${samplesFolder}/sources.ts`;
+  const files = new Map([[exportsFile, importableModules.map((source) => `export * from "${source}";`).join("\n")]]);
+  const sourceFiles = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
+  const rootFiles = [exportsFile, ...sourceFiles.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
+  const firstProgram = ts.createProgram(rootFiles, readCompilerOptions(), makeCompilerHost(files));
+  const names = findExportedNames(firstProgram, exportsFile);
+  for (const { path, code } of samples) files.set(path, addImports(completeSample(code), names));
+  const program = ts.createProgram(
+    [...rootFiles, ...samples.map(({ path }) => path)],
+    readCompilerOptions(),
+    makeCompilerHost(files),
+    firstProgram,
+  );
   const problems = samples.flatMap(({ path, document, line }) => {
     const file = program.getSourceFile(path)!;
-    const found = [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)];
-    return found.map(({ start = 0, messageText }) => {
-      const place = line - 1 + file.getLineAndCharacterOfPosition(start).line;
-      return `${document}:${place}: ${ts.flattenDiagnosticMessageText(messageText, " ")}`;
+    const diagnostics = [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)];
+    return diagnostics.map(({ start = 0, messageText }) => {
+      const lineNumber = line - 1 + file.getLineAndCharacterOfPosition(start).line;
+      return `${document}:${lineNumber}: ${ts.flattenDiagnosticMessageText(messageText, " ")}`;
     });
   });
   return { problems, program };

@@ -10,10 +10,10 @@ if (!browserPath()) {
     );
     process.exit(1);
   }
-  const quiet = { stdio: ["ignore", "ignore", "inherit"] as ["ignore", "ignore", "inherit"] };
-  execFileSync("apt-get", ["update"], quiet);
+  const quietOptions = { stdio: ["ignore", "ignore", "inherit"] as ["ignore", "ignore", "inherit"] };
+  execFileSync("apt-get", ["update"], quietOptions);
   execFileSync("apt-get", ["install", "-y", "--no-install-recommends", "chromium-headless-shell", "fonts-noto-cjk"], {
-    ...quiet,
+    ...quietOptions,
     env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
   });
 }

@@ -7,7 +7,7 @@ export interface FixedNames {
   names: string[];
 }
 
-export async function fixedNames(): Promise<FixedNames[]> {
+export async function readFixedNames(): Promise<FixedNames[]> {
   const lines = (await readFile("docs/fixed-names.md", "utf8")).split("\n");
   const rows = lines.filter((line) => line.startsWith("| `")).map((line) => line.split(" | "));
   return rows.flatMap(([holders = "", names = ""]) =>

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { iconSheet } from "./icon-sheet.ts";
+import { combineIcons } from "./icon-sheet.ts";
 
 let folder = "";
 const ruleFor = (name: string) => `.icon-${name} {\n  --icon: url("./${name}.svg");\n}\n`;
@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => rm(folder, { recursive: true }));
 
 it("draws the icons side by side and keeps all other rules", () => {
-  const css = iconSheet(`${ruleFor("a")}.big { font-size: 2em; }\n${ruleFor("b")}${ruleFor("c")}`, folder);
+  const css = combineIcons(`${ruleFor("a")}.big { font-size: 2em; }\n${ruleFor("b")}${ruleFor("c")}`, folder);
   expect(css.match(/mask-image/g)).toHaveLength(1);
   expect(css).toContain(".big { font-size: 2em; }");
   expect(css).toContain(".icon-a,.icon-b,.icon-c {");
@@ -24,5 +24,5 @@ it("draws the icons side by side and keeps all other rules", () => {
 });
 
 it("refuses an icon of another size", () => {
-  expect(() => iconSheet(ruleFor("wide"), folder)).toThrow("no icon");
+  expect(() => combineIcons(ruleFor("wide"), folder)).toThrow("no icon");
 });

@@ -1,7 +1,7 @@
 import { mkdir, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { afterAll, expect, it } from "vitest";
 import { keepEarlierFiles } from "./keep-earlier-files.ts";
-import { filesIn, writeManifests } from "./manifests.ts";
+import { listFiles, writeManifests } from "./manifests.ts";
 
 const root = `build/keep-${process.pid}`;
 afterAll(() => rm(root, { recursive: true, force: true }));
@@ -15,14 +15,14 @@ async function build(name: string, hoursLater: number): Promise<string[]> {
   await mkdir(`${now}/DRes/Plugin/BMOD - Try/fend/mobile/js`, { recursive: true });
   for (const file of ["mobile/main.html", view(name)]) await writeFile(`${now}/${file}`, name);
   await writeManifests(now);
-  for (const file of await filesIn(before).catch(() => [])) {
+  for (const file of await listFiles(before).catch(() => [])) {
     const time = Date.now() / 1000 - hoursLater * 3600;
     await utimes(`${before}/${file}`, time, time);
   }
   await keepEarlierFiles(before, now);
   await rm(before, { recursive: true, force: true });
   await rename(now, before);
-  return (await filesIn(before)).flatMap((file) => /view-(\w+)/.exec(file)?.[1] ?? []);
+  return (await listFiles(before)).flatMap((file) => /view-(\w+)/.exec(file)?.[1] ?? []);
 }
 
 it("the files of the previous build stay, and those of older ones if they were replaced on the same day", async () => {

@@ -31,12 +31,12 @@ export async function writePack(path: string, pack: PackTable): Promise<void> {
   await writeFile(path, `\ufeff(${JSON.stringify(pack)})`);
 }
 
-export function languagePacks(root: string): Plugin {
-  let out = "";
+export function makeLanguagePackPlugin(root: string): Plugin {
+  let outputFolder = "";
   return {
     name: "language-packs",
     configResolved({ build }) {
-      out = join(build.outDir, "lpk");
+      outputFolder = join(build.outDir, "lpk");
     },
     async closeBundle() {
       for (const locale of ["en", "chs"]) {
@@ -45,13 +45,13 @@ export function languagePacks(root: string): Plugin {
           login: await readJson(join(root, locale, "login.json")),
         };
         for (const [page, pack] of Object.entries(packs)) {
-          const path = join(out, locale, `${page}.json`);
+          const path = join(outputFolder, locale, `${page}.json`);
           await writePack(withBuildId(path, buildIdPlaceholder), pack);
           // third-party code reads this file
           await writePack(path, pack);
         }
       }
-      await writeFile(join(out, "index.json"), `\ufeff${await readFile(join(root, "index.json"), "utf8")}`);
+      await writeFile(join(outputFolder, "index.json"), `\ufeff${await readFile(join(root, "index.json"), "utf8")}`);
     },
   };
 }

@@ -8,22 +8,22 @@ interface FileEntry {
   hash: string;
 }
 
-export const listName = "files.json";
-const modules = "DRes/Plugin";
+export const manifestName = "files.json";
+const modulesFolder = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
 const changeableFiles = ["mobile/settings.json"];
 
 /** Returns the paths of all files in a folder, with slashes and sorted. */
-export async function filesIn(folder: string): Promise<string[]> {
-  const found = await readdir(folder, { recursive: true, withFileTypes: true });
-  return found
+export async function listFiles(folder: string): Promise<string[]> {
+  const folderEntries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return folderEntries
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
     .sort();
 }
 
-async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
-  const files = (await filesIn(folder)).filter((file) => file !== listName && !without(file));
+async function makeManifest(folder: string, isExcluded: (file: string) => boolean = () => false): Promise<FileEntry[]> {
+  const files = (await listFiles(folder)).filter((file) => file !== manifestName && !isExcluded(file));
   return Promise.all(
     files.map(async (file) => {
       const content = await readFile(join(folder, file));
@@ -32,29 +32,29 @@ async function listOf(folder: string, without: (file: string) => boolean = () =>
   );
 }
 
-const write = (folder: string, list: FileEntry[]): Promise<void> =>
-  writeFile(join(folder, listName), `${JSON.stringify(list, null, 1)}\n`);
+const writeManifest = (folder: string, list: FileEntry[]): Promise<void> =>
+  writeFile(join(folder, manifestName), `${JSON.stringify(list, null, 1)}\n`);
 
 /** Writes one list at the root, and one in each module's folder. */
 export async function writeManifests(root: string): Promise<void> {
-  for (const name of await readdir(join(root, modules)).catch(() => [])) {
-    const folder = join(root, modules, name, "fend");
-    await write(folder, await listOf(folder));
+  for (const name of await readdir(join(root, modulesFolder)).catch(() => [])) {
+    const folder = join(root, modulesFolder, name, "fend");
+    await writeManifest(folder, await makeManifest(folder));
   }
-  const isModules = (file: string) => file.startsWith(`${modules}/`);
+  const isModuleFile = (file: string) => file.startsWith(`${modulesFolder}/`);
   if (!(await readdir(root)).includes("mobile")) return;
-  const list = await listOf(root, isModules);
-  await write(
+  const list = await makeManifest(root, isModuleFile);
+  await writeManifest(
     root,
     list.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
   );
 }
 
 /** All files in the lists of a built client, as paths from its root. */
-export async function listedFiles(root: string): Promise<string[]> {
-  const names = await readdir(join(root, modules)).catch(() => []);
-  const lists = ["", ...names.map((name) => `${modules}/${name}/fend/`)].map(async (folder) => {
-    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, listName), "utf8"));
+export async function readListedFiles(root: string): Promise<string[]> {
+  const names = await readdir(join(root, modulesFolder)).catch(() => []);
+  const lists = ["", ...names.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
+    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestName), "utf8"));
     return list.map(({ file }) => folder + file);
   });
   return (await Promise.all(lists)).flat();
@@ -62,5 +62,5 @@ export async function listedFiles(root: string): Promise<string[]> {
 
 /** Writes the list for the phone app's folder: one list of all files, with those of the modules. */
 export async function writeWholeManifest(root: string): Promise<void> {
-  await write(root, await listOf(root, (file) => file === "index.html"));
+  await writeManifest(root, await makeManifest(root, (file) => file === "index.html"));
 }

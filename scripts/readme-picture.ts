@@ -6,39 +6,39 @@ process.env.COMPANY = "en";
 // imported after COMPANY is set, because the practice company reads this variable when it is imported
 const { closeBrowser, closePhone, openPhone, startServer, theBrowser } = await import("../e2e/harness.ts");
 
-const target = "docs/phones.webp";
+const pictureFile = "docs/phones.webp";
 /** Physical pixels per CSS pixel. */
-const scale = 2;
-const field = (name: string) => `.request-view [data-field="Leave Info_${name}"]`;
+const pixelScale = 2;
+const fieldSelector = (name: string) => `.request-view [data-field="Leave Info_${name}"]`;
 
 /** The year, month and day of next Monday. */
-function nextMonday(): string[] {
+function getNextMonday(): string[] {
   const day = new Date();
   day.setDate(day.getDate() + 7 - ((day.getDay() + 6) % 7));
   return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, "0"));
 }
 
 async function pickDay(page: Page, name: string): Promise<void> {
-  await page.click(field(name));
-  for (const [column, part] of nextMonday().entries())
+  await page.click(fieldSelector(name));
+  for (const [column, part] of getNextMonday().entries())
     await page.locator(".van-picker-column").nth(column).locator(`li >> text="${part}"`).dispatchEvent("click");
   await page.waitForTimeout(500);
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
 }
 
-const screens: ((page: Page) => Promise<void>)[] = [
+const screenOpeners: ((page: Page) => Promise<void>)[] = [
   async () => {},
   async (page) => {
     await page.click("#idListRequestAndApproval");
     await page.click(".bottom-bar >> text=New Request");
     await page.click("#idEditWorkFlowScheme");
     await page.click('.pick-page li >> text="Leave"');
-    await page.click(field("Vacation Type"));
+    await page.click(fieldSelector("Vacation Type"));
     await page.click('.choice-sheet >> text="Annual Leave"');
     await pickDay(page, "Begin Day");
     await pickDay(page, "End Day");
-    await page.fill(`${field("Reason")} textarea`, "Visiting my family");
+    await page.fill(`${fieldSelector("Reason")} textarea`, "Visiting my family");
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   },
   async (page) => {
@@ -47,50 +47,50 @@ const screens: ((page: Page) => Promise<void>)[] = [
   },
 ];
 
-async function takeScreen(open: (page: Page) => Promise<void>): Promise<string> {
+async function takeScreenshot(openScreen: (page: Page) => Promise<void>): Promise<string> {
   const phone = await openPhone(server, { account: "employee" });
   const { page, context } = phone;
   await page.waitForSelector("#idListIMsgItem");
-  await open(page);
+  await openScreen(page);
   await page.waitForTimeout(2000);
-  const browser = await context.newCDPSession(page);
-  const metrics = { width: 390, height: 844, deviceScaleFactor: scale, mobile: true };
-  await browser.send("Emulation.setDeviceMetricsOverride", metrics);
+  const devTools = await context.newCDPSession(page);
+  const metrics = { width: 390, height: 844, deviceScaleFactor: pixelScale, mobile: true };
+  await devTools.send("Emulation.setDeviceMetricsOverride", metrics);
   await page.waitForTimeout(500);
-  const { data } = await browser.send("Page.captureScreenshot");
+  const { data } = await devTools.send("Page.captureScreenshot");
   await closePhone(phone);
   return `data:image/png;base64,${data}`;
 }
 
 /** Draws the screens side by side, each in a dark frame with round corners. */
-async function drawPhones(sources: string[], size: number): Promise<string> {
+async function drawPhones(pictureUrls: string[], size: number): Promise<string> {
   const [width, height, frame, gap] = [390 * size, 844 * size, 10 * size, 22 * size];
   const canvas = document.createElement("canvas");
-  canvas.width = sources.length * (width + 2 * frame + gap) - gap;
+  canvas.width = pictureUrls.length * (width + 2 * frame + gap) - gap;
   canvas.height = height + 2 * frame;
-  const pen = canvas.getContext("2d")!;
-  for (const [index, src] of sources.entries()) {
+  const canvasContext = canvas.getContext("2d")!;
+  for (const [index, src] of pictureUrls.entries()) {
     const image = Object.assign(new Image(), { src });
     await image.decode();
     const left = index * (width + 2 * frame + gap);
-    pen.save();
-    pen.beginPath();
-    pen.roundRect(left, 0, width + 2 * frame, height + 2 * frame, 44 * size);
-    pen.fillStyle = "#2b3036";
-    pen.fill();
-    pen.beginPath();
-    pen.roundRect(left + frame, frame, width, height, 34 * size);
-    pen.clip();
-    pen.drawImage(image, left + frame, frame, width, height);
-    pen.restore();
+    canvasContext.save();
+    canvasContext.beginPath();
+    canvasContext.roundRect(left, 0, width + 2 * frame, height + 2 * frame, 44 * size);
+    canvasContext.fillStyle = "#2b3036";
+    canvasContext.fill();
+    canvasContext.beginPath();
+    canvasContext.roundRect(left + frame, frame, width, height, 34 * size);
+    canvasContext.clip();
+    canvasContext.drawImage(image, left + frame, frame, width, height);
+    canvasContext.restore();
   }
   return canvas.toDataURL("image/webp", 0.8).split(",")[1]!;
 }
 
 const server = await startServer();
-const pictures = await Promise.all(screens.map(takeScreen));
+const pictures = await Promise.all(screenOpeners.map(takeScreenshot));
 const page = await (await theBrowser()).newPage();
-const drawn = await page.evaluate(`(${drawPhones})(${JSON.stringify(pictures)}, ${scale})`);
-await writeFile(target, Buffer.from(drawn as string, "base64"));
+const pictureData = await page.evaluate(`(${drawPhones})(${JSON.stringify(pictures)}, ${pixelScale})`);
+await writeFile(pictureFile, Buffer.from(pictureData as string, "base64"));
 await closeBrowser();
 await server.close();

@@ -2,23 +2,24 @@
 import { relative } from "node:path";
 import ts from "typescript";
 
-export function duplicateTypeIds(program: ts.Program): string[] {
+export function findDuplicateTypeIds(program: ts.Program): string[] {
   const checker = program.getTypeChecker();
-  const known = new Map<string, string>();
+  const descriptionsById = new Map<string, string>();
   const problems: string[] = [];
 
-  function compare({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
+  function checkTypeId({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
     const optionOf = (name: string) =>
       properties.filter(ts.isPropertyAssignment).find((one) => one.name.getText() === name)?.initializer;
     const id = optionOf("id");
     if (!id) return;
     const type = checker.getTypeAtLocation(id);
-    const own = `${optionOf("title")?.getText()} in ${relative(".", fileName)}`;
-    const other = type.isNumberLiteral() && known.get(`${type.value}`);
+    const description = `${optionOf("title")?.getText()} in ${relative(".", fileName)}`;
+    const otherDescription = type.isNumberLiteral() && descriptionsById.get(`${type.value}`);
     if (!type.isNumberLiteral())
-      problems.push(`${own}: its id must be a number or a const, to be compared with others`);
-    else if (other) problems.push(`${other} and ${own} are request types with one id: ${type.value}`);
-    else known.set(`${type.value}`, own);
+      problems.push(`${description}: its id must be a number or a const, to be compared with others`);
+    else if (otherDescription)
+      problems.push(`${otherDescription} and ${description} are request types with one id: ${type.value}`);
+    else descriptionsById.set(`${type.value}`, description);
   }
 
   for (const file of program.getSourceFiles()) {
@@ -27,7 +28,7 @@ export function duplicateTypeIds(program: ts.Program): string[] {
     const visit = (node: ts.Node): void => {
       if (ts.isCallExpression(node) && node.expression.getText() === "defineWorkflow") {
         const [type] = node.arguments;
-        if (type && ts.isObjectLiteralExpression(type)) compare(type, file);
+        if (type && ts.isObjectLiteralExpression(type)) checkTypeId(type, file);
       }
       node.forEachChild(visit);
     };

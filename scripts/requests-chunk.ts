@@ -5,37 +5,37 @@
 import { resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 
-const name = "requests";
-const page = resolve("src/shell/main/main.ts");
-const panel = resolve("src/workflow/panel/workflow-panel.ts");
+const chunkName = "requests";
+const pageEntry = resolve("src/shell/main/main.ts");
+const panelEntry = resolve("src/workflow/panel/workflow-panel.ts");
 
-type Graph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
+type ModuleGraph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
 
 /** Returns a source file with all files that it imports statically, also indirectly. */
-function partsOf(graph: Graph, start: string, found = new Set<string>()): Set<string> {
-  if (!found.has(start)) {
-    found.add(start);
-    for (const id of graph.getModuleInfo(start)?.importedIds ?? []) partsOf(graph, id, found);
+function collectImports(graph: ModuleGraph, start: string, collectedFiles = new Set<string>()): Set<string> {
+  if (!collectedFiles.has(start)) {
+    collectedFiles.add(start);
+    for (const id of graph.getModuleInfo(start)?.importedIds ?? []) collectImports(graph, id, collectedFiles);
   }
-  return found;
+  return collectedFiles;
 }
 
 /** One chunk for the page, and one for the requests view. The bundler splits the rest. */
-export function chunkGroups(): Rolldown.CodeSplittingGroup[] {
-  let parts: Set<string> | undefined;
-  const requests: Rolldown.CodeSplittingGroup = {
-    debugName: name,
+export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
+  let requestsFiles: Set<string> | undefined;
+  const requestsGroup: Rolldown.CodeSplittingGroup = {
+    debugName: chunkName,
     includeDependenciesRecursively: false,
     name(id, graph) {
-      if (!parts) {
-        const onPage = partsOf(graph, page);
-        parts = new Set([...partsOf(graph, panel)].filter((part) => !onPage.has(part)));
+      if (!requestsFiles) {
+        const pageFiles = collectImports(graph, pageEntry);
+        requestsFiles = new Set([...collectImports(graph, panelEntry)].filter((part) => !pageFiles.has(part)));
       }
-      return parts.has(id) ? name : null;
+      return requestsFiles.has(id) ? chunkName : null;
     },
   };
   // without this group, the page's code would be split into thirty chunks
-  return [{ name: "page", tags: ["$initial"], includeDependenciesRecursively: false, priority: 1 }, requests];
+  return [{ name: "page", tags: ["$initial"], includeDependenciesRecursively: false, priority: 1 }, requestsGroup];
 }
 
 /** Placeholder in the page for the chunk's file name. */
@@ -47,7 +47,7 @@ export const prefetchRequestsChunk: Plugin = {
     order: "post",
     handler(html, { bundle }) {
       if (!bundle || !html.includes(requestsChunkPlaceholder)) return html;
-      const script = Object.keys(bundle).find((file) => new RegExp(`/${name}-[^/]*\\.js$`).test(file));
+      const script = Object.keys(bundle).find((file) => new RegExp(`/${chunkName}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");
       return html.replace(requestsChunkPlaceholder, script.replace(/^mobile\//, ""));
     },

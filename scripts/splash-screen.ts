@@ -2,7 +2,7 @@
 import type { Plugin } from "vite";
 
 /* Neutral colours, because the theme isn't known yet. Delayed, so that a fast start doesn't show it. */
-const splash = `<style>
+const splashMarkup = `<style>
 .splash{position:fixed;inset:0;display:flex;align-items:center;justify-content:center;background:#faf7f4}
 .splash i{width:36px;height:36px;border:3px solid #8a9099;border-top-color:#0000;border-radius:50%;opacity:0;animation:splash-turn 1s linear infinite,splash-appear .2s .3s forwards}
 .reload{position:fixed;inset:0;z-index:1;width:100%;border:0;background:#faf7f4;color:#333;font:600 17px sans-serif}
@@ -17,9 +17,11 @@ export const inlineSplashScreen: Plugin = {
   transformIndexHtml: {
     order: "post",
     handler(html) {
-      const sheet = /\n\s*<link rel="stylesheet"[^>]*>/g;
-      const sheets = html.match(sheet) ?? [];
-      return html.replace(sheet, "").replace('<div id="app"></div>', () => `${splash}${sheets.join("")}`);
+      const styleLinkPattern = /\n\s*<link rel="stylesheet"[^>]*>/g;
+      const styleLinks = html.match(styleLinkPattern) ?? [];
+      return html
+        .replace(styleLinkPattern, "")
+        .replace('<div id="app"></div>', () => `${splashMarkup}${styleLinks.join("")}`);
     },
   },
 };

@@ -8,18 +8,20 @@ export class TotalReporter implements Reporter {
   onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
     for (const test of tests) {
-      const tries = test.diagnostic()?.retryCount ?? 0;
-      if (tries === 0) continue;
-      console.log(`needed ${tries + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
+      const retryCount = test.diagnostic()?.retryCount ?? 0;
+      if (retryCount === 0) continue;
+      console.log(`needed ${retryCount + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
       for (const { message, stacks } of test.result().errors ?? []) {
         const lines = message.split("\n");
-        const waited = lines.find((line) => line.includes("waiting for"));
-        const [place] = stacks ?? [];
-        console.log(`  ${lines[0]}${waited ? ` ${waited.trim()}` : ""}${place ? ` (line ${place.line})` : ""}`);
+        const waitingLine = lines.find((line) => line.includes("waiting for"));
+        const [firstFrame] = stacks ?? [];
+        console.log(
+          `  ${lines[0]}${waitingLine ? ` ${waitingLine.trim()}` : ""}${firstFrame ? ` (line ${firstFrame.line})` : ""}`,
+        );
       }
     }
-    const count = (state: string) => tests.filter((test) => test.result().state === state).length;
-    const unloaded = modules.filter((module) => module.errors().length > 0).length;
-    console.log(`${count("passed")} passed, ${count("failed") + unloaded + errors.length} failed`);
+    const countTests = (state: string) => tests.filter((test) => test.result().state === state).length;
+    const failedFileCount = modules.filter((module) => module.errors().length > 0).length;
+    console.log(`${countTests("passed")} passed, ${countTests("failed") + failedFileCount + errors.length} failed`);
   }
 }

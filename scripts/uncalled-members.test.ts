@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import ts from "typescript";
 import { expect, it } from "vitest";
-import { uncalledMembers } from "./uncalled-members.ts";
+import { findUncalledMembers } from "./uncalled-members.ts";
 
 const code = `
 interface Door { open(): void }
@@ -18,6 +18,6 @@ it("finds uncalled members, also if another class has one of the same name; thos
   const { getSourceFile } = host;
   host.getSourceFile = (file, version) =>
     file === path ? ts.createSourceFile(path, code, version, true) : getSourceFile(file, version);
-  const found = await uncalledMembers(ts.createProgram([path], { noLib: true, types: [] }, host));
+  const found = await findUncalledMembers(ts.createProgram([path], { noLib: true, types: [] }, host));
   expect(found.map((one) => /nothing calls (\w+)/.exec(one)?.[1])).toEqual(["mend", "bricks", "Measure"]);
 });

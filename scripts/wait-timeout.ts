@@ -2,4 +2,4 @@
 import { vi } from "vitest";
 
 const { waitFor } = vi;
-vi.waitFor = (look, options = 30_000) => waitFor(look, options);
+vi.waitFor = (callback, options = 30_000) => waitFor(callback, options);
