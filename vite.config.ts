@@ -5,9 +5,9 @@ import { defineConfig, type Plugin } from "vite";
 import { asScript, bundleScript } from "./scripts/as-script.ts";
 import { buildIdPlaceholder } from "./scripts/build-id.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
-import { languagePacks } from "./scripts/language-packs.ts";
+import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
 import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
-import { chunkGroups, prefetchRequestsChunk, requestsChunkPlaceholder } from "./scripts/requests-chunk.ts";
+import { makeChunkGroups, prefetchRequestsChunk, requestsChunkPlaceholder } from "./scripts/requests-chunk.ts";
 import { inlineSplashScreen } from "./scripts/splash-screen.ts";
 import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
@@ -87,7 +87,7 @@ export default defineConfig(({ mode }) => ({
     iconSheetPlugin,
     prefetchScript,
     rescue,
-    languagePacks(resolve("lpk")),
+    makeLanguagePackPlugin(resolve("lpk")),
     inlineSplashScreen,
     prefetchRequestsChunk,
   ],
@@ -102,7 +102,7 @@ export default defineConfig(({ mode }) => ({
       input: `src/shell/${pages[mode] ?? pages.main}`,
       // this message would appear on slow machines
       checks: { pluginTimings: false },
-      output: mode === "main" ? { codeSplitting: { groups: chunkGroups() } } : {},
+      output: mode === "main" ? { codeSplitting: { groups: makeChunkGroups() } } : {},
     },
   },
 }));
