@@ -83,7 +83,7 @@ const providedNamesCheck: Plugin = {
 };
 
 /** Puts a view's styles into its script, so that they load together. */
-const moveStylesIntoScript: Plugin = {
+const inlineStylesPlugin: Plugin = {
   name: "style-in-script",
   enforce: "post",
   generateBundle(_, bundle) {
@@ -103,7 +103,7 @@ const moveStylesIntoScript: Plugin = {
 const makeRegistrationCode = (module: string, part: string, code: string): string =>
   `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
 
-const wrapEntryInFunction = (module: string): Plugin => ({
+const makeEntryWrapper = (module: string): Plugin => ({
   name: "entry-in-function",
   enforce: "post",
   generateBundle(_, bundle) {
@@ -129,7 +129,7 @@ async function buildScript(
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    plugins: [makeImportCheck(folder), providedNamesCheck, vue(), moveStylesIntoScript, ...extraPlugins],
+    plugins: [makeImportCheck(folder), providedNamesCheck, vue(), inlineStylesPlugin, ...extraPlugins],
     define: { "process.env.NODE_ENV": '"production"' },
     build: {
       outDir: target,
@@ -164,7 +164,7 @@ export async function buildModule(folder: string, outputFolder: string): Promise
     view?: string;
   };
   const target = join(outputFolder, "DRes/Plugin", name, "fend");
-  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [wrapEntryInFunction(name)]);
+  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [makeEntryWrapper(name)]);
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
     const [pack, packFolder] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
