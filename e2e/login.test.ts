@@ -93,7 +93,7 @@ describe("logging in", () => {
     phones.server.faults.add({
       path: "/KVB/Auth/LoginBegin",
       status: 500,
-      helpId: hostile,
+      errorId: hostile,
       body: `a<br/>${hostile}<br/>`,
     });
     await phone.page.click("#idLoginBtn");

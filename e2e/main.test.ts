@@ -233,7 +233,7 @@ describe("the main page", () => {
   it("offers to reload if the user's data can't be loaded", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
-    phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
+    phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, errorId: "err.x" });
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector("text=Unable to accomplish the specified operation");
     phones.server.faults.clear();

@@ -134,7 +134,7 @@ it("only auditors can read another user's conversations", async () => {
 });
 
 it("if the conversations fail to load, people can still be searched, and loading is retried", async () => {
-  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, helpId: "err.network" });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, errorId: "err.network" });
   const page = await phones.open("employee");
   await page.click("#idListIMsgItem");
   await page.click(".contact-search");

@@ -78,7 +78,7 @@ it("from a requisition to a hire: an employee applies for the posting, is interv
   await openNewRequest(hr, "面试流程");
   await pickAll(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
   // if the newly chosen posting can't be loaded, the form shows the previous one again, with its candidate
-  phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
+  phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, errorId: "err.websvo.unknown" });
   await pickAll(hr, { "Interview Info_JobPosting": "大客户经理 36" });
   await hr.click(".message-box >> text=OK");
   const shown = ["JobPosting", "CandiID"].map((name) => picked(hr, `Interview Info_${name}`));

@@ -168,7 +168,7 @@ it("a draft with only a resumed upload can be left without a question", async ()
 it("the upload for a new request continues after the session has expired", async () => {
   const page = await phones.open("employee");
   await begin(page, "办公用品申请");
-  phones.server.faults.add({ path: create, status: 401, helpId: "err.websvo.invalid_session" });
+  phones.server.faults.add({ path: create, status: 401, errorId: "err.websvo.invalid_session" });
   await Promise.all([page.waitForEvent("load"), attach(page, ".attachments", "late.txt")]);
   await page.waitForSelector(".attachments >> text=late.txt");
 });

@@ -5,7 +5,7 @@ export interface SimulatedFault {
   /** Number of requests that fail; 1 by default. */
   times?: number;
   status?: number;
-  helpId?: string;
+  errorId?: string;
   body?: string;
   /** Delay of the response in ms. */
   delayMs?: number;

@@ -32,7 +32,7 @@ const cacheControlFor = (isImmutable: boolean): string => (isImmutable ? "max-ag
 interface CachedFile {
   changedAtMs: number;
   body: Buffer;
-  gzipped: Promise<Buffer> | null;
+  gzippedBody: Promise<Buffer> | null;
   eTag: string;
 }
 
@@ -49,8 +49,9 @@ export class ClientFileServer {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
     const header = query.get("common_header") ?? "\r\n";
     const extension = extname(paths[0]!);
-    const isValid = [".js", ".css"].includes(extension) && paths.every((path) => extname(path) === extension);
-    const files = isValid ? await Promise.all(paths.map((path) => this.findFile(path))) : [];
+    const hasValidExtensions =
+      [".js", ".css"].includes(extension) && paths.every((path) => extname(path) === extension);
+    const files = hasValidExtensions ? await Promise.all(paths.map((path) => this.findFile(path))) : [];
     const missingPaths = paths.filter((_, index) => !files[index]);
     if (missingPaths.length > 0) throw new Refusal("err.websvo.no_file", missingPaths.join("\n"), 404);
     if (!blankOrCommentsPattern.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
@@ -80,9 +81,9 @@ export class ClientFileServer {
     };
     if (/\.html?$/.test(path)) commonHeaders["Content-Security-Policy"] = makePagePolicy(file.body.toString());
     if (headers["if-none-match"] === file.eTag) return { status: 304, headers: commonHeaders, body: "" };
-    if (!file.gzipped || !String(headers["accept-encoding"]).includes("gzip"))
+    if (!file.gzippedBody || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: commonHeaders, body: file.body };
-    return { headers: { ...commonHeaders, "Content-Encoding": "gzip" }, body: await file.gzipped };
+    return { headers: { ...commonHeaders, "Content-Encoding": "gzip" }, body: await file.gzippedBody };
   }
 
   /** Returns the file if it is inside one of the root folders, otherwise null. */
@@ -97,12 +98,12 @@ export class ClientFileServer {
   }
 
   private async loadFile(absolutePath: string, changedAtMs: number): Promise<CachedFile> {
-    const cached = this.cache.get(absolutePath);
-    if (cached?.changedAtMs === changedAtMs) return cached;
+    const cachedFile = this.cache.get(absolutePath);
+    if (cachedFile?.changedAtMs === changedAtMs) return cachedFile;
     const body = await readFile(absolutePath);
-    const gzipped = compressedFilePattern.test(absolutePath) ? null : promisify(gzip)(body, { level: 9 });
+    const gzippedBody = compressedFilePattern.test(absolutePath) ? null : promisify(gzip)(body, { level: 9 });
     const eTag = `"${createHash("sha1").update(body).digest("base64url")}"`;
-    const file = { changedAtMs, body, gzipped, eTag };
+    const file = { changedAtMs, body, gzippedBody, eTag };
     this.cache.set(absolutePath, file);
     return file;
   }

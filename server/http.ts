@@ -40,16 +40,16 @@ export const toReply = (result: HandlerResult): Reply => {
 };
 
 /** Returns the response for an error. An upload with `result_format=ext` gets the error in the body. */
-export function makeErrorReply(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
-  const headers: Record<string, string> = helpId ? { "X-HelpID": helpId } : {};
+export function makeErrorReply(request: IncomingMessage, status: number, errorId = "", detail = ""): Reply {
+  const headers: Record<string, string> = errorId ? { "X-HelpID": errorId } : {};
   const isUpload = request.method === "POST" && /[?&]result_format=ext\b/.test(request.url ?? "");
-  if (!isUpload || !helpId) return { status, headers, body: detail };
-  const body = JSON.stringify({ success: false, helpid: helpId });
+  if (!isUpload || !errorId) return { status, headers, body: detail };
+  const body = JSON.stringify({ success: false, helpid: errorId });
   return { status, headers: { ...headers, "Content-Type": "application/json" }, body };
 }
 
 export function convertErrorToReply(error: unknown, request: IncomingMessage): Reply {
-  if (error instanceof Refusal) return makeErrorReply(request, error.status, error.helpId, error.message);
+  if (error instanceof Refusal) return makeErrorReply(request, error.httpStatus, error.errorId, error.message);
   const isInvalidUrl = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
   if (isInvalidUrl) return makeErrorReply(request, 400, "err.websvo.no_file");
   // the page was closed during the request

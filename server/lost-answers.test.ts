@@ -105,10 +105,10 @@ const steps: Record<string, Step> = {
 const faults: [name: string, fault: SimulatedFault, isExecuted: boolean | "after retries"][] = [
   ["busy for a moment", { status: 600, times: 2 }, "after retries"],
   ["a late response", { delayMs: 50 }, "after retries"],
-  ["an expired session", { status: 401, helpId: "err.websvo.invalid_session" }, false],
+  ["an expired session", { status: 401, errorId: "err.websvo.invalid_session" }, false],
   ["a host without the service", { status: 410 }, false],
   ["an error without X-HelpID", { status: 500 }, false],
-  ["an error with X-HelpID", { status: 500, helpId: "err.websvo.unknown", body: "why" }, false],
+  ["an error with X-HelpID", { status: 500, errorId: "err.websvo.unknown", body: "why" }, false],
   ["a captive portal's page", { status: 200, body: "<html>Welcome to our hotel</html>" }, false],
   ["a connection lost before the request arrives", { closesConnection: true }, false],
   ["a connection lost before the response arrives", { closesConnection: true, isExecutedFirst: true }, true],

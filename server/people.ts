@@ -45,14 +45,18 @@ const accountById: Record<number, AccountData> = {
 };
 
 function makeNames(index: number): Pick<Person, "name" | "alias" | "searchPhrase"> {
-  const round = Math.floor(index / surnames.length);
+  const surnameRepetition = Math.floor(index / surnames.length);
   // in Chinese, the first eleven people share a given name: tests expect these names
-  const givenName = givenNames[(isEnglish ? round + index : round) % givenNames.length]!;
+  const givenName = givenNames[(isEnglish ? surnameRepetition + index : surnameRepetition) % givenNames.length]!;
   const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
   const [given, givenSign] = givenName.split(" ") as [string, string];
-  const english = `${given} ${family}`;
-  const name = isEnglish ? english : familySign + givenSign;
-  return { name, alias: isEnglish ? "" : english, searchPhrase: `${family}${given} ${english} ${name}`.toLowerCase() };
+  const englishName = `${given} ${family}`;
+  const name = isEnglish ? englishName : familySign + givenSign;
+  return {
+    name,
+    alias: isEnglish ? "" : englishName,
+    searchPhrase: `${family}${given} ${englishName} ${name}`.toLowerCase(),
+  };
 }
 
 export function makeAccount(

@@ -229,7 +229,7 @@ describe("calls", () => {
 describe("faults", () => {
   it("affect the given number of requests", async () => {
     server.faults.add({ path: "/KVB/CLI/", status: 600, times: 2 });
-    server.faults.add({ path: "/KVB/CLI/GetTitle", status: 500, helpId: "err.test", body: "why" });
+    server.faults.add({ path: "/KVB/CLI/GetTitle", status: 500, errorId: "err.test", body: "why" });
     const answers = [];
     for (let count = 0; count < 4; count += 1) answers.push(await statusOf("/KVB/CLI/GetTitle"));
     expect(answers).toEqual([600, 600, 500, 200]);

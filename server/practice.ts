@@ -158,7 +158,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     }
     let reply: Reply;
     if (fault?.status) {
-      reply = makeErrorReply(request, fault.status, fault.helpId, fault.body);
+      reply = makeErrorReply(request, fault.status, fault.errorId, fault.body);
     } else {
       reply = await answerRequest(request)
         .then((result) => compressReply(applyETag(result, request), request))

@@ -64,15 +64,15 @@ describe("repeating a call with the same data", () => {
     expect(() => requests.linkPrecursor(as(1), precursor, id)).not.toThrow();
     expect(() => requests.submitRequest(as(1), id, form(1))).not.toThrow();
     expect(() => requests.submitRequest(as(1), id, form(2))).toThrow(
-      expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
+      expect.objectContaining({ errorId: "err.wfe.already_submitted" }),
     );
     requests.decideRequest(as(2), id, no);
     expect(() => requests.decideRequest(as(2), id, no)).not.toThrow();
     expect(() => requests.decideRequest(as(2), id, yes)).toThrow(
-      expect.objectContaining({ helpId: "err.wfe.already_decided" }),
+      expect.objectContaining({ errorId: "err.wfe.already_decided" }),
     );
     expect(() => requests.decideRequest(as(3), id, no)).toThrow(
-      expect.objectContaining({ helpId: "err.wfe.already_decided" }),
+      expect.objectContaining({ errorId: "err.wfe.already_decided" }),
     );
     expect(requests.findRequest(id, person(1)).decisions).toHaveLength(1);
 
@@ -80,7 +80,7 @@ describe("repeating a call with the same data", () => {
     requests.removeRequest(as(1), draft);
     expect(() => requests.removeRequest(as(1), draft)).not.toThrow();
     expect(() => requests.removeRequest(as(2), draft)).toThrow(
-      expect.objectContaining({ helpId: "err.wfe.not_exist" }),
+      expect.objectContaining({ errorId: "err.wfe.not_exist" }),
     );
   });
 });
@@ -90,7 +90,7 @@ it("links a precursor again after its successor was rejected, but not before", (
   requests.linkPrecursor(as(1), precursor, rejected);
   const again = requests.createRequest(as(1), leave.id).id;
   expect(() => requests.linkPrecursor(as(1), precursor, again)).toThrow(
-    expect.objectContaining({ helpId: "err.wfe.already_cited" }),
+    expect.objectContaining({ errorId: "err.wfe.already_cited" }),
   );
   requests.submitRequest(as(1), rejected, form(1));
   requests.decideRequest(as(2), rejected, no);
@@ -101,14 +101,14 @@ it("links a precursor again after its successor was rejected, but not before", (
 it("links only precursors that the user may read, and only to a draft of the user", () => {
   const [own, foreign] = [requests.createRequest(as(1), leave.id).id, requests.createRequest(as(6), leave.id).id];
   expect(() => requests.linkPrecursor(as(1), foreign, own)).toThrow(
-    expect.objectContaining({ helpId: "err.wfe.not_exist" }),
+    expect.objectContaining({ errorId: "err.wfe.not_exist" }),
   );
   const sent = submitted();
   expect(() => requests.linkPrecursor(as(2), sent, own)).toThrow(
-    expect.objectContaining({ helpId: "err.wfe.not_exist" }),
+    expect.objectContaining({ errorId: "err.wfe.not_exist" }),
   );
   expect(() => requests.linkPrecursor(as(1), own, sent)).toThrow(
-    expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
+    expect.objectContaining({ errorId: "err.wfe.already_submitted" }),
   );
 });
 

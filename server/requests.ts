@@ -233,8 +233,8 @@ export class RequestStore {
 
   private findRequestToDecide(user: Person, id: string, step?: number): StoredRequest {
     const request = this.findRequest(id, user);
-    const hasMovedOn = request.state !== RequestState.submitted || (step !== undefined && step !== request.step);
-    if (hasMovedOn) throw new Refusal("err.wfe.already_decided", "", 409);
+    const isAlreadyDecided = request.state !== RequestState.submitted || (step !== undefined && step !== request.step);
+    if (isAlreadyDecided) throw new Refusal("err.wfe.already_decided", "", 409);
     if (!mayDecide(user, request)) throw new Refusal("err.wfe.not_approver", "", 403);
     return request;
   }

@@ -38,23 +38,23 @@ type RouteHandler = (call: ApiCall) => HandlerResult | Promise<HandlerResult>;
 /** Handlers by method and path, for example "POST /KVB/LCore/User/Get". */
 export type Routes = Record<string, RouteHandler>;
 
-/** Throw it to answer a request with an error. `helpId` is the error id: the client shows the text with this key. */
+/** Throw it to answer a request with an error. The client shows the text whose key is `errorId`. */
 export class Refusal extends Error {
-  readonly helpId: string;
-  readonly status: number;
+  readonly errorId: string;
+  readonly httpStatus: number;
 
-  constructor(helpId: string, detail = "", status = 500) {
+  constructor(errorId: string, detail = "", httpStatus = 500) {
     super(detail);
-    this.helpId = helpId;
-    this.status = status;
+    this.errorId = errorId;
+    this.httpStatus = httpStatus;
   }
 }
 
 /** Returns the permission bits of a user for a key. A permission for "#hr." also covers "#hr.am.". */
 export function permissionBitsOf({ user }: Pick<ApiCall, "user">, right: string): number {
-  const bitsByRight = new CKeywordTree<number>();
-  for (const [key, bits] of Object.entries(user.account!.rights)) bitsByRight.SetItem(key, bits);
-  return bitsByRight.Match(right) ?? 0;
+  const bitsByKey = new CKeywordTree<number>();
+  for (const [key, bits] of Object.entries(user.account!.rights)) bitsByKey.SetItem(key, bits);
+  return bitsByKey.Match(right) ?? 0;
 }
 
 /** Reads a 64-bit id from the request's body. */

@@ -95,6 +95,6 @@ it("a refused upload has the error id in its body", async () => {
   const path = `/KVB/GEN/WFE/ATT/AddTo?wf_id=${ownRequest(RequestState.submitted).id}`;
   const refused = { success: false, helpid: "err.wfe.already_submitted" };
   expect(await upload(path)).toEqual({ status: 409, answer: JSON.stringify(refused) });
-  server.faults.add({ path: "/KVB/GEN/WFE/ATT", status: 600, helpId: "err.websvo.busy" });
+  server.faults.add({ path: "/KVB/GEN/WFE/ATT", status: 600, errorId: "err.websvo.busy" });
   expect(JSON.parse((await upload(path)).answer).helpid).toBe("err.websvo.busy");
 });

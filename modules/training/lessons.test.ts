@@ -199,14 +199,14 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   };
   const errors = { [full]: "full", [late]: "deadline", "0": "none" };
   for (const [id, reason] of Object.entries(errors)) {
-    expect(file(id, RequestState.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
+    expect(file(id, RequestState.submitted)).toThrow(expect.objectContaining({ errorId: `err.trn.lesson.${reason}` }));
   }
   Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, nMaxRegistrable: 1 });
   await lessons.Create();
   await lessons.Submit();
   expect(file(lessons.GetCurLesson()!.nId, RequestState.submitted), "without a deadline").not.toThrow();
   file(open, RequestState.approved)();
-  expect(file(open, RequestState.submitted)).toThrow(expect.objectContaining({ helpId: "err.trn.lesson.registered" }));
+  expect(file(open, RequestState.submitted)).toThrow(expect.objectContaining({ errorId: "err.trn.lesson.registered" }));
   await lessons.GetById(open);
   const { nRegistrated, gmixParticipants } = lessons.GetCurLesson()!;
   expect([nRegistrated, gmixParticipants.map(([, user]) => user)]).toEqual([1, [12]]);

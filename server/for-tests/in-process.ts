@@ -41,10 +41,10 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
     session: "",
     events,
   };
-  const makeReply = (status: number, text: string, helpId: string | null = null) => ({
+  const makeReply = (status: number, text: string, errorId: string | null = null) => ({
     status,
     text,
-    header: (name: string) => (name.toLowerCase() === "x-helpid" ? helpId : null),
+    header: (name: string) => (name.toLowerCase() === "x-helpid" ? errorId : null),
   });
   setTransport(async ({ method, url, headers = {}, body }) => {
     const parsedUrl = new URL(url, "http://localhost");
@@ -78,7 +78,7 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
       return makeReply(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      return makeReply(error.status, error.message, error.helpId);
+      return makeReply(error.httpStatus, error.message, error.errorId);
     }
   });
   return server;

@@ -31,7 +31,7 @@ export class MessageStore {
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messages = new Map<string, MessageRecord[]>();
   /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
-  private readonly readCounts = new Map<string, number>();
+  private readonly readMessageCounts = new Map<string, number>();
   private readonly company: Company;
   private lastSentMicros = 0;
 
@@ -70,7 +70,8 @@ export class MessageStore {
 
   private countUnread(userId: number, key: string): number {
     const messages = this.messages.get(key) ?? [];
-    return messages.slice(this.readCounts.get(`${userId} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== userId).length;
+    return messages.slice(this.readMessageCounts.get(`${userId} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== userId)
+      .length;
   }
 
   /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
@@ -109,7 +110,7 @@ export class MessageStore {
   markAsRead({ user, push, session }: SessionContext, id: string): void {
     const key = this.keyOf(user.id, id);
     const hasUnread = this.countUnread(user.id, key) > 0;
-    this.readCounts.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
+    this.readMessageCounts.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
     if (!hasUnread) return;
     const time = this.messages.get(key)?.at(-1)?.stSent;
     push(user.id, "IM.Read", id, session, time);

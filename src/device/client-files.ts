@@ -30,10 +30,10 @@ const hashOfBase64 = (base64: string): string =>
 
 /** Lists the files of the running client. */
 export async function readInstalledFiles(): Promise<FileEntry[]> {
-  const list = await attempt(async () =>
+  const fileList = await attempt(async () =>
     (await fetch(clientFileUrl(`/${fileListName}`), { cache: "no-store" })).json(),
   );
-  return Array.isArray(list) ? list : [];
+  return Array.isArray(fileList) ? fileList : [];
 }
 
 /** Name of the folder in use; "" for the files that the app was installed with. */

@@ -25,26 +25,26 @@ const ageOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Dat
 /** True if the position is too old to show where the user is, for example because the phone was in standby. */
 export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinuteMs;
 
-type TimedFix = PositionFix & Pick<MeasuredPoint, "measuredAt">;
+type TimedPosition = PositionFix & Pick<MeasuredPoint, "measuredAt">;
 
-const addTime = ({ longitude, latitude, accuracy }: PositionFix): TimedFix => ({
+const addTime = ({ longitude, latitude, accuracy }: PositionFix): TimedPosition => ({
   longitude,
   latitude,
   accuracy,
   measuredAt: Date.now(),
 });
 
-function toMeasuredPoint({ measuredAt, ...coords }: TimedFix): MeasuredPoint {
+function toMeasuredPoint({ measuredAt, ...coords }: TimedPosition): MeasuredPoint {
   const point = { nGps_Longitude: coords.longitude, nGps_Latitude: coords.latitude, coords, measuredAt };
   convertIfLoaded(point, "WGS84", "BD09");
   return point;
 }
 
-let lastFix: TimedFix | null = null;
+let lastPosition: TimedPosition | null = null;
 
 /** The phone's position provider while it is running. */
 interface PositionWatch {
-  firstFix: Promise<void>;
+  firstPosition: Promise<void>;
   stop(): void;
 }
 let positionWatch: PositionWatch | null = null;
@@ -53,11 +53,11 @@ let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
 function startWatch(): PositionWatch {
   let providerWatch: Promise<() => void>;
-  const firstFix = new Promise<void>((resolve, reject) => {
+  const firstPosition = new Promise<void>((resolve, reject) => {
     providerWatch = phone()!.watchPosition!((fix) => {
       // some providers report zeros first
-      if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = addTime(fix);
-      if (lastFix) resolve();
+      if (fix.longitude !== 0 && fix.latitude !== 0) lastPosition = addTime(fix);
+      if (lastPosition) resolve();
     });
     providerWatch.catch(reject);
   });
@@ -65,32 +65,32 @@ function startWatch(): PositionWatch {
     positionWatch = null;
     providerWatch.then((stopWatching) => stopWatching()).catch(() => {});
   };
-  return { firstFix, stop };
+  return { firstPosition, stop };
 }
 
-async function measureByPhone(): Promise<TimedFix> {
+async function measureByPhone(): Promise<TimedPosition> {
   clearTimeout(stopTimer);
-  if (lastFix && ageOf(lastFix) > oneMinuteMs) {
+  if (lastPosition && ageOf(lastPosition) > oneMinuteMs) {
     // the provider has been silent, so restart it: it may have stopped while the phone was in standby
-    lastFix = null;
+    lastPosition = null;
     positionWatch?.stop();
   }
   positionWatch ??= startWatch();
-  const { firstFix, stop } = positionWatch;
+  const { firstPosition, stop } = positionWatch;
   const timeoutError = pause(timeoutMs).then(() => Promise.reject(new Error("No position in time")));
   openRequestCount += 1;
   let stopDelayMs = 0;
   try {
-    await Promise.race([firstFix, timeoutError]);
+    await Promise.race([firstPosition, timeoutError]);
     stopDelayMs = keepWatchingMs;
-    return lastFix!;
+    return lastPosition!;
   } finally {
     openRequestCount -= 1;
     if (openRequestCount === 0) stopTimer = setTimeout(stop, stopDelayMs);
   }
 }
 
-const measureByWebView = (): Promise<TimedFix> =>
+const measureByWebView = (): Promise<TimedPosition> =>
   new Promise((resolve, reject) => {
     if (!globalThis.navigator?.geolocation) throw new Error("This browser measures no position");
     const options = { maximumAge: 1000, timeout: timeoutMs, enableHighAccuracy: true };

@@ -12,7 +12,7 @@ import { attempt, pageUrlOf, withTimeout } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
 /** Shows the running recording. Resolves when it ends; false if the user discards it. */
-export type RecordingScreen = (seconds: number) => Promise<boolean>;
+export type ShowRecordingScreen = (seconds: number) => Promise<boolean>;
 
 const recordingFolder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
 const backButtonLock = "bRecordingPreventBackButton";
@@ -30,7 +30,7 @@ async function startRecording(): Promise<void> {
 
 /** Returns whether the user wants to keep the recording; null if they don't allow the microphone. */
 async function recordOnScreen(
-  show: RecordingScreen,
+  show: ShowRecordingScreen,
   seconds: number,
   isLatest: () => boolean,
 ): Promise<boolean | null> {
@@ -40,8 +40,8 @@ async function recordOnScreen(
     await startRecording().catch((error) => {
       if (isLatest()) throw error;
     });
-    const recordingResult = isLatest() && show(seconds);
-    return await Promise.resolve(recordingResult).catch((error) => {
+    const userChoice = isLatest() && show(seconds);
+    return await Promise.resolve(userChoice).catch((error) => {
       rethrowLater(error);
       return false;
     });
@@ -50,7 +50,7 @@ async function recordOnScreen(
   }
 }
 
-async function recordClip(show: RecordingScreen, seconds: number, isLatest: () => boolean) {
+async function recordClip(show: ShowRecordingScreen, seconds: number, isLatest: () => boolean) {
   const shouldKeep = await recordOnScreen(show, seconds, isLatest);
   if (shouldKeep === null) return null;
   // no timeout, because saving a long recording may take a while
@@ -67,7 +67,7 @@ async function recordClip(show: RecordingScreen, seconds: number, isLatest: () =
 }
 
 export const makeRecorder =
-  (show: RecordingScreen): NonNullable<Phone["record"]> =>
+  (show: ShowRecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isLatest = () => true) => {
     try {
       return await recordClip(show, seconds, isLatest);

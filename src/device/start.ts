@@ -27,13 +27,13 @@ import {
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
 import { getPushDevice, startPush } from "./push.ts";
-import { deleteClip, makeRecorder, measureClip, type RecordingScreen, readClip } from "./recorder.ts";
+import { deleteClip, makeRecorder, measureClip, readClip, type ShowRecordingScreen } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 
 export interface PhonePage extends NavigablePage {
   /** If this isn't set, the page can't record voice messages. */
-  recordingScreen?: RecordingScreen;
+  showRecordingScreen?: ShowRecordingScreen;
 }
 
 export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
@@ -54,8 +54,8 @@ const makeSafeWriter =
     return isSaved ?? false;
   };
 
-function makePhone({ recordingScreen }: PhonePage): Phone {
-  const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
+function makePhone({ showRecordingScreen }: PhonePage): Phone {
+  const canRecord = showRecordingScreen && hasPlugin("VoiceRecorder");
   return {
     readSavedText,
     writeSavedText: makeSafeWriter(writeSavedText),
@@ -73,7 +73,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     playAudio,
     stopAudio,
     pickFile,
-    record: canRecord ? makeRecorder(recordingScreen) : undefined,
+    record: canRecord ? makeRecorder(showRecordingScreen) : undefined,
     readClip,
     measureClip,
     deleteClip,

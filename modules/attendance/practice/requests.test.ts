@@ -56,8 +56,8 @@ describe("the practice server refuses a request", () => {
       { "SchdRule Info": { Employee: employee, SchdRule: 2 } },
       "err.hr.am.srchg.not_offered",
     ],
-  ])("%s", (_, type, form, helpId) => {
-    expect(() => file(type, form)).toThrow(expect.objectContaining({ helpId }));
+  ])("%s", (_, type, form, errorId) => {
+    expect(() => file(type, form)).toThrow(expect.objectContaining({ errorId }));
   });
 });
 

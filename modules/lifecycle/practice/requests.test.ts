@@ -31,8 +31,8 @@ describe("the server refuses a request", () => {
     [66309, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
     [66306, {}, "err.wfe.may_not_apply"],
     [66305, { Recruitment: { Name: "Nova", Number: "10005" } }, "err.hr.em.wf.checkin.user_status"],
-  ])("of type %i with the values %j: %s", (type, form, helpId) => {
-    expect(() => addApproved(type, form)).toThrow(expect.objectContaining({ helpId }));
+  ])("of type %i with the values %j: %s", (type, form, errorId) => {
+    expect(() => addApproved(type, form)).toThrow(expect.objectContaining({ errorId }));
   });
 });
 

@@ -70,7 +70,7 @@ function markPoint(map: GeoMap, point: MapPoint, rangeMetres = 0): void {
   if (rangeMetres > 0) map.circle(point, rangeMetres);
 }
 
-function pickOnTap(map: GeoMap, options: MapOptions): void {
+function enablePicking(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
     map.latestChoice.cancel();
     options.fnMapClickCb?.(fromMap(point));
@@ -88,7 +88,7 @@ export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
     document.getElementById(stRenderId)?.style.setProperty("visibility", "visible");
     options.fnSearchFinish?.(point && fromMap(point));
   };
-  if (!options.bReadOnly) pickOnTap(map, options);
+  if (!options.bReadOnly) enablePicking(map, options);
   if (options.stSearchKeyword) void SearchKeywordInGeoMap({ ...options, iMap: map, fnSearchFinishProxy: onSearched });
   else onSearched();
   if (nLongitude !== 0 && nLatitude !== 0) {
