@@ -108,14 +108,15 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const path = decodeURIComponent(url.pathname);
     const routeName = `${request.method} ${path}`;
     const cookie = sessionCookieOf(request);
-    const header = (key: string) => request.headers[key]?.toString();
-    const call: PublicApiCall = { header, query: url.searchParams };
+    const readHeader = (key: string) => request.headers[key]?.toString();
+    const call: PublicApiCall = { header: readHeader, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
     if (routeName === "GET /GatherFiles") return files.joinFiles(url.searchParams);
     if (publicRoutes[routeName]) return toReply(publicRoutes[routeName](call));
     if (loginRoutes[routeName]) {
       // only scripts may send these requests: a link or a picture with such an address could end the user's session
-      if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
+      if (!["empty", undefined].includes(readHeader("sec-fetch-dest")))
+        throw new Refusal("err.websvo.no_right", "", 403);
       return loginRoutes[routeName](call, cookie);
     }
     // logs in without the form, for tests and measurements; the accounts' passwords are public

@@ -44,9 +44,12 @@ const toMapPoint = ({ longitude, latitude }: Place): [x: number, y: number] =>
 const tileSize = 256;
 
 function toTilePixels([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
-  const sine = Math.sin((latitude * Math.PI) / 180);
+  const latitudeSine = Math.sin((latitude * Math.PI) / 180);
   const worldSize = tileSize * 2 ** zoom;
-  return [((longitude + 180) / 360) * worldSize, (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * worldSize];
+  return [
+    ((longitude + 180) / 360) * worldSize,
+    (0.5 - Math.log((1 + latitudeSine) / (1 - latitudeSine)) / (4 * Math.PI)) * worldSize,
+  ];
 }
 
 /** Draws a tile of made-up blocks and streets, with the company's places. */

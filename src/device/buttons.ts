@@ -30,10 +30,10 @@ export interface NavigablePage {
  */
 const backButtonDelayMs = 100;
 let isKeyboardOpen = false;
-let closingTimer: ReturnType<typeof setTimeout> | undefined;
+let keyboardClosingTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function handleBackButton(page: NavigablePage): void {
-  clearTimeout(closingTimer);
+  clearTimeout(keyboardClosingTimer);
   if (isKeyboardOpen) {
     isKeyboardOpen = false;
     return;
@@ -63,13 +63,13 @@ export function listenToButtons(page: NavigablePage): void {
   // otherwise iPhones move the whole page up when the keyboard opens
   if (isIos()) void attempt(() => Keyboard.setScroll({ isDisabled: true }));
   const onKeyboardShown = ({ keyboardHeight }: { keyboardHeight: number }) => {
-    clearTimeout(closingTimer);
+    clearTimeout(keyboardClosingTimer);
     isKeyboardOpen = true;
     notifyKeyboard({ bShow: true, nHeight: keyboardHeight });
   };
   const onKeyboardHidden = () => {
     notifyKeyboard({ bShow: false, nHeight: 0 });
-    closingTimer = setTimeout(() => {
+    keyboardClosingTimer = setTimeout(() => {
       isKeyboardOpen = false;
     }, backButtonDelayMs);
   };

@@ -4,7 +4,7 @@ import { Directory, Filesystem } from "@capacitor/filesystem";
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { clientFileUrl } from "../app/address.ts";
-import { fetchBytes } from "./http.ts";
+import { fetchAsBase64 } from "./http.ts";
 import { attempt, isIos, toBase64, withTimeout } from "./native.ts";
 
 export interface FileEntry {
@@ -67,7 +67,7 @@ class DownloadError extends Error {}
 
 /** Returns the content in base64. Checks it only if the file has a hash. */
 async function downloadFile({ file, hash }: FileEntry, server: string): Promise<string> {
-  const data = await fetchBytes(`${server}/${encodeURI(file)}`);
+  const data = await fetchAsBase64(`${server}/${encodeURI(file)}`);
   if (data === null) throw new DownloadError(`${file} cannot be loaded`);
   if (hash !== "" && hashOfBase64(data) !== hash) throw new DownloadError(`${file} is damaged`);
   return data;

@@ -1,7 +1,7 @@
 import { getEventListeners } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
 import { networkErrorReply, timeoutReply } from "../net/transport.ts";
-import { viaPhone } from "./http.ts";
+import { sendThroughPhone } from "./http.ts";
 
 /** A dead connection: the request ends only by its timeout. */
 vi.mock("@capacitor/core", async (original) => ({
@@ -20,7 +20,7 @@ test("a long poll times out after more than 50 seconds", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const ended = vi.fn();
-  void viaPhone({ method: "POST", url: "http://erp.example/Wait", isLongPoll: true }).then(ended);
+  void sendThroughPhone({ method: "POST", url: "http://erp.example/Wait", isLongPoll: true }).then(ended);
   await vi.advanceTimersByTimeAsync(52_000);
   expect(ended).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(18_000);
@@ -31,7 +31,7 @@ test("an aborted request ends immediately, and finished requests remove their ab
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const abort = new AbortController();
-  const send = () => viaPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
+  const send = () => sendThroughPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
   const ended = send();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await ended).toBe(timeoutReply);

@@ -12,25 +12,25 @@ import { prepareUpload } from "./upload.ts";
 /** Address prefix for pictures and sounds: the app intercepts these requests and sends them with the session. */
 export const mediaProxyPath = "/_capacitor_http_interceptor_?u=";
 
-function asReply(status: number, headers: Record<string, string>, data: unknown): Reply {
-  const values = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+function toReply(status: number, headers: Record<string, string>, data: unknown): Reply {
+  const headerValues = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
   // the plugin parses JSON responses, so convert them back to text
   const text = typeof data === "string" ? data : data === null || data === undefined ? "" : JSON.stringify(data);
-  return { status, header: (name) => values.get(name.toLowerCase()) ?? null, text };
+  return { status, header: (name) => headerValues.get(name.toLowerCase()) ?? null, text };
 }
 
 /** Resolves immediately when the signal aborts, although the plugin can't cancel its request. */
-function unlessAborted(reply: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
+function endOnAbort(reply: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
   return new Promise((resolve, reject) => {
     const endEarly = () => resolve(networkErrorReply);
     // remove the listener, because one signal may be used for many requests
-    const end = () => signal.removeEventListener("abort", endEarly);
+    const removeAbortListener = () => signal.removeEventListener("abort", endEarly);
     signal.addEventListener("abort", endEarly);
-    reply.finally(end).then(resolve, reject);
+    reply.finally(removeAbortListener).then(resolve, reject);
   });
 }
 
-export const viaPhone: Transport = async (request) => {
+export const sendThroughPhone: Transport = async (request) => {
   const { method, url, headers, body: data, signal, isLongPoll, onData } = request;
   if (signal?.aborted) return networkErrorReply;
   // throws for invalid headers, as in a browser
@@ -39,31 +39,31 @@ export const viaPhone: Transport = async (request) => {
   const send = isText
     ? (options: HttpOptions) => CapacitorHttp.request({ ...options, data })
     : await prepareUpload(data);
-  const readTimeout = isLongPoll ? timeouts.longPoll : timeouts.idle;
-  const started = Date.now();
-  const answer = send({
+  const timeoutMs = isLongPoll ? timeouts.longPoll : timeouts.idle;
+  const startTimeMs = Date.now();
+  const reply = send({
     url,
     method,
     headers: { "Accept-Language": navigator.languages.join(","), ...headers },
     responseType: "text",
-    readTimeout,
+    readTimeout: timeoutMs,
     // Android's default timeout is several minutes
-    connectTimeout: readTimeout,
+    connectTimeout: timeoutMs,
   }).then(
     (reply) => {
       onData?.();
-      return asReply(reply.status, reply.headers, reply.data);
+      return toReply(reply.status, reply.headers, reply.data);
     },
-    () => (Date.now() - started >= readTimeout ? timeoutReply : networkErrorReply),
+    () => (Date.now() - startTimeMs >= timeoutMs ? timeoutReply : networkErrorReply),
   );
-  return signal ? unlessAborted(answer, signal) : answer;
+  return signal ? endOnAbort(reply, signal) : reply;
 };
 
 /** Downloads a file of the server. Returns its content in base64; null after a failure. */
-export async function fetchBytes(url: string): Promise<string | null> {
-  const address = mediaProxyPath + encodeURIComponent(`${url}?cp=${Math.random()}`);
+export async function fetchAsBase64(url: string): Promise<string | null> {
+  const proxyUrl = mediaProxyPath + encodeURIComponent(`${url}?cp=${Math.random()}`);
   try {
-    const response = await fetch(address, { signal: AbortSignal.timeout(timeouts.idle) });
+    const response = await fetch(proxyUrl, { signal: AbortSignal.timeout(timeouts.idle) });
     return response.status === 200 ? await toBase64(await response.blob()) : null;
   } catch {
     return null;

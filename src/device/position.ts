@@ -20,10 +20,10 @@ const timeoutMs = 30_000;
 const keepWatchingMs = 10_000;
 const oneMinuteMs = 60_000;
 
-const ageOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Date.now() - measuredAt;
+const ageMsOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Date.now() - measuredAt;
 
 /** True if the position is too old to show where the user is, for example because the phone was in standby. */
-export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinuteMs;
+export const isStalePosition = (point: MeasuredPoint): boolean => ageMsOf(point) > 5 * oneMinuteMs;
 
 type TimedPosition = PositionFix & Pick<MeasuredPoint, "measuredAt">;
 
@@ -70,7 +70,7 @@ function startWatch(): PositionWatch {
 
 async function measureByPhone(): Promise<TimedPosition> {
   clearTimeout(stopTimer);
-  if (lastPosition && ageOf(lastPosition) > oneMinuteMs) {
+  if (lastPosition && ageMsOf(lastPosition) > oneMinuteMs) {
     // the provider has been silent, so restart it: it may have stopped while the phone was in standby
     lastPosition = null;
     positionWatch?.stop();

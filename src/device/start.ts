@@ -14,7 +14,7 @@ import { pickFile } from "./camera.ts";
 import { repairOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllFiles, viewFile } from "./downloads.ts";
-import { mediaProxyPath, setCookie, viaPhone } from "./http.ts";
+import { mediaProxyPath, sendThroughPhone, setCookie } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { interceptLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
@@ -91,7 +91,7 @@ const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
   environment.mediaProxyUrl = mediaProxyPath;
-  setTransport(viaPhone);
+  setTransport(sendThroughPhone);
   setRelogin(loginWithSavedLogin);
   // before all asynchronous steps, because the user may tap as soon as the page is shown
   setPhone(makePhone(page));
