@@ -4,6 +4,7 @@ import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 import { asScript, bundleScript } from "./scripts/as-script.ts";
 import { buildIdPlaceholder } from "./scripts/build-id.ts";
+import { changePackage } from "./scripts/change-package.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
 import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
@@ -50,22 +51,17 @@ const rescue: Plugin = {
 };
 
 /** Removes the address of Vant's icon font on a foreign host: the font is in the style sheet already. */
-const localIconFont: Plugin = {
-  name: "local-icon-font",
-  enforce: "pre",
-  transform: (code, id) =>
-    /vant\W.*\.css/.test(id) ? code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, "") : undefined,
-};
+const localIconFont = changePackage("local-icon-font", "/vant/lib/index.css", (code) =>
+  code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, ""),
+);
 
 /**
  * Vue ignores events that are older than their listener, and compares them by the system's clock. If that is set back, taps
  * would do nothing until the page is reloaded.
  */
-const monotonicClock: Plugin = {
-  name: "monotonic-clock",
-  transform: (code, id) =>
-    /@vue\/runtime-dom/.test(id) ? code.replaceAll("Date.now()", "performance.now()") : undefined,
-};
+const monotonicClock = changePackage("monotonic-clock", "/runtime-dom.esm-bundler.js", (code) =>
+  code.replaceAll("Date.now()", "performance.now()"),
+);
 
 const pages: Record<string, string> = {
   login: "mobile/login.html",
@@ -82,7 +78,8 @@ export default defineConfig(({ mode }) => ({
     vue(),
     asScript,
     wasmLoopLimit,
-    localIconFont,
+    // the other pages have none of Vant's icons
+    mode === "main" && localIconFont,
     monotonicClock,
     iconSheetPlugin,
     prefetchScript,

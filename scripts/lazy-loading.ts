@@ -1,20 +1,14 @@
 /** Makes each `import()` call `fetchAndImport` with the list of all files that it needs. */
 import { resolve } from "node:path";
-import type { BuildOptions, Plugin } from "vite";
+import type { BuildOptions } from "vite";
+import { changePackage } from "./change-package.ts";
 
-const helper = "\0vite/preload-helper.js";
-
-export const lazyLoading: Plugin = {
-  name: "lazy-loading",
-  enforce: "pre",
-  load: {
-    order: "pre",
-    handler: (id) =>
-      id === helper
-        ? `export { fetchAndImport as __vitePreload } from ${JSON.stringify(resolve("src/app/lazy-loading.ts"))};`
-        : undefined,
-  },
-};
+/** Vite calls this file's function for each `import()`. */
+export const lazyLoading = changePackage(
+  "lazy-loading",
+  "vite/preload-helper.js",
+  () => `export { fetchAndImport as __vitePreload } from ${JSON.stringify(resolve("src/app/lazy-loading.ts"))};`,
+);
 
 export const preloadFiles: BuildOptions["modulePreload"] = {
   polyfill: false,

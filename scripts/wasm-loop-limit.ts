@@ -108,11 +108,13 @@ export function limitLoops(program: Uint8Array): Buffer {
 const prefix = "wasm-loop-limit:";
 const own = `\0${prefix}`;
 
+/** Names of the original programs in this build. */
 const replaced = new Set<string>();
 
 export const wasmLoopLimit: Plugin = {
   name: "wasm-loop-limit",
   enforce: "pre",
+  buildStart: () => replaced.clear(),
   async resolveId(id, importer) {
     if (!id.startsWith(prefix)) return null;
     const found = await this.resolve(id.slice(prefix.length), importer);
@@ -132,10 +134,12 @@ export const wasmLoopLimit: Plugin = {
     await writeFile(file, program);
     return `export { default } from ${JSON.stringify(`${file}?url`)};`;
   },
-  /** Removes the unchanged program, which the package adds to the build. */
+  /** Removes the original program, which the package adds to the build. */
   generateBundle(_, bundle) {
-    for (const [name, file] of Object.entries(bundle)) {
-      if (file.type === "asset" && file.names.some((one) => replaced.has(one))) delete bundle[name];
+    for (const program of replaced) {
+      const file = Object.values(bundle).find((one) => one.type === "asset" && one.names.includes(program));
+      if (!file) this.error(`The build has no ${program} to remove`);
+      delete bundle[file.fileName];
     }
   },
 };
