@@ -50,9 +50,9 @@ export const sendThroughPhone: Transport = async (request) => {
     // Android's default timeout is several minutes
     connectTimeout: timeoutMs,
   }).then(
-    (reply) => {
+    (response) => {
       onData?.();
-      return toReply(reply.status, reply.headers, reply.data);
+      return toReply(response.status, response.headers, response.data);
     },
     () => (Date.now() - startTimeMs >= timeoutMs ? timeoutReply : networkErrorReply),
   );
