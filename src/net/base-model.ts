@@ -6,7 +6,7 @@ import { type ExchangeOutcome, exchange } from "./exchange.ts";
 import type { Reply } from "./transport.ts";
 
 export type AjaxCallback = (
-  this: never,
+  this: unknown,
   bOk: boolean,
   stErrId: string,
   stErrMsg: string,
@@ -55,7 +55,7 @@ export class CBaseModel {
     });
     this.m_xhrReq = toXhrMembers(outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
-    runSafely(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
+    runSafely(() => fnCallBack?.call(iCallbackScope, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;
   }
 

@@ -51,7 +51,7 @@ async function computeLoginDigest(typedName: string, password: string): Promise<
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;
-type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
+type QueryCallback = (this: unknown, bOk: boolean, ...rest: string[]) => unknown;
 
 /** Logs in by challenge and response. The password itself is never sent. */
 export class CLoginMgr extends CBaseModel {
@@ -164,20 +164,20 @@ export class CLoginMgr extends CBaseModel {
   async AutoPickLanguage(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
     const outcome = await this.sendQuery("AutoPickLanguage");
     const locale = (outcome.bOk && outcome.reply?.header("X-Locale")) || "";
-    fnCb?.call(scope as never, outcome.bOk, locale, outcome.stErrId, outcome.stErrMsg);
+    fnCb?.call(scope, outcome.bOk, locale, outcome.stErrId, outcome.stErrMsg);
     return locale;
   }
 
   async GetSystemTitle(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
     const outcome = await this.sendQuery("GetTitle");
     const title = outcome.cfgResult.ReadString("", "Title");
-    fnCb?.call(scope as never, outcome.bOk, title, outcome.stErrId, outcome.stErrMsg);
+    fnCb?.call(scope, outcome.bOk, title, outcome.stErrId, outcome.stErrMsg);
     return title;
   }
 
   async VerifySession(fnCb?: QueryCallback | null, scope: unknown = this): Promise<boolean> {
     const outcome = await this.sendQuery("VerifySession");
-    fnCb?.call(scope as never, outcome.bOk, outcome.stErrId, outcome.stErrMsg);
+    fnCb?.call(scope, outcome.bOk, outcome.stErrId, outcome.stErrMsg);
     return outcome.bOk;
   }
 

@@ -184,7 +184,7 @@ async function startBackgroundWork(
   longPollMgr.StartLpWaitMsg();
   reconnectAfterSleep(() => longPollMgr.ReStartLpWaitMsg());
   const thirdPartyTasks = new CTaskQueue();
-  for (const task of GetViewportReadyCb()) thirdPartyTasks.AppendTask(task as never);
+  for (const task of GetViewportReadyCb()) thirdPartyTasks.AppendTask(task);
   const reportError = (error: unknown) => showException(failureTitle, error);
   // don't wait for an idle browser if unsaved input must be restored, because that needs the other views
   const readyForOtherViews = unsavedInputStore.hasViewsToRestore
