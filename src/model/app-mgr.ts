@@ -60,7 +60,7 @@ export class CAppMgr extends Service {
   }
 
   PermInfoPropForApp(): CKeywordTree<number> {
-    return this.tblVR;
+    return this.userRights;
   }
 
   GetBModList(): InstalledModule[] {

@@ -40,7 +40,7 @@ export class CBaseModel {
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
-  protected tblVR = new CKeywordTree<number>();
+  protected userRights = new CKeywordTree<number>();
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<ExchangeOutcome> {
@@ -60,10 +60,10 @@ export class CBaseModel {
   }
 
   HasPermission(stKey: string, nBits: number): boolean {
-    return (nBits & (this.tblVR.Match(stKey) ?? 0)) !== 0;
+    return (nBits & (this.userRights.Match(stKey) ?? 0)) !== 0;
   }
 
   SetPermInfo(userRights: CKeywordTree<number>): void {
-    this.tblVR = userRights;
+    this.userRights = userRights;
   }
 }

@@ -6,8 +6,8 @@ import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 
 /** `upTo` is the time of the last read message, in events that mark messages as read. */
-export type LpEvent = [unused: string, payload: string, upTo?: string];
-type LpCallback = (event: LpEvent) => unknown;
+export type PushedEvent = [unused: string, payload: string, upTo?: string];
+type EventCallback = (event: PushedEvent) => unknown;
 
 /** In ms. */
 const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
@@ -17,7 +17,7 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
   try {
     const eventsTree = response.ObtainSubkeyIfExist("Events");
     const events = eventsTree.GetAllSubkeys(false).map((name) => {
-      const event: LpEvent = ["", eventsTree.ReadString(name, "Data")];
+      const event: PushedEvent = ["", eventsTree.ReadString(name, "Data")];
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
       return { key: eventsTree.ReadString(name, "Key"), event };
     });
@@ -35,7 +35,7 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
 
 /** Long poll: the server responds as soon as there are events. Each event is passed to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
-  private readonly callbacks = new Map<string, LpCallback>();
+  private readonly callbacks = new Map<string, EventCallback>();
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
   private pollController: AbortController | null = null;
@@ -44,7 +44,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   /** Number of the last received event. */
   lastEventNumber = "0";
 
-  RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: LpCallback }): void {
+  RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
     this.callbacks.set(stKey, fnCallback);
   }
 
@@ -58,7 +58,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   refreshLists(): void {
-    for (const run of this.lostEventsListeners) runSafely(run);
+    for (const listener of this.lostEventsListeners) runSafely(listener);
   }
 
   StartLpWaitMsg(): void {
@@ -120,6 +120,6 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.mayHaveLostEvents = false;
     for (const { key, event } of events) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLostEvents) this.refreshLists();
-    if (!isLimit) for (const run of this.responseListeners) runSafely(run);
+    if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }
 }

@@ -36,15 +36,15 @@ export async function saveHost(host: string): Promise<void> {
 
 /** The mark of the login at the current host; "" if there is none. */
 async function readLoginMark(): Promise<string> {
-  const mark = (await phone()?.readSavedText(loginKey)) ?? "";
-  return mark.startsWith(`${environment.serverBaseUrl} `) ? mark : "";
+  const loginMark = (await phone()?.readSavedText(loginKey)) ?? "";
+  return loginMark.startsWith(`${environment.serverBaseUrl} `) ? loginMark : "";
 }
 
 export const hasSavedLogin = async (): Promise<boolean> => (await readLoginMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, mark] = [phone(), await readLoginMark()];
-  if (!device || mark === "" || (await device.readSecret(loginKey)) !== mark) return null;
+  const [device, loginMark] = [phone(), await readLoginMark()];
+  if (!device || loginMark === "" || (await device.readSecret(loginKey)) !== loginMark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
@@ -63,11 +63,11 @@ export async function saveLogin({ user, digest }: SavedLogin, sessionId: string)
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
-  const mark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: mark };
+  const loginMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: loginMark };
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeSavedText(loginKey, mark);
+  await device.writeSavedText(loginKey, loginMark);
   await saveSession(sessionId);
 }
 
