@@ -14,7 +14,7 @@ import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
 
 /** Names of the modules, each with the request that it needs at start-up: the page sends it before the module's script has loaded. */
-function builtModules(): Record<string, string> {
+function readStartUpRequests(): Record<string, string> {
   const roots = process.argv.includes("--samples") ? ["modules", "e2e/modules"] : ["modules"];
   const folders = roots.flatMap((root) => readdirSync(root).map((name) => `${root}/${name}`));
   const modules = folders.map((folder) => {
@@ -30,19 +30,22 @@ const prefetchScript: Plugin = {
   transformIndexHtml: {
     order: "pre",
     async handler(html) {
-      const [mark, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
-      if (!mark) return html;
+      const [scriptPlaceholder, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
+      if (!scriptPlaceholder) return html;
       const code = await bundleScript(resolve(`src/shell/${program}`));
-      const forMainPage = { modules: builtModules(), requestsScript: requestsChunkPlaceholder };
-      const info: BuildInfo = { id: buildIdPlaceholder, ...(program!.startsWith("main/") && forMainPage) };
-      const data = `<script type="application/json" id="buildInfo">${JSON.stringify(info)}</script>`;
-      return html.replace(`<script>${mark}</script>`, () => `${data}\n    <script>${code.trim()}</script>`);
+      const mainPageInfo = { modules: readStartUpRequests(), requestsScript: requestsChunkPlaceholder };
+      const info: BuildInfo = { id: buildIdPlaceholder, ...(program!.startsWith("main/") && mainPageInfo) };
+      const infoMarkup = `<script type="application/json" id="buildInfo">${JSON.stringify(info)}</script>`;
+      return html.replace(
+        `<script>${scriptPlaceholder}</script>`,
+        () => `${infoMarkup}\n    <script>${code.trim()}</script>`,
+      );
     },
   },
 };
 
 /** Inlines rescue.js, which must work when all other scripts are damaged. */
-const rescue: Plugin = {
+const rescuePlugin: Plugin = {
   name: "rescue",
   transformIndexHtml: () => {
     const children = readFileSync("src/shell/boot/rescue.js", "utf8").replace(/^\/\/.*\n/gm, "");
@@ -83,7 +86,7 @@ export default defineConfig(({ mode }) => ({
     monotonicClock,
     iconSheetPlugin,
     prefetchScript,
-    rescue,
+    rescuePlugin,
     makeLanguagePackPlugin(resolve("lpk")),
     inlineSplashScreen,
     prefetchRequestsChunk,

@@ -9,123 +9,142 @@ import { basename, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 /** Address of the 32-bit counter. Compiled programs don't use the first kilobyte of their memory. */
-const counterAt = 8;
+const counterAddress = 8;
 
-const section = { code: 10 };
-const op = { block: 0x02, loop: 0x03, if: 0x04, end: 0x0b };
+const sectionIds = { code: 10 };
+const opcodes = { block: 0x02, loop: 0x03, if: 0x04, end: 0x0b };
 
-const number = (value: number): number[] =>
-  value < 128 ? [value] : [(value % 128) + 128, ...number(Math.floor(value / 128))];
+const encodeNumber = (value: number): number[] =>
+  value < 128 ? [value] : [(value % 128) + 128, ...encodeNumber(Math.floor(value / 128))];
 
-const zero = [0x41, 0];
-const load = [...zero, 0x28, 2, counterAt];
+const pushZero = [0x41, 0];
+const loadCounter = [...pushZero, 0x28, 2, counterAddress];
 /** Instructions for: counter -= 1; if (counter === 0) abort; */
-const countDown = [...zero, ...load, 0x41, 1, 0x6b, 0x36, 2, counterAt, ...load, 0x45, op.if, 0x40, 0x00, op.end];
+const countDown = [
+  ...pushZero,
+  ...loadCounter,
+  0x41,
+  1,
+  0x6b,
+  0x36,
+  2,
+  counterAddress,
+  ...loadCounter,
+  0x45,
+  opcodes.if,
+  0x40,
+  0x00,
+  opcodes.end,
+];
 
-class Reader {
+class ByteReader {
   readonly bytes: Uint8Array;
-  at: number;
+  position: number;
   constructor(bytes: Uint8Array, at = 0) {
     this.bytes = bytes;
-    this.at = at;
+    this.position = at;
   }
-  byte(): number {
-    return this.bytes[this.at++]!;
+  readByte(): number {
+    return this.bytes[this.position++]!;
   }
-  number(): number {
-    const byte = this.byte();
-    return byte < 128 ? byte : byte - 128 + 128 * this.number();
+  readNumber(): number {
+    const firstByte = this.readByte();
+    return firstByte < 128 ? firstByte : firstByte - 128 + 128 * this.readNumber();
   }
-  numbers(count: number): void {
-    for (let left = count; left > 0; left -= 1) this.number();
+  skipNumbers(count: number): void {
+    for (let remainingCount = count; remainingCount > 0; remainingCount -= 1) this.readNumber();
   }
   skip(count: number): void {
-    this.at += count;
+    this.position += count;
   }
 }
 
 /** Number of integer operands of an instruction. */
-const operandCount = (code: number): number => {
-  if ([op.block, op.loop, op.if, 0x0c, 0x0d, 0x10, 0x41, 0x42, 0xd0, 0xd2].includes(code)) return 1;
+const countOperands = (code: number): number => {
+  if ([opcodes.block, opcodes.loop, opcodes.if, 0x0c, 0x0d, 0x10, 0x41, 0x42, 0xd0, 0xd2].includes(code)) return 1;
   if (code === 0x11 || (code >= 0x28 && code <= 0x3e)) return 2;
   return (code >= 0x20 && code <= 0x26) || code === 0x3f || code === 0x40 ? 1 : 0;
 };
 /** Number of integer operands of the instructions that begin with 0xfc, by the number that follows it. */
 const longOperandCounts = [0, 0, 0, 0, 0, 0, 0, 0, 2, 1, 2, 1, 2, 1, 2, 1, 1, 1];
 
-function skipOperands(reader: Reader, code: number): void {
+function skipOperands(reader: ByteReader, code: number): void {
   if (code === 0x43) reader.skip(4);
   else if (code === 0x44) reader.skip(8);
-  else if (code === 0x0e) reader.numbers(reader.number() + 1);
-  else if (code === 0x1c) reader.numbers(reader.number());
-  else if (code === 0xfc) reader.numbers(longOperandCounts[reader.number()]!);
+  else if (code === 0x0e) reader.skipNumbers(reader.readNumber() + 1);
+  else if (code === 0x1c) reader.skipNumbers(reader.readNumber());
+  else if (code === 0xfc) reader.skipNumbers(longOperandCounts[reader.readNumber()]!);
   else if (code > 0xd2 || (code >= 0x06 && code <= 0x0a) || code === 0x12 || code === 0x13)
     throw new Error(`Unknown WebAssembly instruction: ${code}`);
-  else reader.numbers(operandCount(code));
+  else reader.skipNumbers(countOperands(code));
 }
 
 function addCounters(body: Uint8Array): Uint8Array {
-  const reader = new Reader(body);
-  for (let groups = reader.number(); groups > 0; groups -= 1) reader.numbers(2);
-  const parts: Uint8Array[] = [];
-  let done = 0;
-  while (reader.at < body.length) {
-    const code = reader.byte();
+  const reader = new ByteReader(body);
+  for (let localGroupCount = reader.readNumber(); localGroupCount > 0; localGroupCount -= 1) reader.skipNumbers(2);
+  const bodyParts: Uint8Array[] = [];
+  let copiedLength = 0;
+  while (reader.position < body.length) {
+    const code = reader.readByte();
     skipOperands(reader, code);
-    if (code !== op.loop) continue;
-    parts.push(body.subarray(done, reader.at), Uint8Array.from(countDown));
-    done = reader.at;
+    if (code !== opcodes.loop) continue;
+    bodyParts.push(body.subarray(copiedLength, reader.position), Uint8Array.from(countDown));
+    copiedLength = reader.position;
   }
-  return Buffer.concat([...parts, body.subarray(done)]);
+  return Buffer.concat([...bodyParts, body.subarray(copiedLength)]);
 }
 
-const withLength = (bytes: Uint8Array): Uint8Array => Buffer.concat([Uint8Array.from(number(bytes.length)), bytes]);
+const prefixWithLength = (bytes: Uint8Array): Uint8Array =>
+  Buffer.concat([Uint8Array.from(encodeNumber(bytes.length)), bytes]);
 
 function addCountersToAll(code: Uint8Array): Uint8Array {
-  const reader = new Reader(code);
-  const total = reader.number();
-  const bodies = Array.from({ length: total }, () => {
-    const length = reader.number();
+  const reader = new ByteReader(code);
+  const functionCount = reader.readNumber();
+  const bodies = Array.from({ length: functionCount }, () => {
+    const length = reader.readNumber();
     reader.skip(length);
-    return withLength(addCounters(code.subarray(reader.at - length, reader.at)));
+    return prefixWithLength(addCounters(code.subarray(reader.position - length, reader.position)));
   });
-  return Buffer.concat([Uint8Array.from(number(total)), ...bodies]);
+  return Buffer.concat([Uint8Array.from(encodeNumber(functionCount)), ...bodies]);
 }
 
 export function limitLoops(program: Uint8Array): Buffer {
-  const reader = new Reader(program, 8);
-  const parts = [program.subarray(0, 8)];
-  while (reader.at < program.length) {
-    const kind = reader.byte();
-    const length = reader.number();
-    const content = program.subarray(reader.at, reader.at + length);
+  const reader = new ByteReader(program, 8);
+  const sections = [program.subarray(0, 8)];
+  while (reader.position < program.length) {
+    const sectionId = reader.readByte();
+    const length = reader.readNumber();
+    const content = program.subarray(reader.position, reader.position + length);
     reader.skip(length);
-    parts.push(Uint8Array.of(kind), withLength(kind === section.code ? addCountersToAll(content) : content));
+    sections.push(
+      Uint8Array.of(sectionId),
+      prefixWithLength(sectionId === sectionIds.code ? addCountersToAll(content) : content),
+    );
   }
-  return Buffer.concat(parts);
+  return Buffer.concat(sections);
 }
 
-const prefix = "wasm-loop-limit:";
-const own = `\0${prefix}`;
+const importPrefix = "wasm-loop-limit:";
+const loadedIdPrefix = `\0${importPrefix}`;
 
 /** Names of the original programs in this build. */
-const replaced = new Set<string>();
+const replacedPrograms = new Set<string>();
 
 export const wasmLoopLimit: Plugin = {
   name: "wasm-loop-limit",
   enforce: "pre",
-  buildStart: () => replaced.clear(),
+  buildStart: () => replacedPrograms.clear(),
   async resolveId(id, importer) {
-    if (!id.startsWith(prefix)) return null;
-    const found = await this.resolve(id.slice(prefix.length), importer);
+    if (!id.startsWith(importPrefix)) return null;
+    const resolvedProgram = await this.resolve(id.slice(importPrefix.length), importer);
     // in tests, Node loads every path in node_modules itself, so encode it
-    return found && own + encodeURIComponent(found.id);
+    return resolvedProgram && loadedIdPrefix + encodeURIComponent(resolvedProgram.id);
   },
   async load(id) {
-    if (!id.startsWith(own)) return null;
-    const original = decodeURIComponent(id.slice(own.length));
-    const program = limitLoops(await readFile(original));
-    replaced.add(basename(original));
+    if (!id.startsWith(loadedIdPrefix)) return null;
+    const originalPath = decodeURIComponent(id.slice(loadedIdPrefix.length));
+    const program = limitLoops(await readFile(originalPath));
+    replacedPrograms.add(basename(originalPath));
     // tests have no server for the file
     if (process.env.VITEST) return `export default "data:application/wasm;base64,${program.toString("base64")}";`;
     const folder = resolve("build/wasm-loop-limit");
@@ -136,8 +155,8 @@ export const wasmLoopLimit: Plugin = {
   },
   /** Removes the original program, which the package adds to the build. */
   generateBundle(_, bundle) {
-    for (const program of replaced) {
-      const file = Object.values(bundle).find((one) => one.type === "asset" && one.names.includes(program));
+    for (const program of replacedPrograms) {
+      const file = Object.values(bundle).find((asset) => asset.type === "asset" && asset.names.includes(program));
       if (!file) this.error(`The build has no ${program} to remove`);
       delete bundle[file.fileName];
     }
