@@ -19,30 +19,17 @@ const encodeNumber = (value: number): number[] =>
 
 const pushZero = [0x41, 0];
 const loadCounter = [...pushZero, 0x28, 2, counterAddress];
-/** Instructions for: counter -= 1; if (counter === 0) abort; */
-const countDown = [
-  ...pushZero,
-  ...loadCounter,
-  0x41,
-  1,
-  0x6b,
-  0x36,
-  2,
-  counterAddress,
-  ...loadCounter,
-  0x45,
-  opcodes.if,
-  0x40,
-  0x00,
-  opcodes.end,
-];
+const storeCounter = [0x36, 2, counterAddress];
+const subtractOne = [0x41, 1, 0x6b];
+const abortIfZero = [0x45, opcodes.if, 0x40, 0x00, opcodes.end];
+const countDown = [...pushZero, ...loadCounter, ...subtractOne, ...storeCounter, ...loadCounter, ...abortIfZero];
 
 class ByteReader {
   readonly bytes: Uint8Array;
   position: number;
-  constructor(bytes: Uint8Array, at = 0) {
+  constructor(bytes: Uint8Array, position = 0) {
     this.bytes = bytes;
-    this.position = at;
+    this.position = position;
   }
   readByte(): number {
     return this.bytes[this.position++]!;
@@ -156,7 +143,7 @@ export const wasmLoopLimit: Plugin = {
   /** Removes the original program, which the package adds to the build. */
   generateBundle(_, bundle) {
     for (const program of replacedPrograms) {
-      const file = Object.values(bundle).find((asset) => asset.type === "asset" && asset.names.includes(program));
+      const file = Object.values(bundle).find((output) => output.type === "asset" && output.names.includes(program));
       if (!file) this.error(`The build has no ${program} to remove`);
       delete bundle[file.fileName];
     }
