@@ -37,11 +37,11 @@ interface CachedFile {
 }
 
 export class ClientFileServer {
-  private readonly roots: string[];
+  private readonly rootFolders: string[];
   private readonly cache = new Map<string, CachedFile>();
 
   constructor(roots: string[]) {
-    this.roots = roots.map((root) => resolve(root));
+    this.rootFolders = roots.map((root) => resolve(root));
   }
 
   /** Joins several scripts or style sheets into one response. The request's `common_header` comes before each of them. */
@@ -88,7 +88,7 @@ export class ClientFileServer {
 
   /** Returns the file if it is inside one of the root folders, otherwise null. */
   private async findFile(path: string): Promise<CachedFile | null> {
-    for (const root of this.roots) {
+    for (const root of this.rootFolders) {
       const absolutePath = resolve(join(root, path));
       if (absolutePath.includes("\0") || !absolutePath.startsWith(root + sep)) continue;
       const fileInfo = await stat(absolutePath).catch(() => null);

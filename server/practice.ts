@@ -73,7 +73,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const sessions = new SessionStore(company);
   const events = new EventQueue();
   const faults = new SimulatedFaults();
-  const files = new ClientFileServer(options.webRoots);
+  const fileServer = new ClientFileServer(options.webRoots);
   const publicRoutes = {
     ...createPublicRoutes(company, () => readBuildTime(options.webRoots)),
     ...createMapRoutes(await readCustomSettings(options.webRoots)),
@@ -111,7 +111,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const readHeader = (key: string) => request.headers[key]?.toString();
     const call: PublicApiCall = { header: readHeader, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
-    if (routeName === "GET /GatherFiles") return files.joinFiles(url.searchParams);
+    if (routeName === "GET /GatherFiles") return fileServer.joinFiles(url.searchParams);
     if (publicRoutes[routeName]) return toReply(publicRoutes[routeName](call));
     if (loginRoutes[routeName]) {
       // only scripts may send these requests: a link or a picture with such an address could end the user's session
@@ -132,7 +132,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       if (!handler) throw new Refusal("err.websvo.no_such_call", routeName, 404);
       return toReply(await handler(await makeCall(request, call, user)));
     }
-    const file = await files.serveFile(path, url.searchParams, request.headers);
+    const file = await fileServer.serveFile(path, url.searchParams, request.headers);
     if (!file) throw new Refusal("err.websvo.no_file", path, 404);
     return file;
   }

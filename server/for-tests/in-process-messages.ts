@@ -68,11 +68,11 @@ export async function startMessagingClient(
       lastEventNumber = newEvents.lastNumber;
       for (const { type, data, time } of newEvents.events) eventHandlers[type]?.(["", data, time]);
     },
-    async runAs(other, run) {
+    async runAs(otherUserId, action) {
       const ownSession = { userId: server.userId, session: server.session };
-      Object.assign(server, { userId: other, session: `of ${other}` });
+      Object.assign(server, { userId: otherUserId, session: `of ${otherUserId}` });
       try {
-        return await run(new CInstantMessageMgr());
+        return await action(new CInstantMessageMgr());
       } finally {
         Object.assign(server, ownSession);
       }

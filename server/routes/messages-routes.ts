@@ -107,7 +107,7 @@ export default function createMessageRoutes(company: Company): Routes {
       const id = call.query.get("to_id") ?? "";
       const supplements = readSupplements(call);
       // throws if the user isn't in the conversation
-      const conversationKey = messageStore.keyOf(call.user.id, id);
+      const conversationKey = messageStore.conversationKeyOf(call.user.id, id);
       return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),

@@ -39,10 +39,10 @@ function makeTone(seconds: number): Buffer {
   wavHeader.writeUInt16LE(8, 34);
   wavHeader.write("data", 36);
   wavHeader.writeUInt32LE(dataSize, 40);
-  const samples = Buffer.from(
+  const audioSamples = Buffer.from(
     Array.from({ length: dataSize }, (_, index) => 128 + Math.round(20 * Math.sin(index / 6))),
   );
-  return Buffer.concat([wavHeader, samples]);
+  return Buffer.concat([wavHeader, audioSamples]);
 }
 
 export function addSampleMessages(store: MessageStore, company: Company): void {

@@ -40,7 +40,7 @@ export class MessageStore {
   }
 
   /** Returns the key of a conversation. `id` is a group, or the other person. Throws if the user isn't in the group. */
-  keyOf(userId: number, id: string): string {
+  conversationKeyOf(userId: number, id: string): string {
     if (/^\d+$/.test(id) && isGroupId(id)) {
       if (!this.groups.get(id)?.memberIds.includes(userId)) throw new Refusal("err.websvo.no_right", "", 403);
       return id;
@@ -76,13 +76,13 @@ export class MessageStore {
 
   /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
   countUnreadByOther(userId: number, id: string): number {
-    const key = this.keyOf(userId, id);
+    const key = this.conversationKeyOf(userId, id);
     const otherId = this.memberIdsOf(key).find((one) => one !== userId);
     return this.groups.has(key) || otherId === undefined ? 0 : this.countUnread(otherId, key);
   }
 
   makeConversationRow(userId: number, id: string): ConversationRecord {
-    const key = this.keyOf(userId, id);
+    const key = this.conversationKeyOf(userId, id);
     const group = this.groups.get(key);
     return {
       stConJId: id,
@@ -103,12 +103,12 @@ export class MessageStore {
   }
 
   listMessages(userId: number, id: string): readonly MessageRecord[] {
-    return this.messages.get(this.keyOf(userId, id)) ?? [];
+    return this.messages.get(this.conversationKeyOf(userId, id)) ?? [];
   }
 
   /** Marks a conversation as read. Tells the user's other devices and the other person. */
   markAsRead({ user, push, session }: SessionContext, id: string): void {
-    const key = this.keyOf(user.id, id);
+    const key = this.conversationKeyOf(user.id, id);
     const hasUnread = this.countUnread(user.id, key) > 0;
     this.readMessageCounts.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
     if (!hasUnread) return;
@@ -129,7 +129,7 @@ export class MessageStore {
     content: MessageContent,
     exceptIds: readonly number[] = [],
   ): MessageRecord {
-    const key = this.keyOf(user.id, id);
+    const key = this.conversationKeyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = content;
     // times must be unique, because clients compare them to find out which messages have been read
     this.lastSentMicros = Math.max(this.lastSentMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
@@ -144,7 +144,7 @@ export class MessageStore {
     };
     this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
     const readerIds = this.memberIdsOf(key).filter((one) => !exceptIds.includes(one));
-    for (const one of readerIds) push(one, "IM.Msg", toMessageTree(message), session);
+    for (const readerId of readerIds) push(readerId, "IM.Msg", toMessageTree(message), session);
     return message;
   }
 
@@ -209,7 +209,7 @@ export class MessageStore {
     group.memberIds = group.memberIds.filter((one) => !removedIds.includes(one));
     // a message without members tells a client that its own user was removed
     const ownRemoval = { ...message, stId: this.company.createId(), cfgArgs: makeTree({ Action, Members: "" }) };
-    for (const one of removedIds) push(one, "IM.Msg", toMessageTree(ownRemoval), session);
+    for (const removedId of removedIds) push(removedId, "IM.Msg", toMessageTree(ownRemoval), session);
   }
 
   renameGroup(context: SessionContext, id: string, name: string, minutesAgo?: number): void {

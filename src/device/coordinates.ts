@@ -22,7 +22,7 @@ export const loadConverter = (): Promise<void> => loadGcoord().catch(() => {});
 
 export const hasConverter = (): boolean => converter !== null;
 
-export function convertDegrees(point: Coordinates, from: CoordinateSystem, to: CoordinateSystem): Coordinates {
+export function convertCoordinates(point: Coordinates, from: CoordinateSystem, to: CoordinateSystem): Coordinates {
   if (!converter || from === to) return { ...point };
   const [longitude, latitude] = converter.transform([point.longitude, point.latitude], converter[from], converter[to]);
   return { longitude, latitude };
@@ -53,7 +53,7 @@ export function convertIfLoaded(
 ): void {
   if (!point || point.bIsTranslate || !hasConverter()) return;
   point.bIsTranslate = true;
-  Object.assign(point.coords, convertDegrees(point.coords, from, to));
+  Object.assign(point.coords, convertCoordinates(point.coords, from, to));
 }
 
 export const TransGpsPointToMapPoint = <P extends ConvertiblePoint>(point: P, fnCb?: (point: P) => void): Promise<P> =>

@@ -78,15 +78,15 @@ async function sendFromDisk(path: string, options: HttpOptions): Promise<HttpRes
  * if the phone is too full to copy it.
  */
 export async function prepareUpload(body: Blob | FormData): Promise<(options: HttpOptions) => Promise<HttpResponse>> {
-  const content = encodeBody(body);
+  const encodedBody = encodeBody(body);
   const addContentType = (options: HttpOptions): HttpOptions => ({
     ...options,
-    headers: { ...options.headers, "Content-Type": content.type || "application/octet-stream" },
+    headers: { ...options.headers, "Content-Type": encodedBody.type || "application/octet-stream" },
   });
-  if (content.size > maxTextBytes) {
-    const path = await writeToDisk(content);
+  if (encodedBody.size > maxTextBytes) {
+    const path = await writeToDisk(encodedBody);
     return (options) => sendFromDisk(path, addContentType(options));
   }
-  const data = await toBase64(content);
+  const data = await toBase64(encodedBody);
   return (options) => CapacitorHttp.request({ ...addContentType(options), data, dataType: "file" });
 }

@@ -1,5 +1,5 @@
 /** Types for maps. They aren't in geo-map.ts, because that file is loaded only when a map opens. */
-import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
+import { type CoordinateSystem, convertCoordinates } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
 
 /** In degrees. `MapOptions` and their callbacks use WGS-84, `GeoMap` uses BD-09. */
@@ -9,7 +9,11 @@ export interface MapPoint {
 }
 
 export function convertPoint(point: MapPoint, from: CoordinateSystem, to: CoordinateSystem): MapPoint {
-  const { longitude, latitude } = convertDegrees({ longitude: point.nLongitude, latitude: point.nLatitude }, from, to);
+  const { longitude, latitude } = convertCoordinates(
+    { longitude: point.nLongitude, latitude: point.nLatitude },
+    from,
+    to,
+  );
   return { nLongitude: longitude, nLatitude: latitude };
 }
 
