@@ -10,7 +10,7 @@ import {
   requestRowsColumn,
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
-import { approverCodeNames as namesOfPaths } from "../approval-path.ts";
+import { approverCodeNames } from "../approval-path.ts";
 import type { Company, Person } from "../company.ts";
 import { createDiscussionRoutes } from "../discussions.ts";
 import { writeRequest } from "../request-record.ts";
@@ -36,7 +36,7 @@ function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
 
 function writeApproverCodes({ header }: ApiCall, tree: CConfig): CConfig {
   const isChinese = header("x-locale") === "chs";
-  const names = namesOfPaths.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
+  const names = approverCodeNames.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
   approvalStepNamesColumn.write(tree, names, true);
   return tree;
 }
@@ -88,9 +88,13 @@ export default function createWorkflowRoutes(company: Company): Routes {
     "GET /KVB/LCore/WFS/RetriveListForApplicant": (call) => writeSchemes(listOfferedSchemes(call), new CConfig()),
     "POST /KVB/LCore/WFS/Get": ({ body }) => {
       const scheme = requestStore.findScheme(body.ReadDWord("", "ID"));
-      const cfgAp = writeSchemeInfo(scheme).ObtainSubkeyIfExist("Approver Path");
-      const { type: nType, extension: bExtension = false, columns: cfgColumns, options: cfgCust } = scheme;
-      return makeServerTree(SchemeRecord, { nType, bExtension, cfgColumns, cfgCust, cfgAp });
+      return makeServerTree(SchemeRecord, {
+        nType: scheme.type,
+        bExtension: scheme.extension ?? false,
+        cfgColumns: scheme.columns,
+        cfgCust: scheme.options,
+        cfgAp: writeSchemeInfo(scheme).ObtainSubkeyIfExist("Approver Path"),
+      });
     },
 
     "POST /KVB/LCore/Todo/RetriveList": ({ user, body }) => {
