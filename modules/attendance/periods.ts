@@ -25,21 +25,22 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     const cells = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, formatScope(stScope)];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
-  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
+  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   GetPrdById = this.load;
   GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultPrdCust = this.defaults(module.name, "va_prd");
+  GetDefaultPrdCust = this.loadDefaultOptions(module.name, "va_prd");
   AddPrd = this.add;
   ResetPrd = this.save;
   AddOrUpdatePrd = () => this.updateListRow();
   RevmoePrd = this.remove;
-  RemovePrdEntity = (id: Id) => this.drop(id);
-  RetrivePrdListRev = this.listAt;
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetPrdRev = this.loadAt;
-  GetPrdRevLst = this.revisions;
-  GetPrdDiffBrief = this.diffBrief;
+  RemovePrdEntity = (id: Id) => this.removeListRow(id);
+  RetrivePrdListRev = this.loadListAtTime;
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  GetPrdRev = this.loadRevision;
+  GetPrdRevLst = this.listRevisions;
+  GetPrdDiffBrief = this.loadChangeSummary;
 }
 
 function formatScope(scope: string): string {

@@ -77,7 +77,8 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
+  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
@@ -93,17 +94,17 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
   GetSchdRuleById = this.load;
   GetCurSchdRule = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultSchdRuleCust = this.defaults(module.name, "schd_rule");
+  GetDefaultSchdRuleCust = this.loadDefaultOptions(module.name, "schd_rule");
   AddSchdRule = this.add;
   ResetSchdRule = this.save;
   AddOrUpdate = () => this.updateListRow();
   Revmoe = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
+  RemoveEntity = (id: Id) => this.removeListRow(id);
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
-  RetriveSchdRuleListRev = this.listAt;
-  RefreshSchdRuleRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetSchdRuleRev = this.loadAt;
-  GetSchdRuleRevLst = this.revisions;
-  GetSchdRuleDiffBrief = this.diffBrief;
-  GetSchdRuleNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveSchdRuleListRev = this.loadListAtTime;
+  RefreshSchdRuleRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  GetSchdRuleRev = this.loadRevision;
+  GetSchdRuleRevLst = this.listRevisions;
+  GetSchdRuleDiffBrief = this.loadChangeSummary;
+  GetSchdRuleNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }

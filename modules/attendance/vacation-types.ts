@@ -35,7 +35,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   /** Returns an array with the ids as indexes, so it has empty elements. */
   GetVaTypes(): CPartVacationType[] {
     const typesById: CPartVacationType[] = [];
-    for (const type of this.all()) typesById[type.nId] = type;
+    for (const type of this.listAllRows()) typesById[type.nId] = type;
     return typesById;
   }
 
@@ -45,7 +45,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
   GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
-    const rows = this.live().map(makeShortRow);
+    const rows = this.listActiveRows().map(makeShortRow);
     return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
   }
 
@@ -93,7 +93,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     ];
     return gridRow(row, [...cells, ...otherCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
+  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
@@ -104,23 +105,23 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false });
   GetVaTypeById = this.load;
   GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultVacationTypeCust = this.defaults(module.name, "va_type");
+  GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
   AddVacationType = this.add;
   ResetVacationType = this.save;
   AddOrUpdate = () => this.updateListRow();
   Revmoe = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
+  RemoveEntity = (id: Id) => this.removeListRow(id);
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
     { fPercentage: double("Percentage") },
   );
-  RetriveVaTypeListRev = this.listAt;
-  GetRevEntityById = (id: Id) => this.all(true).find(({ nId }) => nId === Number(id)) ?? null;
-  GetVaTypeRev = this.loadAt;
-  GetVaTypeRevLst = this.revisions;
-  GetVaTypeDiffBrief = this.diffBrief;
-  GetVaTypeNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveVaTypeListRev = this.loadListAtTime;
+  GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null;
+  GetVaTypeRev = this.loadRevision;
+  GetVaTypeRevLst = this.listRevisions;
+  GetVaTypeDiffBrief = this.loadChangeSummary;
+  GetVaTypeNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
 
 function makeShortRow(type: CPartVacationType): VacationTypeRow {

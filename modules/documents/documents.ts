@@ -47,7 +47,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   }
 
   GetEntityById = (id: Id) => this.find(id) ?? undefined;
-  RemoveTblById = (id: Id) => this.drop(id);
+  RemoveTblById = (id: Id) => this.removeListRow(id);
   GetCurDoc = (bNew?: boolean) => this.getCurrent(bNew);
   AddOrUpdateTbl = () => this.updateListRow();
 

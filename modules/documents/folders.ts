@@ -71,7 +71,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   };
 
   private filterFolders({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
-    return this.all(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
+    return this.listAllRows(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
   }
 
   /** Returns the direct subfolders of a folder, or the top folders if no folder has this id. */
@@ -88,7 +88,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   GetTreeData({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
-    const foldersByPath = new Map(this.all().map((folder) => [joinSegments(folder.GetPathName()), folder]));
+    const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.GetPathName()), folder]));
     const topNodes = treeFromPaths(
       this.filterFolders(filter),
       (folder) => folder.GetPathName(),
@@ -99,7 +99,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   GetComboInfo({ bAddNone = false } = {}): [id: number, path: string, phrase: string, sorttext?: string][] {
-    const rows = this.live().map((folder): [number, string, string, string] => {
+    const rows = this.listActiveRows().map((folder): [number, string, string, string] => {
       const { nId, stName, stSp, _stSeq } = folder;
       return [nId, folder.GetPathName().join("\\"), stSp, _stSeq + stName];
     });
@@ -117,16 +117,16 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   };
   RemoveById = this.remove;
   RecalcAllSp = this.RecalAllSp;
-  RemoveTblById = (nId: Id) => this.drop(nId);
+  RemoveTblById = (nId: Id) => this.removeListRow(nId);
   AddOrUpdateTbl = () => this.updateListRow();
-  GetDefaultCust = this.defaults(module.name, "doc_tree");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
   DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
   RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
-    this.listAt({ stToPoint: nToPoint }, ...rest);
-  GetDocTreeRev = this.loadAt;
-  GetDocTreeRevLst = this.revisions;
-  GetDocTreeDiffBrief = this.diffBrief;
-  GetDocTreeNameByIdRev = this.nameAt;
+    this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
+  GetDocTreeRev = this.loadRevision;
+  GetDocTreeRevLst = this.listRevisions;
+  GetDocTreeDiffBrief = this.loadChangeSummary;
+  GetDocTreeNameByIdRev = this.loadNameAtTime;
 }

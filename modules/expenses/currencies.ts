@@ -13,7 +13,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   /** Returns the active currencies, sorted by sequence and name. */
   GetComboInfo({ bAddNone = false } = {}): CurrencyChoiceRow[] {
-    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<CurrencyChoiceRow> => {
+    const rows = this.listActiveRows().map(({ nId, stName, _stSp, stSequence }): Required<CurrencyChoiceRow> => {
       return [nId, stName, _stSp, stSequence + stName];
     });
     const sortedRows: CurrencyChoiceRow[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
@@ -21,26 +21,28 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   }
 
   /** Returns the company's own currency: the first with the rate 1, also a deprecated one. */
-  GetLocalCurrency = (): CPartCurrency | undefined => this.all().find(({ nExchangeRate }) => nExchangeRate === 1);
+  GetLocalCurrency = (): CPartCurrency | undefined =>
+    this.listAllRows().find(({ nExchangeRate }) => nExchangeRate === 1);
 
   // ---- used by the desktop client's editor ----
 
   private readonly toGridRow = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
-  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.toGridRow, bWithRetired, bRevision);
+  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
   GetById = this.load;
   GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultCust = this.defaults(module.name, "currency");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
   Add = this.add;
   Reset = this.save;
   AddOrUpdateCConfig = () => this.updateListRow();
   RemoveById = this.remove;
-  RemoveCConfigById = (id: Id) => this.drop(id);
-  RetriveCurrencyListRev = this.listAt;
-  GetCurrencyRev = this.loadAt;
-  GetCurrencyRevLst = this.revisions;
-  GetCurrencyDiffBrief = this.diffBrief;
-  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.nameAt(at, undefined, "GetMinInfo");
+  RemoveCConfigById = (id: Id) => this.removeListRow(id);
+  RetriveCurrencyListRev = this.loadListAtTime;
+  GetCurrencyRev = this.loadRevision;
+  GetCurrencyRevLst = this.listRevisions;
+  GetCurrencyDiffBrief = this.loadChangeSummary;
+  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }

@@ -23,7 +23,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();
-    for (const { nId } of this.all()) {
+    for (const { nId } of this.listAllRows()) {
       const result = await this.load(nId);
       if (result.bOk) for (const [category] of result.value.ggstCards) categories.add(category);
     }
@@ -31,7 +31,8 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   }
 
   private readonly makeGridRow = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
-  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
+  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
   GetById = this.load;
   GetCurBankAcct = (bNew?: boolean) => this.getCurrent(bNew);
@@ -39,12 +40,12 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   Reset = this.save;
   AddOrUpdateCConfig = () => this.updateListRow();
   RemoveById = this.remove;
-  RemoveCConfigById = (id: Id) => this.drop(id);
-  GetDefaultCust = this.defaults(module.name, "bankacct");
-  RefreshBankAcctRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetriveBankAcctListRev = this.listAt;
-  GetBankAcctRev = this.loadAt;
-  GetBankAcctRevLst = this.revisions;
-  GetBankAcctDiffBrief = this.diffBrief;
-  GetBankAcctNameByIdRev = this.nameAt;
+  RemoveCConfigById = (id: Id) => this.removeListRow(id);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct");
+  RefreshBankAcctRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetriveBankAcctListRev = this.loadListAtTime;
+  GetBankAcctRev = this.loadRevision;
+  GetBankAcctRevLst = this.listRevisions;
+  GetBankAcctDiffBrief = this.loadChangeSummary;
+  GetBankAcctNameByIdRev = this.loadNameAtTime;
 }

@@ -27,19 +27,20 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
   GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
   GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
-  GetCmpMdlLvInfoForCombo = () => this.all().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
+  GetCmpMdlLvInfoForCombo = () =>
+    this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
   SetCmpMdlPermInfo = this.SetPermInfo;
   HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
 
   GetCmPmDlInfoByType(type: number | string) {
-    const matchingRows = this.all().filter(({ nType }) => nType === Number(type));
+    const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
     const choices = matchingRows.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
     SortTable(choices, [{ col: 1 }]);
     return choices;
   }
 
   private findRow(id: Id, bRev = false): CPartCmpMdl | undefined {
-    return this.all(bRev).find(({ nId }) => nId === Number(id));
+    return this.listAllRows(bRev).find(({ nId }) => nId === Number(id));
   }
 
   // ---- levels ----
@@ -78,7 +79,8 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     const { nType, stName, stDef, stSp, stNum } = row;
     return gridRow(row, [nType, stName, stDef, stSp, stNum, this.GetCmpMdlTypeById(nType)], [2, 3, 5, 6]);
   };
-  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
+  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
   GetCmpMdlById = this.load;
@@ -86,7 +88,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   AddCmpMdl = this.add;
   ResetCmpMdl = this.save;
   RevmoeById = this.remove;
-  GetDefaultCmpMdlCust = this.defaults(module.name, "cmp");
+  GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp");
 
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
@@ -94,7 +96,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   RemoveCConfigById(id: Id): void {
-    this.drop(id);
+    this.removeListRow(id);
     this.competenciesWithLevels.delete(Number(id));
   }
 
@@ -108,10 +110,10 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
 
-  RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetriveCmpMdlListRev = this.listAt;
-  GetCmpMdlRev = this.loadAt;
-  GetCmPmDlRevLst = this.revisions;
-  GetCmpMdlDiffBrief = this.diffBrief;
-  GetCmpMdlNameByIdRev = this.nameAt;
+  RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetriveCmpMdlListRev = this.loadListAtTime;
+  GetCmpMdlRev = this.loadRevision;
+  GetCmPmDlRevLst = this.listRevisions;
+  GetCmpMdlDiffBrief = this.loadChangeSummary;
+  GetCmpMdlNameByIdRev = this.loadNameAtTime;
 }

@@ -31,7 +31,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 
   GetJobPositionInfoForCombo() {
-    return this.live().map((row) => {
+    return this.listActiveRows().map((row) => {
       const { nId, stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers } = row;
       return [nId, stNumber, stCategory, stFunction, stFamily, this.name(row), stLevel, stSp, _nUsers];
     });
@@ -53,10 +53,10 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   AddJobPosition = this.add;
   ResetJobPosition = this.save;
   RevmoeJobPosition = this.remove;
-  RemoveJobPositionCConfig = (id: Id) => this.drop(id);
+  RemoveJobPositionCConfig = (id: Id) => this.removeListRow(id);
   AddOrUpdateJobPositionInfo = () => this.updateListRow();
   RecalAllJobPositionSp = this.RecalAllSp;
-  GetDefaultJobPositionCust = this.defaults(module.name, "job");
+  GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job");
 
   GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
 
@@ -79,10 +79,10 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
-  RetriveJobPositionListRev = this.listAt;
-  GetJobPositionRev = this.loadAt;
-  GetJobPositionRevLst = this.revisions;
-  GetJobPositionDiffBrief = this.diffBrief;
+  RetriveJobPositionListRev = this.loadListAtTime;
+  GetJobPositionRev = this.loadRevision;
+  GetJobPositionRevLst = this.listRevisions;
+  GetJobPositionDiffBrief = this.loadChangeSummary;
 
   GetJobPositionNameByIdRev(
     at: RevisionQuery & {
@@ -92,7 +92,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTitle?: string;
     },
   ): Promise<string> {
-    return this.nameAt(at, (response) => {
+    return this.loadNameAtTime(at, (response) => {
       const stNumber = response.ReadString("", "Number");
       const stTitle = response.ReadString("", "Title");
       Object.assign(at, { stNumber, stTitle });
@@ -113,7 +113,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
     const hiddenRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenRange === "" ? () => false : searchRule(hiddenRange);
-    return this.all(bIsRev)
+    return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
       .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));
   }
@@ -151,11 +151,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   }
 
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    buildSpaceTree(this.all(), Number(id), bIncDeprecated);
+    buildSpaceTree(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
-    buildSpaceTree(this.all(true), Number(id), true, true);
+    buildSpaceTree(this.listAllRows(true), Number(id), true, true);
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    buildTreeMap(this.all(), Number(id), bIncDeprecated);
+    buildTreeMap(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
-    buildTreeMap(this.all(true), Number(id), true, true);
+    buildTreeMap(this.listAllRows(true), Number(id), true, true);
 }

@@ -28,7 +28,8 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
     return gridRow(row, [stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp], [1, 2, 3, 4, 5, 6]);
   };
-  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
+  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   GetListInfo = this.GetPayGradInfo;
   GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
@@ -38,8 +39,8 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   ResetRecord = this.save;
   AddOrUpdateRecordInfo = () => this.updateListRow();
   RevmoeById = this.remove;
-  RemoveCConfigById = (id: Id) => this.drop(id);
-  GetDefaultCust = this.defaults(module.name, "paygrd");
+  RemoveCConfigById = (id: Id) => this.removeListRow(id);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
@@ -50,11 +51,11 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
   }
 
-  RefreshPayGradRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetrivePayGradListRev = this.listAt;
-  GetPayGradRev = this.loadAt;
-  GetPayGradRevLst = this.revisions;
-  GetPayGradDiffBrief = this.diffBrief;
+  RefreshPayGradRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetrivePayGradListRev = this.loadListAtTime;
+  GetPayGradRev = this.loadRevision;
+  GetPayGradRevLst = this.listRevisions;
+  GetPayGradDiffBrief = this.loadChangeSummary;
   GetPayGradNameByIdRev = (at: RevisionQuery) =>
-    this.nameAt(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
+    this.loadNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
 }

@@ -77,7 +77,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     this.page = this.rowsOf(response);
   };
   GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);

@@ -10,7 +10,7 @@ abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends Sett
   Add = this.add;
   Reset = this.save;
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
 }
 
@@ -21,18 +21,22 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
 
   TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
   RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
-  RefreshTalProRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RefreshTalProRevTbl = (tree: CConfig) => this.refillPastList(tree);
   GetCurTalPro = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultCust = this.defaults(module.name, "talent_provider");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
-    this.grid((row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]), bIncDeprecated, bRev);
+    this.makeGridRows(
+      (row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]),
+      bIncDeprecated,
+      bRev,
+    );
 
-  RetriveTalProListRev = this.listAt;
-  GetTalProRev = this.loadAt;
-  GetTalProRevLst = this.revisions;
-  GetTalProDiffBrief = this.diffBrief;
-  GetTalProNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveTalProListRev = this.loadListAtTime;
+  GetTalProRev = this.loadRevision;
+  GetTalProRevLst = this.listRevisions;
+  GetTalProDiffBrief = this.loadChangeSummary;
+  GetTalProNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
 
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
@@ -42,18 +46,18 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
 
   ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
   RefreshExamProTbl = (tree: CConfig) => this.refill(tree);
-  RefreshExamProRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RefreshExamProRevTbl = (tree: CConfig) => this.refillPastList(tree);
   GetCurExamPro = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultCust = this.defaults(module.name, "exam_provider");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const cellsOf = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
-    return this.grid((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+    return this.makeGridRows((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  RetriveExamProListRev = this.listAt;
-  GetExamProRev = this.loadAt;
-  GetExamProRevLst = this.revisions;
-  GetExamProDiffBrief = this.diffBrief;
-  GetExamProNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveExamProListRev = this.loadListAtTime;
+  GetExamProRev = this.loadRevision;
+  GetExamProRevLst = this.listRevisions;
+  GetExamProDiffBrief = this.loadChangeSummary;
+  GetExamProNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }

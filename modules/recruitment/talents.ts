@@ -89,6 +89,6 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     this.page = this.rowsOf(response);
   };
   GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
 }

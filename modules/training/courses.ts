@@ -35,12 +35,12 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   override GetNameById(id: Id, bRev = false): string {
     if (!bRev || !Number(id)) return super.GetNameById(id);
-    const row = this.all(true).find(({ nId }) => nId === Number(id));
+    const row = this.listAllRows(true).find(({ nId }) => nId === Number(id));
     return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
 
   RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
-  RefreshCourseRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RefreshCourseRevTbl = (tree: CConfig) => this.refillPastList(tree);
 
   CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
   CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
@@ -66,10 +66,10 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     const shownValues = [...texts, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
     return gridRow(row, shownValues, [1, 2, 3, 4, 5, 7, 9]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.makeGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
   GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseTreeNode[] {
-    const courses = this.all().filter(({ nId }) => nId !== nExcludeId);
+    const courses = this.listAllRows().filter(({ nId }) => nId !== nExcludeId);
     const specialNodes = [
       ...(bAddNode ? [makeSpecialNode("<None>")] : []),
       ...(bAddAny ? [makeSpecialNode("<Any>")] : []),
@@ -84,7 +84,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   Add = this.add;
   Reset = this.save;
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
 
   // ---- queries and past times ----
@@ -95,9 +95,9 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 
-  RetriveCourseListRev = this.listAt;
-  GetCourseRev = this.loadAt;
-  GetCourseRevLst = this.revisions;
-  GetCourseDiffBrief = this.diffBrief;
-  GetCourseNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveCourseListRev = this.loadListAtTime;
+  GetCourseRev = this.loadRevision;
+  GetCourseRevLst = this.listRevisions;
+  GetCourseDiffBrief = this.loadChangeSummary;
+  GetCourseNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }

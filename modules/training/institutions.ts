@@ -11,12 +11,12 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
 
   TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
   RefreshTrnOrgTbl = (tree: CConfig) => this.refill(tree);
-  RefreshTrnOrgRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RefreshTrnOrgRevTbl = (tree: CConfig) => this.refillPastList(tree);
 
   GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const cellsOf = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
-    return this.grid((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+    return this.makeGridRows((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
   GetById = this.load;
@@ -24,13 +24,13 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   Add = this.add;
   Reset = this.save;
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
-  GetDefaultCust = this.defaults(module.name, "training_provider");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider");
 
-  RetriveTrnOrgListRev = this.listAt;
-  GetTrnOrgRev = this.loadAt;
-  GetTrnOrgRevLst = this.revisions;
-  GetTrnOrgDiffBrief = this.diffBrief;
-  GetTrnOrgNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
+  RetriveTrnOrgListRev = this.loadListAtTime;
+  GetTrnOrgRev = this.loadRevision;
+  GetTrnOrgRevLst = this.listRevisions;
+  GetTrnOrgDiffBrief = this.loadChangeSummary;
+  GetTrnOrgNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }

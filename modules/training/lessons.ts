@@ -94,7 +94,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
   GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
 
   GetStatus = () => lpkList("hr_trn.les.state_list", 7);

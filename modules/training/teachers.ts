@@ -70,6 +70,6 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     return choices.map(([id, name]) => [id, name, phrasesById.get(String(id)) ?? ""]);
   }
   GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.drop(id);
+  RemoveEntityById = (id: Id) => this.removeListRow(id);
   AddOrUpdateEntity = () => this.updateListRow();
 }

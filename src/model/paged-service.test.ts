@@ -25,7 +25,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   GetVisitForTempUse = this.loadSeparately("iOutVisit");
   GetEntityById = this.find;
   AddOrUpdateEntity = this.updateListRow;
-  RemoveEntityById = this.drop;
+  RemoveEntityById = this.removeListRow;
   SaveDraft = this.forCurrent("POST Create", "Visit");
   Close = this.forCurrent("POST Close");
   GetNameById = (id: string) => this.nameOf(id, ({ stHost }) => stHost);

@@ -101,7 +101,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     row.AssignFrom(record);
   }
 
-  protected drop(id: Id): void {
+  protected removeListRow(id: Id): void {
     this.page = this.page.filter((row) => this.idOf(row) !== String(id));
   }
 

@@ -31,25 +31,25 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     this.table.refill(tree, bWithContent ? "Content" : "");
   }
 
-  protected all(bRev = false): R[] {
+  protected listAllRows(bRev = false): R[] {
     // skip subkeys that aren't records: their names aren't numbers
     const rows = (bRev ? this.pastTable : this.table).all.filter(({ nId }) => !Number.isNaN(nId));
     return rows.sort((a, b) => a.nId - b.nId);
   }
 
-  protected grid(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
-    return this.all(bRev)
+  protected makeGridRows(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
+    return this.listAllRows(bRev)
       .filter((row) => bIncDeprecated || !row.bIsDeprecated)
       .map(toRow);
   }
 
-  protected live(): R[] {
-    return this.all().filter((row) => !row.bIsDeprecated);
+  protected listActiveRows(): R[] {
+    return this.listAllRows().filter((row) => !row.bIsDeprecated);
   }
 
   protected choices(...last: SpecialChoice[]): NamedRow[] {
     return [
-      ...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]),
+      ...this.listActiveRows().map((row): NamedRow => [row.nId, this.name(row), row._stSp]),
       ...makeSpecialChoices(...last),
     ];
   }
@@ -75,11 +75,11 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     if (!this.table.get(row.nId)) this.put(row);
   }
 
-  protected drop(id: Id): void {
+  protected removeListRow(id: Id): void {
     this.table.delete(id);
   }
 
-  protected refillPast(tree: CConfig): void {
+  protected refillPastList(tree: CConfig): void {
     this.pastTable.refill(tree);
   }
 }

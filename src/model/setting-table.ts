@@ -125,7 +125,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected remove: Operation<[Id]> = this.request("DELETE Remove", idColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
-  protected defaults(module: string, file: string): Operation<[]> {
+  protected loadDefaultOptions(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
     return this.currentRecord.updateWith((update) =>
       this.request(`GET ${path}`, undefined, (response) =>
@@ -164,15 +164,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // ---- revisions: earlier versions of a record ----
 
-  protected listAt: Operation<[RevisionQuery]> = this.request(
+  protected loadListAtTime: Operation<[RevisionQuery]> = this.request(
     "POST RetriveListRev",
     { stToPoint: sentIfGiven(qword("To Point")) },
-    (response) => this.refillPast(response),
+    (response) => this.refillPastList(response),
   );
 
   // Results are cleared before each request, so that a failure doesn't leave the values of another revision.
 
-  protected loadAt: Operation<[RevisionQuery], F> = (query, ...rest) => {
+  protected loadRevision: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
     const markAsPast = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
     const record = this.currentRecord.replace(this.getCurrent());
@@ -184,7 +184,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return send(query, ...rest);
   };
 
-  protected revisions: Operation<[RevisionQuery]> = (query, ...rest) => {
+  protected listRevisions: Operation<[RevisionQuery]> = (query, ...rest) => {
     query.ggmixResults = [];
     return this.requestRevisions(query, ...rest);
   };
@@ -196,7 +196,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     });
   }) as Operation<[RevisionQuery]>;
 
-  protected diffBrief: Operation<[RevisionQuery]> = (query, ...rest) => {
+  protected loadChangeSummary: Operation<[RevisionQuery]> = (query, ...rest) => {
     query.stDiffBrief = "";
     return this.requestDiffBrief(query, ...rest);
   };
@@ -209,7 +209,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   ) as Operation<[RevisionQuery]>;
 
   /** Loads the name that a record had at a past time. */
-  protected async nameAt(
+  protected async loadNameAtTime(
     query: RevisionQuery,
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",

@@ -34,7 +34,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   /** Removes the name of the set of books: payslips have rule names like "[Set of books]:Rule". */
   SubstrSsobPrefix = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
@@ -75,14 +75,14 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
-  GetDefaultCust = this.defaults(module.name, "ssob");
-  RetriveSsobListRev = this.listAt;
-  RefreshSsobRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetSsobRev = this.loadAt;
-  GetSsobRevLst = this.revisions;
-  GetSsobDiffBrief = this.diffBrief;
-  GetSsobNameByIdRev = this.nameAt;
+  RemoveEntity = (id: Id) => this.removeListRow(id);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");
+  RetriveSsobListRev = this.loadListAtTime;
+  RefreshSsobRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  GetSsobRev = this.loadRevision;
+  GetSsobRevLst = this.listRevisions;
+  GetSsobDiffBrief = this.loadChangeSummary;
+  GetSsobNameByIdRev = this.loadNameAtTime;
 }
 
 /** Returns a rule's value as HTML for third-party grids. */

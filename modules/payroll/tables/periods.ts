@@ -27,7 +27,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
       [1, 2, 3, 5],
     );
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetById = this.load;
   GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
@@ -35,12 +35,12 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
-  GetDefaultCust = this.defaults(module.name, "prprd");
-  RetrivePrdListRev = this.listAt;
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetPrdRev = this.loadAt;
-  GetPrdRevLst = this.revisions;
-  GetPrdDiffBrief = this.diffBrief;
-  GetPrdNameByIdRev = this.nameAt;
+  RemoveEntity = (id: Id) => this.removeListRow(id);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");
+  RetrivePrdListRev = this.loadListAtTime;
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  GetPrdRev = this.loadRevision;
+  GetPrdRevLst = this.listRevisions;
+  GetPrdDiffBrief = this.loadChangeSummary;
+  GetPrdNameByIdRev = this.loadNameAtTime;
 }

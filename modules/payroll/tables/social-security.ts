@@ -18,13 +18,13 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     const cityName = models().GetSiteGeoMgr().GetCityNameById(nCity);
     return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   /** Passes the name of each rule to the callback. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     if (!fnCb) return;
     const names = new Set<string>();
-    for (const { nId } of this.all()) {
+    for (const { nId } of this.listAllRows()) {
       const result = await this.load(nId);
       if (result.bOk) for (const name of Object.keys(result.value.iRules)) names.add(name);
     }
@@ -37,12 +37,12 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   Reset = this.save;
   AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
-  GetDefaultCust = this.defaults(module.name, "sosec");
-  RetriveSosecListRev = this.listAt;
-  RefreshSosecRevTbl = (tree: CConfig) => this.refillPast(tree);
-  GetSosecRev = this.loadAt;
-  GetSosecRevLst = this.revisions;
-  GetSosecDiffBrief = this.diffBrief;
-  GetSosecNameByIdRev = this.nameAt;
+  RemoveEntity = (id: Id) => this.removeListRow(id);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");
+  RetriveSosecListRev = this.loadListAtTime;
+  RefreshSosecRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  GetSosecRev = this.loadRevision;
+  GetSosecRevLst = this.listRevisions;
+  GetSosecDiffBrief = this.loadChangeSummary;
+  GetSosecNameByIdRev = this.loadNameAtTime;
 }

@@ -19,7 +19,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   get m_tblType(): Record<string, CPartDptPeTarget[]> {
     if (!this.rowsByCategory) {
       const groups = Object.create(null) as Record<string, CPartDptPeTarget[]>;
-      for (const row of this.all()) groups[row.stCategory] = [...(groups[row.stCategory] ?? []), row];
+      for (const row of this.listAllRows()) groups[row.stCategory] = [...(groups[row.stCategory] ?? []), row];
       this.rowsByCategory = groups;
     }
     return this.rowsByCategory;
@@ -39,7 +39,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     this.RefreshType();
   };
   RemoveDptPeTargetEntity = (id: Id) => {
-    this.drop(id);
+    this.removeListRow(id);
     this.RefreshType();
   };
 
@@ -56,18 +56,19 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     const significanceTitle = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
-  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
+  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetDptPeTargetById = this.load;
   GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew);
   AddDptPeTarget = this.add;
   ResetDptPeTarget = this.save;
   RevmoeDptPeTarget = this.remove;
-  GetDefaultDptPeTargetCust = this.defaults(module.name, "dpt_target");
-  RefreshDptPeTargetRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetriveDptPeTargetListRev = this.listAt;
-  GetDptPeTargetRev = this.loadAt;
-  GetDptPeTargetRevLst = this.revisions;
-  GetDptPeTargetDiffBrief = this.diffBrief;
-  GetDptPeTargetNameByIdRev = this.nameAt;
+  GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
+  RefreshDptPeTargetRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetriveDptPeTargetListRev = this.loadListAtTime;
+  GetDptPeTargetRev = this.loadRevision;
+  GetDptPeTargetRevLst = this.listRevisions;
+  GetDptPeTargetDiffBrief = this.loadChangeSummary;
+  GetDptPeTargetNameByIdRev = this.loadNameAtTime;
 }

@@ -20,11 +20,11 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   ResetGoalModel = this.save;
   AddOrUpdateIdx = () => this.updateListRow();
   RemoveGoalModel = this.remove;
-  RemoveEntity = (id: Id) => this.drop(id);
-  RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetriveGoalModelListRev = this.listAt;
-  GetGoalModelRev = this.loadAt;
-  GetGoalModelRevLst = this.revisions;
-  GetGoalModelDiffBrief = this.diffBrief;
-  GetGoalModelNameByIdRev = this.nameAt;
+  RemoveEntity = (id: Id) => this.removeListRow(id);
+  RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetriveGoalModelListRev = this.loadListAtTime;
+  GetGoalModelRev = this.loadRevision;
+  GetGoalModelRevLst = this.listRevisions;
+  GetGoalModelDiffBrief = this.loadChangeSummary;
+  GetGoalModelNameByIdRev = this.loadNameAtTime;
 }

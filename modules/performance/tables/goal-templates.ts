@@ -25,12 +25,12 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   ResetPersonPeTarget = this.save;
   AddOrUpdatePartByCurRecord = () => this.updateListRow();
   RevmoePersonPeTarget = this.remove;
-  RemovePersonPeTargetEntity = (id: Id) => this.drop(id);
-  GetDefaultPersonPeTargetCust = this.defaults(module.name, "goal_tmpl");
-  RefreshPersonPeTargetRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetrivePersonPeTargetListRev = this.listAt;
-  GetPersonPeTargetRev = this.loadAt;
-  GetPersonPeTargetRevLst = this.revisions;
-  GetPersonPeTargetDiffBrief = this.diffBrief;
-  GetPersonPeTargetNameByIdRev = this.nameAt;
+  RemovePersonPeTargetEntity = (id: Id) => this.removeListRow(id);
+  GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
+  RefreshPersonPeTargetRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetrivePersonPeTargetListRev = this.loadListAtTime;
+  GetPersonPeTargetRev = this.loadRevision;
+  GetPersonPeTargetRevLst = this.listRevisions;
+  GetPersonPeTargetDiffBrief = this.loadChangeSummary;
+  GetPersonPeTargetNameByIdRev = this.loadNameAtTime;
 }

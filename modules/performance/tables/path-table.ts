@@ -30,7 +30,7 @@ export abstract class PathTable<
   /** @param flagName name of the member that is true for records and false for folders */
   protected makeTree(flagName: string, bIncDeprecated = false, bPastTime = false): PathTreeNode[] {
     const segmentsOf = ({ stName }: R) => pathSegments(stName);
-    return treeFromPaths<R, PathTreeNode>(this.all(bPastTime), segmentsOf, (segments, row) => {
+    return treeFromPaths<R, PathTreeNode>(this.listAllRows(bPastTime), segmentsOf, (segments, row) => {
       const name = segments.at(-1) ?? "";
       const node: PathTreeNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
       if (!row) return Object.assign(node, { [flagName]: false });

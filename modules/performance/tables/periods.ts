@@ -39,7 +39,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetLastPeriod(): number {
     const currentPeriod = this.GetEntityById(this.currentPeriodId);
     let previousPeriod = { nId: 0, stBegin: "" };
-    for (const row of currentPeriod ? this.all() : []) {
+    for (const row of currentPeriod ? this.listAllRows() : []) {
       if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;
     }
     return previousPeriod.nId;
@@ -51,7 +51,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
-  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.toGridRow, bIncDeprecated, bRev);
+  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     return row ? this.toGridRow(row) : [];
@@ -63,12 +63,12 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   ResetPePrd = this.save;
   AddOrUpdatePePrd = () => this.updateListRow();
   RevmoePePrd = this.remove;
-  RemovePePrdEntity = (id: Id) => this.drop(id);
-  GetDefaultPePrdCust = this.defaults(module.name, "pe_prd");
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
-  RetrivePrdListRev = this.listAt;
-  GetPrdRev = this.loadAt;
-  GetPrdRevLst = this.revisions;
-  GetPrdDiffBrief = this.diffBrief;
-  GetPrdNameByIdRev = this.nameAt;
+  RemovePePrdEntity = (id: Id) => this.removeListRow(id);
+  GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
+  RetrivePrdListRev = this.loadListAtTime;
+  GetPrdRev = this.loadRevision;
+  GetPrdRevLst = this.listRevisions;
+  GetPrdDiffBrief = this.loadChangeSummary;
+  GetPrdNameByIdRev = this.loadNameAtTime;
 }
