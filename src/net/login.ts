@@ -58,7 +58,7 @@ export class CLoginMgr extends CBaseModel {
   busyRetryCount = 0;
   sessionId = "";
   /** Status of the last login response; null if the request couldn't be sent. */
-  lastStatus: number | null = null;
+  lastResponseStatus: number | null = null;
 
   async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
     const result = await this.requestChallenge(bStayLoggedIn).catch(() => failedReply);
@@ -70,7 +70,7 @@ export class CLoginMgr extends CBaseModel {
     this.sessionId = "";
     for (;;) {
       await setSessionCookie("");
-      let isRepeated = false;
+      let wasSentTwice = false;
       const reply = await this.sendStep(
         "/KVB/Auth/LoginBegin",
         staysLoggedIn ? { "X-StayLoggedIn": "yes" } : {},
@@ -79,7 +79,7 @@ export class CLoginMgr extends CBaseModel {
           environment.isNative
             ? send(request)
             : retryOnTimeout((attempt, isRetry) => {
-                isRepeated ||= isRetry;
+                wasSentTwice ||= isRetry;
                 return send({ ...request, ...attempt });
               }),
       );
@@ -89,7 +89,7 @@ export class CLoginMgr extends CBaseModel {
         if (!result.bReqIsOk) return result;
         this.sessionId = reply.header("X-SID") ?? "";
         // each response stores its challenge in the cookie, which may now contain that of another attempt
-        if (isRepeated) await setSessionCookie(this.sessionId);
+        if (wasSentTwice) await setSessionCookie(this.sessionId);
         return this.sessionId === "" ? failedReply : result;
       }
       if (this.busyRetryCount >= maxRetries) return leaveForProductSite();
@@ -152,11 +152,11 @@ export class CLoginMgr extends CBaseModel {
   }
 
   private async sendStep(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
-    this.lastStatus = null;
+    this.lastResponseStatus = null;
     const commonHeaders = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
     const url = serverUrl(path) + GetXhrQueryString();
     const reply = await transport({ method: "GET", url, headers: { ...commonHeaders, ...headers } });
-    this.lastStatus = reply.status;
+    this.lastResponseStatus = reply.status;
     return reply;
   }
 
@@ -204,7 +204,7 @@ export async function loginWithSavedLogin(): Promise<boolean> {
   const loginMgr = new CLoginMgr();
   const result = await loginMgr.logIn("", "", true, true, await device.getPushDevice());
   // without a challenge, or while the server is busy (600), the login hasn't been checked
-  const wasLoginChecked = loginMgr.sessionId !== "" && loginMgr.lastStatus !== 600;
+  const wasLoginChecked = loginMgr.sessionId !== "" && loginMgr.lastResponseStatus !== 600;
   if (!result.bReqIsOk && wasLoginChecked && isWrongLogin(result.stErrorId)) await forgetLogin();
   return result.bReqIsOk;
 }

@@ -8,12 +8,12 @@ import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { readSavedHost, saveHost } from "../../net/saved-login.ts";
 
 const oldTextKeyPrefix = "mark of ";
-const migratedKey = "taken over";
+const migrationDoneKey = "taken over";
 
 /** Does nothing if it has succeeded before. Rejects if the table can't be read. The next start then tries again. */
 export async function migrateOldStorage(): Promise<void> {
   const device = phone();
-  if (!device || readLocalStorage(migratedKey) !== "") return;
+  if (!device || readLocalStorage(migrationDoneKey) !== "") return;
   const login = readLocalStorage("login");
   if ((await readSavedHost()) === "") {
     // a saved login begins with its host's address, which is used if the table contains no host
@@ -34,5 +34,5 @@ export async function migrateOldStorage(): Promise<void> {
       await device.writeSavedText(fileName, text.slice(textPrefix.length));
     localStorage.removeItem(key);
   }
-  writeLocalStorage(migratedKey, "true");
+  writeLocalStorage(migrationDoneKey, "true");
 }

@@ -90,7 +90,7 @@ export class LoginApp {
       return;
     }
     this.form.isLoggingIn = false;
-    const errorId = errorIdsByStatus.get(this.loginMgr.lastStatus) ?? "err.network";
+    const errorId = errorIdsByStatus.get(this.loginMgr.lastResponseStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }
