@@ -22,11 +22,11 @@ export const pendingStateTitleOf = makeTitleLookup("hr_pe.emp.pending_status.lis
   21: 8,
 });
 
-const planTypeKeys: Record<number, string> = {
+const planTypeTextKeys: Record<number, string> = {
   [HREMPPLANTYPE.PROJECT]: "hr_pe.egoal.Scheduled Project",
   [HREMPPLANTYPE.ROUTINE]: "hr_pe.egoal.Scheduled Routine",
 };
-export const planTypeTitleOf = (type: number): string => (planTypeKeys[type] ? lpk(planTypeKeys[type]) : "");
+export const planTypeTitleOf = (type: number): string => (planTypeTextKeys[type] ? lpk(planTypeTextKeys[type]) : "");
 
 export const weightTitleOf = (value: number): string =>
   value === 0 ? "" : lpk("hr_pe.qualrev.weight_list", null, value - 1);

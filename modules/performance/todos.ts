@@ -2,7 +2,7 @@
 import { lpk, models } from "#client";
 
 /** Language keys in the order of the to-do's "Caused By", which begins with 1. */
-const textKeys = {
+const todoTextKeys = {
   department: [
     "hr_pe.dpt.A {Department} PE process is waiting for submit",
     "hr_pe.dpt.A {Department} PE process is waiting for approve",
@@ -20,7 +20,7 @@ const textKeys = {
   ],
 };
 
-const makeTextLookup = (keys: readonly string[]) => (id: string) => {
+const makeTodoTextGetter = (keys: readonly string[]) => (id: string) => {
   const todo = models().GetTodoMgr().GetTodoById(id);
   const key = todo && keys[todo.cfgContent.ReadDWord("", "Caused By") - 1];
   if (!key) return "";
@@ -32,9 +32,9 @@ const makeTextLookup = (keys: readonly string[]) => (id: string) => {
 };
 
 export const todoTypes = {
-  66065: { title: "hr_pe.q360.Process", text: makeTextLookup(textKeys.feedback360) },
-  66064: { title: "hr_pe.qdpt.Process", text: makeTextLookup(textKeys.department) },
-  66066: { title: "hr_pe.eprd.Employee PE", text: makeTextLookup(textKeys.employee) },
+  66065: { title: "hr_pe.q360.Process", text: makeTodoTextGetter(todoTextKeys.feedback360) },
+  66064: { title: "hr_pe.qdpt.Process", text: makeTodoTextGetter(todoTextKeys.department) },
+  66066: { title: "hr_pe.eprd.Employee PE", text: makeTodoTextGetter(todoTextKeys.employee) },
 };
 
 export const messageTexts = {

@@ -24,7 +24,7 @@ import {
   withRights,
 } from "#records";
 import { HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, overallStateOf, phaseOf } from "../codes.ts";
-import { GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
+import { GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
 import { evaluationStatusOf } from "../goals/records.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
 import { employeeColumns } from "./records.ts";
@@ -59,7 +59,7 @@ function plansOf(goal: CConfig): PlanRow[] {
         return [id, type, number, name, state, weight, score, GetPlanSortNumber(number), status];
       }),
   );
-  return sortByNumber(planRows, 7);
+  return sortRowsByColumn(planRows, 7);
 }
 
 const goalColumns = {

@@ -8,7 +8,7 @@ import createPerformanceRoutes from "../practice.ts";
 export async function startPractice(userId = 4): Promise<PracticeClient & { managers: CHRPEModelMgr }> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const moduleNames = ["hr-common", "performance"];
-  const practice = await start({
+  const practiceClient = await start({
     module: moduleNames,
     routeCreators: [createHrCommonRoutes, createPerformanceRoutes],
     models: () => moduleModels,
@@ -16,5 +16,5 @@ export async function startPractice(userId = 4): Promise<PracticeClient & { mana
   });
   moduleModels.mdlHrPeMgr.reuseStartupResponse();
   await Promise.all([moduleModels.mdlHRCMNMgr.BatchRetriveList(), moduleModels.mdlHrPeMgr.BatchRetriveList()]);
-  return { ...practice, managers: moduleModels.mdlHrPeMgr };
+  return { ...practiceClient, managers: moduleModels.mdlHrPeMgr };
 }

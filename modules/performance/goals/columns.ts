@@ -26,7 +26,7 @@ export const projectColumns = {
 };
 
 /** Completed part of a project: 75 in the client, 0.75 on the server. */
-export const completionColumn: Column<number> = mapColumn(
+export const completionPercentageColumn: Column<number> = mapColumn(
   double("Percentage"),
   (fraction) => ToFixed(fraction * 100, 8),
   (percent) => percent / 100,

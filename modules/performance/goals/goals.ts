@@ -42,11 +42,11 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- goals ----
 
-  RetriveGoal = this.currentGoal.loadWith((take) =>
+  RetriveGoal = this.currentGoal.loadWith((readResponse) =>
     this.request(
       "POST RetriveGoal",
       { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOptionColumns },
-      (response, { nGoalID }) => take(nGoalID, response),
+      (response, { nGoalID }) => readResponse(nGoalID, response),
     ),
   );
   private readonly addGoal = mapArgument(
@@ -89,9 +89,9 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- projects ----
 
-  RetriveProject = this.currentProject.loadWith((take) =>
+  RetriveProject = this.currentProject.loadWith((readResponse) =>
     this.request("POST RetriveProject", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
-      take(nSchdID, response),
+      readResponse(nSchdID, response),
     ),
   );
   CreateProject = mapArgument(
@@ -122,9 +122,9 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- routines ----
 
-  RetriveRoutine = this.currentRoutine.loadWith((take) =>
+  RetriveRoutine = this.currentRoutine.loadWith((readResponse) =>
     this.request("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
-      take(nSchdID, response),
+      readResponse(nSchdID, response),
     ),
   );
   CreateRoutine = mapArgument(

@@ -38,8 +38,10 @@ export function listOpenRoutines(goal: CConfig): PlanRow[] {
     .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPROUTINESTATUS.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
     .map(([id, plan]) => {
-      const hasStatus = plan.IsValueExist("", "EvalStatus");
-      const evaluationTitle = hasStatus ? evaluationStatusTitleOf(plan.ReadDWord("", "EvalStatus")) : "";
-      return makePlanRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluationTitle);
+      const hasEvaluationStatus = plan.IsValueExist("", "EvalStatus");
+      const evaluationStatusTitle = hasEvaluationStatus
+        ? evaluationStatusTitleOf(plan.ReadDWord("", "EvalStatus"))
+        : "";
+      return makePlanRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluationStatusTitle);
     });
 }

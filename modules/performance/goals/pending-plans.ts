@@ -20,7 +20,7 @@ export class CPartPlan extends record({
 /** The user's plans in three lists: waiting, ongoing and processed. */
 export class PendingPlanMgr extends Service {
   path = "HR/PE/SVO/Emp";
-  private readonly planLists: CPartPlan[][] = [[], [], []];
+  private readonly plansByProgress: CPartPlan[][] = [[], [], []];
 
   RetriveScheduleList = this.request(
     "POST RetriveScheduleList",
@@ -38,28 +38,28 @@ export class PendingPlanMgr extends Service {
   RefreshProcessedPlan = (tree: CConfig) => this.storePlans(2, tree);
 
   private storePlans(nExportFor: number | undefined, tree: CConfig): void {
-    this.planLists[this.findListIndex(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
+    this.plansByProgress[this.progressIndexOf(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
   }
 
-  private findListIndex = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
+  private progressIndexOf = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
   /** Returns the rows of the last response and removes them, so a second call returns none. */
   GetPlanInfo(nExportFor?: number): (string | number)[][] {
-    const index = this.findListIndex(nExportFor);
-    const plans = this.planLists[index]!.filter(Boolean);
-    this.planLists[index] = [];
+    const index = this.progressIndexOf(nExportFor);
+    const plans = this.plansByProgress[index]!.filter(Boolean);
+    this.plansByProgress[index] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const planValues = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
-      const names = [models().GetUserMgr().GetUserNameById(nEmployee), departmentNameOf(nEmployee)];
+      const employeeAndDepartment = [models().GetUserMgr().GetUserNameById(nEmployee), departmentNameOfUser(nEmployee)];
       const titles = [pendingStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
-      return [...planValues, stNumber, stName, plan.stTimestamp, ...names, ...titles];
+      return [...planValues, stNumber, stName, plan.stTimestamp, ...employeeAndDepartment, ...titles];
     });
   }
 }
 
-function departmentNameOf(user: number): string {
+function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();
-  const userRow = userMgr.GetUserTblEntityById(user);
+  const userRow = userMgr.GetUserTblEntityById(userId);
   return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
 }

@@ -28,12 +28,12 @@ import {
  */
 export type PeopleGroup = readonly [...name: string[], type: string, id: string | number, weight: string | number];
 
-function readGroup(name: string, stored: string): PeopleGroup {
+function parsePeopleGroup(name: string, stored: string): PeopleGroup {
   const [type = "", id = "", weight = ""] = stored.split(",");
   return [name, type === "D" && id === "" ? "D," : type, id, weight];
 }
 
-function formatGroup(entry: PeopleGroup): string {
+function formatPeopleGroup(entry: PeopleGroup): string {
   const [type, id, weight] = entry.slice(-3);
   return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
@@ -43,11 +43,11 @@ export const makePeopleGroupsColumn = (path: string): Column<readonly PeopleGrou
   mapColumn(
     values(path, text, 2),
     (stored) => {
-      const entries: PeopleGroup[] = [];
-      for (const [name, entry] of stored) entries[Number(name)] = readGroup(name, entry);
-      return entries;
+      const groups: PeopleGroup[] = [];
+      for (const [name, entry] of stored) groups[Number(name)] = parsePeopleGroup(name, entry);
+      return groups;
     },
-    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", formatGroup(entry)]),
+    (entries) => entries.filter(Boolean).map((entry): [string, string] => ["", formatPeopleGroup(entry)]),
   );
 
 // ---- scores by quantity ----
@@ -73,20 +73,20 @@ export const quantityScaleColumns = {
 // ---- numbered entries ----
 
 /** Entries by numeric key. A new entry gets the next number, also if the last entry has been removed. */
-export class EntryMap<T> {
+export class NumberedEntries<T> {
   [key: number]: T | undefined;
   nMaxId = 0;
 }
 
-const listNumberedPairs = <T>(entries: EntryMap<T>): [key: string, entry: T][] =>
+const listEntriesWithKeys = <T>(entries: NumberedEntries<T>): [key: string, entry: T][] =>
   Object.entries(entries).filter((pair): pair is [string, T] => /^\d+$/.test(pair[0]) && Boolean(pair[1]));
 /** Returns the entries without their keys. */
-export const entriesOf = <T>(entries?: EntryMap<T>): T[] =>
-  entries ? listNumberedPairs(entries).map(([, entry]) => entry) : [];
+export const entriesOf = <T>(entries?: NumberedEntries<T>): T[] =>
+  entries ? listEntriesWithKeys(entries).map(([, entry]) => entry) : [];
 
-interface EntryMapColumn<T> extends Column<EntryMap<T>> {
+interface NumberedEntriesColumn<T> extends Column<NumberedEntries<T>> {
   /** Adds an empty entry and returns its key. */
-  add(entries: EntryMap<T>, key?: number): number;
+  addEmptyEntry(entries: NumberedEntries<T>, key?: number): number;
 }
 
 interface NamedEntry {
@@ -95,10 +95,10 @@ interface NamedEntry {
 }
 
 /** Column with numbered entries. Entries without a name aren't sent. */
-export function makeEntryMapColumn<const C extends Columns>(
+export function makeNumberedEntriesColumn<const C extends Columns>(
   path: string,
   columns: C,
-): EntryMapColumn<ValuesOf<C> & NamedEntry> {
+): NumberedEntriesColumn<ValuesOf<C> & NamedEntry> {
   type T = ValuesOf<C> & NamedEntry;
   const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
   return {
@@ -106,7 +106,7 @@ export function makeEntryMapColumn<const C extends Columns>(
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
       const subkeys = tree.ObtainSubkeyIfExist(path);
-      const entries = new EntryMap<T>();
+      const entries = new NumberedEntries<T>();
       for (const name of subkeys.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
         entries[Number(name)] = readEntry(subkeys.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));
@@ -114,11 +114,11 @@ export function makeEntryMapColumn<const C extends Columns>(
       return entries;
     },
     write(tree, entries, server) {
-      for (const [name, entry] of listNumberedPairs(entries)) {
+      for (const [name, entry] of listEntriesWithKeys(entries)) {
         if (entry.stName) writeColumns(columns, tree.GainSubkey(`${path}\\${name}`), entry, server);
       }
     },
-    add(entries, key = entries.nMaxId + 1) {
+    addEmptyEntry(entries, key = entries.nMaxId + 1) {
       entries.nMaxId = Math.max(entries.nMaxId, key);
       entries[key] = readEntry(new CConfig(), String(key));
       return key;
@@ -135,7 +135,7 @@ export const planNumberColumn: Column<string> = {
 };
 
 export const makeProjectsColumn = (path: string) =>
-  makeEntryMapColumn(path, {
+  makeNumberedEntriesColumn(path, {
     stNumber: planNumberColumn,
     stName: text("Name"),
     nWeight: dword("Weight"),
@@ -149,7 +149,7 @@ export const makeProjectsColumn = (path: string) =>
   });
 
 export const makeRoutinesColumn = (path: string) =>
-  makeEntryMapColumn(path, {
+  makeNumberedEntriesColumn(path, {
     stNumber: planNumberColumn,
     stName: text("Name"),
     nWeight: dword("Weight"),
@@ -163,11 +163,11 @@ export const makeRoutinesColumn = (path: string) =>
   });
 
 /** Sort key of a plan's number: pads all digits with zeros, so that "1.9" comes before "1.10". */
-export const GetPlanSortNumber = (number: string): string =>
-  number.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
+export const GetPlanSortNumber = (planNumber: string): string =>
+  planNumber.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
 
 /** @param column index of the cell with the result of `GetPlanSortNumber` */
-export function sortByNumber<T extends unknown[]>(rows: T[], column: number): T[] {
+export function sortRowsByColumn<T extends unknown[]>(rows: T[], column: number): T[] {
   SortTable(rows, [{ col: column }]);
   return rows;
 }

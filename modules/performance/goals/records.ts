@@ -22,7 +22,7 @@ import {
 } from "#records";
 import { HREMPROUTINESTATUS } from "../codes.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
-import { completionColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
+import { completionPercentageColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import { GetPlanSortNumber } from "./plans.ts";
 import {
   cumulatedValuesColumn,
@@ -70,7 +70,7 @@ export class CPartEmpGoal extends record({
   gRoutine: rows("Routine", { ...routineRowColumns, nWeightedScore: dword("WeightedScore") }, "index"),
 }) {}
 
-const goalRecord = record({
+const GoalRecord = record({
   nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
@@ -89,7 +89,7 @@ const goalRecord = record({
   nUpLinkGoalID: dword("Uplink\\GoalID"),
 });
 
-export class CEmpGoal extends withRights(goalRecord, {
+export class CEmpGoal extends withRights(GoalRecord, {
   BasicCanEdit: ["#hr.pe.emp.goal.basic.", BIT_EDIT],
   ...planRights,
 }) {
@@ -121,7 +121,7 @@ export class CEmpGoal extends withRights(goalRecord, {
 
 const discussionColumn = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz")));
 
-const projectRecord = record({
+const ProjectRecord = record({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stTimestamp: time("_Timestamp"),
@@ -133,7 +133,7 @@ const projectRecord = record({
   _nRating: dword("_Rating"),
   ...projectColumns,
   stActualEnd: day("ActualEnd"),
-  nPercentage: completionColumn,
+  nPercentage: completionPercentageColumn,
   nQuality: dword("Quality"),
   nQuantity: double("Quantity"),
   stPerformance: text("Performance"),
@@ -141,15 +141,15 @@ const projectRecord = record({
 });
 
 /** A task that is done once. */
-export class CProject extends withRights(projectRecord, planRights) {}
+export class CProject extends withRights(ProjectRecord, planRights) {}
 
-const detailRowsColumn = rows(
+const detailRecordsColumn = rows(
   "DRec",
   [key(), double("Delta"), text("Desc"), day("Occurrence Day"), time("_Post Time")],
   "index",
 );
 
-const routineRecord = record({
+const RoutineRecord = record({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stCreateTime: time("_CreateTime"),
@@ -166,13 +166,13 @@ const routineRecord = record({
   bExistDRec: computed((tree) => tree.IsSubkeyExist("DRec")),
   iDRec: computed((tree) => ({
     _nState: tree.ReadDWord("DRec", "_State"),
-    gDetailMsg: detailRowsColumn.read(tree, "").map((row) => [...row, true, false]),
+    gDetailMsg: detailRecordsColumn.read(tree, "").map((row) => [...row, true, false]),
   })),
   iDiz: discussionColumn,
 });
 
 /** A recurring task. It is evaluated at the end of each period. */
-export class CRoutine extends withRights(routineRecord, planRights) {
+export class CRoutine extends withRights(RoutineRecord, planRights) {
   declare gnAvaPrdEndList: string[];
   declare gEvaList: RoutineEvaluationRow[];
 

@@ -1,6 +1,6 @@
 /** Columns and default values that requests about goals and plans send. */
 import { bool, day, double, dword, nested, qword, sentIfGiven, text, withDefault } from "#records";
-import { completionColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
+import { completionPercentageColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import type { PeopleGroup } from "./plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 
@@ -53,7 +53,7 @@ export const resultRequestColumns = {
   iProject: nested("Project", {
     stActualEnd: day("ActualEnd"),
     nQuantity: sentIfGiven(double("Quantity")),
-    nPercentage: sentIfGiven(completionColumn),
+    nPercentage: sentIfGiven(completionPercentageColumn),
     nQuality: sentIfGiven(dword("Quality")),
     stPerformance: text("Performance"),
   }),
@@ -69,8 +69,8 @@ interface ResultInput {
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
 export const addResultDefaults = ({ iProject, ...keys }: PlanIds & { iProject: ResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
-  const result = bRation
+  const resultValues = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }
     : { nQuantity: undefined, nPercentage, nQuality };
-  return { ...keys, iProject: { stActualEnd, stPerformance, ...result } };
+  return { ...keys, iProject: { stActualEnd, stPerformance, ...resultValues } };
 };

@@ -67,14 +67,14 @@ export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[]
   const periodEnds = routine.gnAvaPrdEndList;
   return periodEnds.map((end, index) => {
     const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(periodEnds[index - 1]);
-    const period = `${begin} - ${ReadDate(Number(end) - nOneDayMs)}`;
+    const periodText = `${begin} - ${ReadDate(Number(end) - nOneDayMs)}`;
     const cumulatedValue = routine.iCumuValues[end]?.value;
-    const score = routine.iScores[end];
-    if (score) {
-      const { nQuantity, nScore, _stTimestamp } = score;
+    const periodScore = routine.iScores[end];
+    if (periodScore) {
+      const { nQuantity, nScore, _stTimestamp } = periodScore;
       return [
         end,
-        period,
+        periodText,
         cumulatedValue ?? "",
         formatNumber(nQuantity),
         formatNumber(nScore),
@@ -86,9 +86,9 @@ export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[]
       ];
     }
     const isScoredByQuantity = cumulatedValue !== undefined && routine.bExistRation;
-    const proposal = isScoredByQuantity
+    const proposedValues = isScoredByQuantity
       ? ([cumulatedValue, ""] as const)
       : (["", Math.round(100 + (cumulatedValue ?? 0))] as const);
-    return [end, period, cumulatedValue ?? "", "", "", "", false, false, ...proposal];
+    return [end, periodText, cumulatedValue ?? "", "", "", "", false, false, ...proposedValues];
   });
 }

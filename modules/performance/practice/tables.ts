@@ -2,7 +2,7 @@
 import { CConfig } from "#records";
 import { localize } from "../../../server/localize.ts";
 import { createTableRoutes, PracticeTable } from "../../../server/setting-table.ts";
-import { type EntryMap, entriesOf } from "../goals/plans.ts";
+import { entriesOf, type NumberedEntries } from "../goals/plans.ts";
 import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/list-rows.ts";
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
 import { GoalSample, GoalTemplate } from "../tables/template-columns.ts";
@@ -137,7 +137,7 @@ const makeTargetTable = () =>
 
 // ---- templates and samples ----
 
-const addPlanNumbers = <P extends { nId: number; stNumber: string }>(entries: EntryMap<P>, letter: string) => {
+const addPlanNumbers = <P extends { nId: number; stNumber: string }>(entries: NumberedEntries<P>, letter: string) => {
   for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 

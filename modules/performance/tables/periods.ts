@@ -9,14 +9,14 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   path = "HR/PE/Period";
   row = CPartPePrd;
   record = CPePrd;
-  currentPeriodId = 0;
+  currentEmployeePeriodId = 0;
   current360PeriodId = 0;
   currentDepartmentPeriodId = 0;
 
   protected override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
     const content = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
-    this.currentPeriodId = content.ReadDWord("", "_Current");
+    this.currentEmployeePeriodId = content.ReadDWord("", "_Current");
     this.current360PeriodId = content.ReadDWord("", "_Current360");
     this.currentDepartmentPeriodId = content.ReadDWord("", "_CurrentDpt");
   }
@@ -31,13 +31,13 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetDptState = this.Get360State;
 
   // despite their names, these methods return ids of periods
-  GetCurEmpState = () => this.currentPeriodId;
+  GetCurEmpState = () => this.currentEmployeePeriodId;
   GetCur360State = () => this.current360PeriodId;
   GetCurDptState = () => this.currentDepartmentPeriodId;
 
   /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
-    const currentPeriod = this.GetEntityById(this.currentPeriodId);
+    const currentPeriod = this.GetEntityById(this.currentEmployeePeriodId);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {
       if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;

@@ -1,6 +1,6 @@
 import { withRights } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
-import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
+import { entriesOf, GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
 
@@ -24,13 +24,13 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
       return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return sortByNumber(rows, 5);
+    return sortRowsByColumn(rows, 5);
   }
   GetGoalsArr() {
     return entriesOf(this.iGoals).reverse();
   }
   SetGoalValues(goal: number, { stName, nPercentage, stDesc }: Pick<SampleGoal, "stName" | "nPercentage" | "stDesc">) {
-    if (!this.iGoals[goal]) sampleGoalsColumn.add(this.iGoals, goal);
+    if (!this.iGoals[goal]) sampleGoalsColumn.addEmptyEntry(this.iGoals, goal);
     Object.assign(this.iGoals[goal]!, { stName, nPercentage, stDesc });
   }
   RemoveGoalEntity(goal: number) {
@@ -62,13 +62,13 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
 
   /** Adds a goal and returns its key. */
   GetGoalMaxId() {
-    return sampleGoalsColumn.add(this.iGoals);
+    return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
   /** Adds a project to an existing goal and returns the project's key. */
   GetProjectMaxId(goal: number) {
-    return sampleProjectsColumn.add(this.iGoals[goal]!.iProject);
+    return sampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
   GetRoutineMaxId(goal: number) {
-    return sampleRoutinesColumn.add(this.iGoals[goal]!.iRoutine);
+    return sampleRoutinesColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }

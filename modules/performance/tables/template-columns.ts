@@ -1,6 +1,6 @@
 /** Columns of goal templates (one goal each) and goal samples (several goals each). The practice server uses them, too. */
 import { type CConfig, dword, fullRecord, text } from "#records";
-import { makeEntryMapColumn, makeProjectsColumn, makeRoutinesColumn, planNumberColumn } from "../goals/plans.ts";
+import { makeNumberedEntriesColumn, makeProjectsColumn, makeRoutinesColumn, planNumberColumn } from "../goals/plans.ts";
 import { pathColumns } from "./list-rows.ts";
 
 export const templateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
@@ -16,7 +16,7 @@ export class GoalTemplate extends fullRecord({
 
 export const sampleProjectsColumn = makeProjectsColumn("Project");
 export const sampleRoutinesColumn = makeRoutinesColumn("Routine");
-export const sampleGoalsColumn = makeEntryMapColumn("Sample", {
+export const sampleGoalsColumn = makeNumberedEntriesColumn("Sample", {
   stName: text("Name"),
   stNumber: planNumberColumn,
   nPercentage: dword("Percentage"),

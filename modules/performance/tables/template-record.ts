@@ -1,5 +1,5 @@
 import { withRights } from "#records";
-import { entriesOf, GetPlanSortNumber, sortByNumber } from "../goals/plans.ts";
+import { entriesOf, GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
 
@@ -11,13 +11,13 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
     const rows = entriesOf(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
-    return sortByNumber(rows, 6);
+    return sortRowsByColumn(rows, 6);
   }
   GetRoutine() {
     const rows = entriesOf(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return sortByNumber(rows, 4);
+    return sortRowsByColumn(rows, 4);
   }
   GetProjectArr(bReverse?: boolean) {
     const entries = entriesOf(this.iProject);
@@ -29,9 +29,9 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   }
   /** Adds a project and returns its key. */
   GetProjectMaxId() {
-    return templateProjectsColumn.add(this.iProject);
+    return templateProjectsColumn.addEmptyEntry(this.iProject);
   }
   GetRoutineMaxId() {
-    return templateRoutinesColumn.add(this.iRoutine);
+    return templateRoutinesColumn.addEmptyEntry(this.iRoutine);
   }
 }
