@@ -1,7 +1,7 @@
 import { models } from "#client";
 import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNotEmpty, text } from "#records";
 import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
-import { type GridCell, ReportEvaluationMgr, reviewerColumns, scoresColumn } from "./evaluations.ts";
+import { type GridCell, itemScoresColumn, ReportEvaluationMgr, reviewerColumns } from "./evaluations.ts";
 import { CDptCheck, CPartDptCheck, evaluationFilters } from "./records.ts";
 
 const stateTitlesKey = "hr_pe.dpt.state_list";
@@ -27,7 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected cellsOf = this.TransDptCheckInfo;
+  protected makeGridCells = this.TransDptCheckInfo;
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
@@ -59,7 +59,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   Evaluate = this.request("POST Evaluate", {
     ...evaluationIdColumns,
     stComments: commentsColumn,
-    gScore: scoresColumn,
+    gScore: itemScoresColumn,
   });
   Remove = this.remove;
 

@@ -30,7 +30,7 @@ import { evaluationStatusTitleOf } from "../texts.ts";
 import { employeeColumns } from "./records.ts";
 
 /** Reads a list that is stored as one text. Third-party pages expect pairs of value and text. */
-const readChoices = (tree: CConfig, name: string): [string, string][] =>
+const readDevelopmentItems = (tree: CConfig, name: string): [string, string][] =>
   pathSegments(tree.ReadString("Personal Development", name)).map((item) => [item, item]);
 
 type PlanRow = (string | number)[];
@@ -47,7 +47,7 @@ function readRoutineResult(plan: CConfig): [score: number | "", status: string] 
 const readProjectResult = (plan: CConfig): [score: number, status: ""] => [plan.ReadDouble("", "FinalScore"), ""];
 
 /** Returns the goal's projects and routines, sorted by number. */
-function plansOf(goal: CConfig): PlanRow[] {
+function makePlanRows(goal: CConfig): PlanRow[] {
   const planTypes = [
     ["Project", HREMPPLANTYPE.PROJECT, readProjectResult],
     ["Routine", HREMPPLANTYPE.ROUTINE, readRoutineResult],
@@ -75,26 +75,26 @@ const goalColumns = {
   iUpLink: nested("Uplink", { stProcID: qword("ProcID"), nGoalID: dword("GoalID") }),
   nWeightedScore: double("WeightedScore"),
   nDurationDays: dword("DurationDays"),
-  ggmixPlan: computed(plansOf),
+  ggmixPlan: computed(makePlanRows),
 };
 type Goal = ValuesOf<typeof goalColumns>;
 
 /** The goals by their ids. */
-const goalsColumn = computed((tree): Record<string, Goal> => {
+const goalsByIdColumn = computed((tree): Record<string, Goal> => {
   const subkeys = tree.ObtainSubkeyIfExist("Goals");
   const names = subkeys.GetAllSubkeys(false);
   return Object.fromEntries(names.map((name) => [name, readColumns(goalColumns, subkeys.ObtainSubkey(name), name)]));
 });
 
-const evaluationRecord = record({
+const EvaluationRecord = record({
   stSeq: key(),
   ...employeeColumns,
   n1rdTrustee: dword("1rd Trustee"),
   n2rdTrustee: dword("2rd Trustee"),
   iPersonalDev: computed((tree) => ({
-    Competencytobeimproved: readChoices(tree, "Competency to be improved"),
+    Competencytobeimproved: readDevelopmentItems(tree, "Competency to be improved"),
     AnnualImprovementPlan: tree.ReadString("Personal Development", "Annual Improvement Plan"),
-    Requiredtraining: readChoices(tree, "Required training"),
+    Requiredtraining: readDevelopmentItems(tree, "Required training"),
     Assessment: tree.ReadString("Personal Development", "Assessment"),
     Remarks: tree.ReadString("Personal Development", "Remarks"),
   })),
@@ -103,7 +103,7 @@ const evaluationRecord = record({
     [key(), dword("Type"), dword("Operator"), dword("As a delegation of"), time("Timestamp"), text("Comments")],
     "index",
   ),
-  iGoals: goalsColumn,
+  iGoals: goalsByIdColumn,
   iMidterm: nested("Midterm", {
     stSelfassessment: text("Self-assessment"),
     stManagerEvaluation: text("Manager Evaluation"),
@@ -131,7 +131,7 @@ const evaluationRecord = record({
 
 type GoalRow = (string | number | boolean | PlanRow[])[];
 
-export class CEmployeCheck extends withRights(evaluationRecord, {
+export class CEmployeCheck extends withRights(EvaluationRecord, {
   EmpCheckCanEdit: ["#hr.pe.emp.", BIT_EDIT],
   EmpCheckCanManage: ["#hr.pe.emp.", BIT_MANAGE],
   BasicCanEdit: ["#hr.pe.emp.basic.", BIT_EDIT],

@@ -48,10 +48,10 @@ const confirmationColumns = {
 };
 
 // columns of the employee's personal development plan
-const makeTextColumn = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
-const makeTextListColumn = (name: string): Column<string[] | null> =>
+const makeDevelopmentTextColumn = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
+const makeDevelopmentListColumn = (name: string): Column<string[] | null> =>
   mapColumn(
-    makeTextColumn(name),
+    makeDevelopmentTextColumn(name),
     (stored = "") => pathSegments(stored),
     (segments) => joinSegments(segments ?? []),
   );
@@ -94,7 +94,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   };
-  protected readonly cellsOf = this.TransEmpCheckInfo;
+  protected readonly makeGridCells = this.TransEmpCheckInfo;
   GetState = listPhaseChoices;
   GetStateDisValueByValue = phaseTitleOf;
 
@@ -159,11 +159,11 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   });
   UpdatePersonalDevPlan = this.request("POST UpdatePersonalDevPlan", {
     stId: qword("ID"),
-    gstCompetencytobeimproved: makeTextListColumn("Competency to be improved"),
-    stAnnualImprovementPlan: makeTextColumn("Annual Improvement Plan"),
-    gstRequiredtraining: makeTextListColumn("Required training"),
-    stAssessment: makeTextColumn("Assessment"),
-    stRemarks: makeTextColumn("Remarks"),
+    gstCompetencytobeimproved: makeDevelopmentListColumn("Competency to be improved"),
+    stAnnualImprovementPlan: makeDevelopmentTextColumn("Annual Improvement Plan"),
+    gstRequiredtraining: makeDevelopmentListColumn("Required training"),
+    stAssessment: makeDevelopmentTextColumn("Assessment"),
+    stRemarks: makeDevelopmentTextColumn("Remarks"),
   });
 
   // ---- grades ----

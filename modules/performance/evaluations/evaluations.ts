@@ -18,7 +18,7 @@ export const reviewerColumns = { gReviewersApplicant: sentIfGiven(makePeopleGrou
 
 type ItemScore = readonly [id: Id, score: number];
 /** Scores by the id of the competency or target. */
-export const scoresColumn = sentIfGiven(
+export const itemScoresColumn = sentIfGiven(
   mapColumn(
     values("Scores", dword),
     (list): ItemScore[] => list,
@@ -32,14 +32,14 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
   /** Member of the query object that receives the rows. Each row's index is its number in the response. */
   protected resultMemberName = "ggmixResults";
 
-  protected abstract readonly cellsOf: (row: R) => GridCell[];
+  protected abstract readonly makeGridCells: (row: R) => GridCell[];
 
   protected override rowsOf(response: CConfig): R[] {
     return rows("", this.row, "index").read(response, "") as R[];
   }
 
   protected readonly writeResults = (list: R[], query: object): void => {
-    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.cellsOf(row)) });
+    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.makeGridCells(row)) });
   };
 
   /** Empties the query object's result before the request, so that it is also empty after a failure. */

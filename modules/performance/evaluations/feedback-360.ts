@@ -1,7 +1,7 @@
 import { models } from "#client";
 import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNonZero, text } from "#records";
 import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
-import { EvaluationMgr, type GridCell, reviewerColumns, scoresColumn } from "./evaluations.ts";
+import { EvaluationMgr, type GridCell, itemScoresColumn, reviewerColumns } from "./evaluations.ts";
 import { C360Check, CPart360Check, evaluationFilters } from "./records.ts";
 
 const stateTitlesKey = "hr_pe.360.state_list";
@@ -25,7 +25,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
       ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected cellsOf = this.Trans360CheckInfo;
+  protected makeGridCells = this.Trans360CheckInfo;
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.clearResultsFirst(
@@ -46,7 +46,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   Evaluate = this.request("POST Evaluate", {
     st360CheckID: qword("ID"),
     stComments: text("Comments"),
-    gScore: scoresColumn,
+    gScore: itemScoresColumn,
   });
   Remove = this.remove;
 

@@ -16,14 +16,14 @@ const makeQueryFieldGetters = (fields: QueryFields) => ({
   GetAdvQueryFieldTreeData: fields.choiceTree,
 });
 
-type FieldIdAndTitle = [id: number, title: number];
-const makeEqualityField = ([id, title]: FieldIdAndTitle, editor?: QueryField["editor"]): QueryField => ({
+type FieldIdAndTitleIndex = [id: number, title: number];
+const makeEqualityField = ([id, title]: FieldIdAndTitleIndex, editor?: QueryField["editor"]): QueryField => ({
   id,
   title,
   operators: "equality",
   editor,
 });
-const makeComparisonField = ([id, title]: FieldIdAndTitle, editor?: QueryField["editor"]): QueryField => ({
+const makeComparisonField = ([id, title]: FieldIdAndTitleIndex, editor?: QueryField["editor"]): QueryField => ({
   id,
   title,
   operators: "comparison",

@@ -27,13 +27,13 @@ import {
 import { makePeopleGroupsColumn } from "../goals/plans.ts";
 import { formatScoreBand } from "../tables/setting-records.ts";
 
-const listColumns = { stSeq: key(), stId: qword("ID") };
-const scoreColumns = {
+const rowIdColumns = { stSeq: key(), stId: qword("ID") };
+const reviewScoreColumns = {
   nReviewerCount: dword("Score\\Reviewer Count"),
   nFinalScore: double("Score\\Final Score"),
 };
 /** Rights that allow reading scores. The edit right alone doesn't. */
-const viewOrManageRight = BIT_VIEW | BIT_MANAGE;
+const viewOrManageBits = BIT_VIEW | BIT_MANAGE;
 
 /** The reviewers' comments. The names of the stored values aren't used. */
 const commentsColumn = mapColumn(
@@ -68,10 +68,10 @@ const feedbackColumns = {
   nState: dword("State"),
   nPeriod: dword("Period"),
   stSubmitTime: time("SubmitTime"),
-  ...scoreColumns,
+  ...reviewScoreColumns,
 };
 
-export class CPart360Check extends record({ ...listColumns, ...feedbackColumns, stTimestamp: time("Timestamp") }) {}
+export class CPart360Check extends record({ ...rowIdColumns, ...feedbackColumns, stTimestamp: time("Timestamp") }) {}
 
 type CompetencyScore = [id: number, level: number, score: number | ""];
 
@@ -82,7 +82,7 @@ const makeCompetencyColumn = (readScore: typeof readOwnScore) =>
       .map(([id, level]): CompetencyScore => [id, level, readScore(tree, String(id))]),
   );
 
-const feedbackRecord = record({
+const FeedbackRecord = record({
   stId: key(),
   ...feedbackColumns,
   stJobName: text("JobName"),
@@ -96,12 +96,12 @@ const feedbackRecord = record({
   cfgCust: subtree("CUST"),
 });
 
-export class C360Check extends withRights(feedbackRecord, {
+export class C360Check extends withRights(FeedbackRecord, {
   BasicCanRead: ["#hr.pe.360.basic.", BITS_READ],
   BasicCanEdit: ["#hr.pe.360.basic.", BIT_EDIT],
   ReviewersCanRead: ["#hr.pe.360.reviewers.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.360.reviewers.", BIT_EDIT],
-  ScoreCanRead: ["#hr.pe.360.score.", viewOrManageRight],
+  ScoreCanRead: ["#hr.pe.360.score.", viewOrManageBits],
   ScoreCanEdit: ["#hr.pe.360.score.", BIT_EDIT],
 }) {}
 
@@ -113,10 +113,10 @@ const departmentColumns = {
   nState: dword("State"),
   nPeriod: dword("Period"),
   stSubmitTime: time("SubmitTime"),
-  ...scoreColumns,
+  ...reviewScoreColumns,
 };
 
-export class CPartDptCheck extends record({ ...listColumns, ...departmentColumns, stTimestamp: time("Timestamp") }) {}
+export class CPartDptCheck extends record({ ...rowIdColumns, ...departmentColumns, stTimestamp: time("Timestamp") }) {}
 
 type TargetScoreRow = [target: string, name: string, score: number | "", position: number];
 
@@ -132,7 +132,7 @@ const readValueNames = (tree: CConfig, path: string): string[] =>
 const readTargetIds = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
 
 /** Values of "Eval" that aren't scores. */
-const nonScoreNames = ["Comments", "Timestamp", "Is DLF"];
+const nonScoreValueNames = ["Comments", "Timestamp", "Is DLF"];
 
 type TargetLevel = [level: number, description: string, band: string];
 
@@ -141,7 +141,7 @@ function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
   return levels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
-const departmentRecord = record({
+const DepartmentRecord = record({
   stId: key(),
   ...departmentColumns,
   nTrustee: dword("Trustee"),
@@ -154,7 +154,7 @@ const departmentRecord = record({
   iAttInfo: attachments(),
   bExistEval: exists("Eval"),
   gEval: computed((tree) => {
-    const scoredTargetIds = readValueNames(tree, "Eval").filter((name) => !nonScoreNames.includes(name));
+    const scoredTargetIds = readValueNames(tree, "Eval").filter((name) => !nonScoreValueNames.includes(name));
     return readTargetScores(tree, scoredTargetIds, readOwnScore);
   }),
   gnScoreItems: computed((tree) => readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScore)),
@@ -171,13 +171,13 @@ const departmentRecord = record({
   cfgCust: subtree("CUST"),
 });
 
-export class CDptCheck extends withRights(departmentRecord, {
+export class CDptCheck extends withRights(DepartmentRecord, {
   BasicCanEdit: ["#hr.pe.dpt.basic.", BIT_EDIT],
   BasicCanRead: ["#hr.pe.dpt.basic.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.dpt.reviewers.", BIT_EDIT],
   ReviewersCanRead: ["#hr.pe.dpt.reviewers.", BITS_READ],
   ScoreCanEdit: ["#hr.pe.dpt.score.", BIT_EDIT],
-  ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageRight],
+  ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageBits],
 }) {
   GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];

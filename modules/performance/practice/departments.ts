@@ -28,7 +28,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
     },
   });
-  const saveTargets = (tree: CConfig, body: CConfig): void => {
+  const copyTargetsAndReviewers = (tree: CConfig, body: CConfig): void => {
     copyReviewers(tree, body);
     const category = body.ReadString("", "TargetCategory");
     if (category === "") return;
@@ -36,7 +36,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     if (targets.IsEmpty()) throw new Refusal("err.pe.dpttar.cat_notexist", category);
     tree.Replace("Targets", targets);
   };
-  const addTodos = (call: ApiCall, tree: CConfig, owners: readonly number[], cause: number) =>
+  const setTodos = (call: ApiCall, tree: CConfig, owners: readonly number[], cause: number) =>
     evaluations.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
   const saveReport = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
     evaluations.edit(call, [nPREPARING], ["head"], (tree) => {
@@ -45,7 +45,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     });
   const saveDecision = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
     evaluations.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
-      saveTargets(tree, call.body);
+      copyTargetsAndReviewers(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
       change(tree);
     });
@@ -64,10 +64,10 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
         State: nPREPARING,
         Period: settings.period,
       });
-      saveTargets(tree, body);
-      const id = evaluations.evaluations.add({ tree });
+      copyTargetsAndReviewers(tree, body);
+      const id = evaluations.list.add({ tree });
       body.WriteQWord("", "ID", id);
-      addTodos(call, tree, [manager.id], submitCause);
+      setTodos(call, tree, [manager.id], submitCause);
       return makeTree({ ID: BigInt(id) });
     },
     [`PUT ${apiPath}/SaveReportDraft`]: (call) => saveReport(call),
@@ -75,19 +75,19 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       saveReport(call, (tree) => {
         tree.WriteDWord("", "State", nSUBMITTED);
         tree.WriteQWord("", "SubmitTime", getTimestamp());
-        addTodos(call, tree, [tree.ReadDWord("", "2rd Manager")], approveCause);
+        setTodos(call, tree, [tree.ReadDWord("", "2rd Manager")], approveCause);
       }),
     [`POST ${apiPath}/SaveApproveDraft`]: (call) => saveDecision(call),
     [`POST ${apiPath}/Approve`]: (call) =>
       saveDecision(call, (tree) => {
         const isApproved = call.body.ReadDWord("", "Result") === 0;
-        const reviewers = evaluations.reviewersOf(tree);
-        if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
+        const reviewerIds = evaluations.reviewerIdsOf(tree);
+        if (isApproved && reviewerIds.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
         tree.WriteDWord("", "Approver", call.user.id);
         tree.WriteQWord("", "ApproveTime", getTimestamp());
-        if (isApproved) addTodos(call, tree, reviewers, evaluateCause);
-        else addTodos(call, tree, [tree.ReadDWord("", "Manager")], rejectedCause);
+        if (isApproved) setTodos(call, tree, reviewerIds, evaluateCause);
+        else setTodos(call, tree, [tree.ReadDWord("", "Manager")], rejectedCause);
       }),
     [`DELETE ${apiPath}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;

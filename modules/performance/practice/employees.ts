@@ -100,8 +100,8 @@ export class EmployeeEvaluations {
   }
 
   log(evaluation: CConfig, call: ApiCall, type: number, comments = ""): void {
-    const entry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
-    entry.Import(
+    const logEntry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
+    logEntry.Import(
       "",
       makeTree({ Type: type, Operator: call.user.id, Timestamp: BigInt(getTimestamp()), Comments: comments }),
     );

@@ -15,7 +15,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
-  const recordFields = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
+  const queryFieldNames = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right,
@@ -23,7 +23,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
     todo: 66065,
     states: { review: nREVIEW, closed: nCLOSED },
     roles: ["creator"],
-    query: { ...recordFields, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
+    query: { ...queryFieldNames, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
   });
   return {
     ...evaluations.routes,
@@ -40,19 +40,19 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
         CmpMdl: sampleCompetencies,
       });
       copyReviewers(tree, body);
-      return makeTree({ ID: BigInt(evaluations.evaluations.add({ tree })) });
+      return makeTree({ ID: BigInt(evaluations.list.add({ tree })) });
     },
     [`POST ${apiPath}/SaveDraft`]: (call) =>
       evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
     [`POST ${apiPath}/Submit`]: (call) =>
       evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
         copyReviewers(tree, call.body);
-        const reviewers = evaluations.reviewersOf(tree);
-        if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
+        const reviewerIds = evaluations.reviewerIdsOf(tree);
+        if (reviewerIds.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", nREVIEW);
         tree.WriteQWord("", "SubmitTime", getTimestamp());
-        const target = tree.ReadDWord("", "Under Evaluation");
-        evaluations.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
+        const evaluatedUserId = tree.ReadDWord("", "Under Evaluation");
+        evaluations.replaceTodos(call, reviewerIds, { "Caused By": 1 }, evaluatedUserId);
       }),
   };
 }

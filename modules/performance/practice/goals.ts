@@ -30,7 +30,7 @@ interface GoalOperation {
   roles: readonly EvaluationRole[];
   logEntryType?: number;
   /** `target` is the goal or plan that the call names. */
-  run(evaluation: CConfig, target: CConfig, body: CConfig): unknown;
+  applyChange(evaluation: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
 const planningRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
@@ -97,36 +97,52 @@ function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
 }
 
 const goalOperations: Record<string, GoalOperation> = {
-  "POST SaveGoal": { ...planningRules, run: makeSectionCopier("Goal") },
-  "DELETE RemoveGoal": { ...planningRules, run: removeGoal },
+  "POST SaveGoal": { ...planningRules, applyChange: makeSectionCopier("Goal") },
+  "DELETE RemoveGoal": { ...planningRules, applyChange: removeGoal },
   "PUT ChangeGoalManager": {
     ...managerRules,
     logEntryType: logEntryTypes.nCHANGE_GOAL_MGR,
-    run: makeNumberCopier("Manager", "NewMgrUid"),
+    applyChange: makeNumberCopier("Manager", "NewMgrUid"),
   },
-  "PUT CloseGoal": { ...managerRules, logEntryType: logEntryTypes.nCLOSE_GOAL, run: makeStateSetter("State", CLOSED) },
+  "PUT CloseGoal": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nCLOSE_GOAL,
+    applyChange: makeStateSetter("State", CLOSED),
+  },
   "PUT ReOpenGoal": {
     ...managerRules,
     logEntryType: logEntryTypes.nREOPEN_GOAL,
-    run: makeStateSetter("State", ONGOING),
+    applyChange: makeStateSetter("State", ONGOING),
   },
-  "POST CreateProject": { ...anytimeRules, logEntryType: logEntryTypes.nCREATE_PROJ, run: makePlanCreator("Project") },
-  "POST CreateRoutine": { ...anytimeRules, logEntryType: logEntryTypes.nCREATE_ROUT, run: makePlanCreator("Routine") },
+  "POST CreateProject": {
+    ...anytimeRules,
+    logEntryType: logEntryTypes.nCREATE_PROJ,
+    applyChange: makePlanCreator("Project"),
+  },
+  "POST CreateRoutine": {
+    ...anytimeRules,
+    logEntryType: logEntryTypes.nCREATE_ROUT,
+    applyChange: makePlanCreator("Routine"),
+  },
 };
 
 const planOperations: Record<string, GoalOperation> = {
-  "PUT SaveProject": { ...planningRules, run: makePlanCopier("Project") },
-  "PUT SaveRoutine": { ...planningRules, run: makePlanCopier("Routine") },
-  "PUT ChangeProject": { ...managerRules, logEntryType: logEntryTypes.nCHANGE_PROJ, run: makeSectionCopier("Project") },
+  "PUT SaveProject": { ...planningRules, applyChange: makePlanCopier("Project") },
+  "PUT SaveRoutine": { ...planningRules, applyChange: makePlanCopier("Routine") },
+  "PUT ChangeProject": {
+    ...managerRules,
+    logEntryType: logEntryTypes.nCHANGE_PROJ,
+    applyChange: makeSectionCopier("Project"),
+  },
   "PUT ChangeProjectManager": {
     ...managerRules,
     logEntryType: logEntryTypes.nCHANGE_PROJ_MGR,
-    run: makeNumberCopier("PM", "NewMgrUid"),
+    applyChange: makeNumberCopier("PM", "NewMgrUid"),
   },
   "PUT CloseProject": {
     ...ongoingRules,
     logEntryType: logEntryTypes.nCLOSE_PROJ,
-    run(evaluation, plan, body) {
+    applyChange(evaluation, plan, body) {
       makeSectionCopier("Project")(evaluation, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
@@ -134,27 +150,27 @@ const planOperations: Record<string, GoalOperation> = {
   "PUT ReOpenProject": {
     ...managerRules,
     logEntryType: logEntryTypes.nREOPEN_PROJ,
-    run: makeStateSetter("_State", ONGOING),
+    applyChange: makeStateSetter("_State", ONGOING),
   },
-  "PUT RateProject": { ...managerRules, run: makeNumberCopier("_Rating", "Quality") },
+  "PUT RateProject": { ...managerRules, applyChange: makeNumberCopier("_Rating", "Quality") },
   "POST CloseRoutine": {
     ...managerRules,
     logEntryType: logEntryTypes.nCLOSE_ROUT,
-    run: makeStateSetter("_State", CLOSED),
+    applyChange: makeStateSetter("_State", CLOSED),
   },
   "POST ReOpenRoutine": {
     ...managerRules,
     logEntryType: logEntryTypes.nREOPEN_ROUT,
-    run: makeStateSetter("_State", ONGOING),
+    applyChange: makeStateSetter("_State", ONGOING),
   },
   "POST ResetRoutineOverwriteMode": {
     ...managerRules,
-    run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
+    applyChange: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
-  "POST EvaluateRoutine": { ...managerRules, run: evaluateRoutine },
+  "POST EvaluateRoutine": { ...managerRules, applyChange: evaluateRoutine },
   "POST AddDetailRecord": {
     ...ongoingRules,
-    run(_, plan, body) {
+    applyChange(_, plan, body) {
       const record = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
       record.Import("", body.ObtainSubkeyIfExist("Record"));
       record.WriteQWord("", "_Post Time", getTimestamp());
@@ -162,7 +178,7 @@ const planOperations: Record<string, GoalOperation> = {
   },
   "DELETE RemoveSchedule": {
     ...planningRules,
-    run: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
+    applyChange: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
   },
 };
 
@@ -213,7 +229,7 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
           evaluations.edit(call, (evaluation) => {
             requireRole(evaluation, call, operation.roles, employeeRight);
             requireAllowedPhase(evaluation, operation);
-            const result = operation.run(evaluation, find(evaluation, call.body), call.body);
+            const result = operation.applyChange(evaluation, find(evaluation, call.body), call.body);
             if (result instanceof CConfig) response = result;
             if (operation.logEntryType !== undefined && isOngoing(evaluation))
               evaluations.log(evaluation, call, operation.logEntryType);
@@ -222,12 +238,12 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
         },
       ]),
     );
-  const readPlan = (call: ApiCall) => {
+  const respondWithPlan = (call: ApiCall) => {
     const evaluation = evaluations.read(call);
     return addGoalRights(call, evaluation, makePlanResponse(findRequestedPlan(evaluation, call.body)));
   };
   return {
-    ...makeHandlers({ "POST CreateGoal": { ...planningRules, run: createGoal } }, (evaluation) => evaluation),
+    ...makeHandlers({ "POST CreateGoal": { ...planningRules, applyChange: createGoal } }, (evaluation) => evaluation),
     ...makeHandlers(goalOperations, findRequestedGoal),
     ...makeHandlers(planOperations, findRequestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
@@ -235,8 +251,8 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
       findRequestedGoal(evaluation, call.body);
       return addGoalRights(call, evaluation, makeGoalResponse(evaluation, String(call.body.ReadDWord("", "GoalID"))));
     },
-    [`POST ${path}/RetriveProject`]: readPlan,
-    [`POST ${path}/RetriveRoutine`]: readPlan,
+    [`POST ${path}/RetriveProject`]: respondWithPlan,
+    [`POST ${path}/RetriveRoutine`]: respondWithPlan,
     [`POST ${path}/GetScheduleType`]: (call) =>
       makeTree({ Type: findRequestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
   };

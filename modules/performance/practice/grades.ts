@@ -31,11 +31,13 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
   if (matchingEvaluations.length === 0) throw new Refusal("err.pe.emp.none_closed_distribute_range");
   const scoreOf = ([, { tree }]: [string, StoredEvaluation]) => tree.ReadDouble("", "Final Score");
   matchingEvaluations.sort((a, b) => scoreOf(b) - scoreOf(a));
-  const percentageLimits = gradePercentages.map((_, index) =>
+  const cumulativePercentages = gradePercentages.map((_, index) =>
     gradePercentages.slice(0, index + 1).reduce((sum, share) => sum + share, 0),
   );
   return matchingEvaluations.map(([id], index) => {
-    const gradeIndex = percentageLimits.findIndex((limit) => ((index + 1) / matchingEvaluations.length) * 100 <= limit);
+    const gradeIndex = cumulativePercentages.findIndex(
+      (limit) => ((index + 1) / matchingEvaluations.length) * 100 <= limit,
+    );
     return [id, 5 - gradeIndex];
   });
 }
@@ -44,8 +46,8 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
 export function countGrades(all: [string, StoredEvaluation][]): CConfig {
   const response = new CConfig();
   for (const [, { state, tree }] of all) {
-    const name = `Grade ${tree.ReadDWord("", "Final Grade")}`;
-    if (state === HREMPCHECKSTATUS.nCLOSED) response.WriteDWord("", name, response.ReadDWord("", name) + 1);
+    const gradeName = `Grade ${tree.ReadDWord("", "Final Grade")}`;
+    if (state === HREMPCHECKSTATUS.nCLOSED) response.WriteDWord("", gradeName, response.ReadDWord("", gradeName) + 1);
   }
   return response;
 }

@@ -5,19 +5,21 @@ import { quantityScoreColumns } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
 function interpolateScore(plan: CConfig, quantity: number): number {
-  const scale = readColumns(quantityScoreColumns, plan.ObtainSubkeyIfExist("Ration"));
+  const scoreScale = readColumns(quantityScoreColumns, plan.ObtainSubkeyIfExist("Ration"));
   const scalePoints = [
-    [scale.nZeroScoreQuantity, 0],
-    [scale.nThresholdQuantity, scale.nThresholdScore],
-    [scale.nScheduledQuantity, scale.nScheduledScore],
-    [scale.nChallengeQuantity, scale.nChallengeScore],
+    [scoreScale.nZeroScoreQuantity, 0],
+    [scoreScale.nThresholdQuantity, scoreScale.nThresholdScore],
+    [scoreScale.nScheduledQuantity, scoreScale.nScheduledScore],
+    [scoreScale.nChallengeQuantity, scoreScale.nChallengeScore],
   ] as [quantity: number, score: number][];
-  const isMoreBetter = scalePoints[3]![0] >= scalePoints[0]![0];
-  const reachedIndex = scalePoints.findLastIndex(([limit]) => (isMoreBetter ? quantity >= limit : quantity <= limit));
-  if (reachedIndex < 0) return 0;
+  const isHigherBetter = scalePoints[3]![0] >= scalePoints[0]![0];
+  const reachedPointIndex = scalePoints.findLastIndex(([limit]) =>
+    isHigherBetter ? quantity >= limit : quantity <= limit,
+  );
+  if (reachedPointIndex < 0) return 0;
   const [[low, from], [high, to]] = [
-    scalePoints[reachedIndex]!,
-    scalePoints[reachedIndex + 1] ?? scalePoints[reachedIndex]!,
+    scalePoints[reachedPointIndex]!,
+    scalePoints[reachedPointIndex + 1] ?? scalePoints[reachedPointIndex]!,
   ];
   return high === low ? from : Math.round(from + ((quantity - low) / (high - low)) * (to - from));
 }
@@ -43,14 +45,14 @@ const endOfPeriodByCycle: ((begin: Date, value: number) => number)[] = [
 /** Returns the ends of the routine's periods that are over, at most 60. */
 export function listPeriodEnds(plan: CConfig): string[] {
   const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
-  const endOf = endOfPeriodByCycle[plan.ReadDWord("SchdPrd", "Type")];
-  const ends: string[] = [];
-  for (let endTime = begin / 1000; begin > 0 && endOf && ends.length < 60; ) {
-    endTime = endOf(new Date(endTime), plan.ReadDWord("SchdPrd", "Value"));
+  const periodEndOf = endOfPeriodByCycle[plan.ReadDWord("SchdPrd", "Type")];
+  const periodEnds: string[] = [];
+  for (let endTime = begin / 1000; begin > 0 && periodEndOf && periodEnds.length < 60; ) {
+    endTime = periodEndOf(new Date(endTime), plan.ReadDWord("SchdPrd", "Value"));
     if (endTime > Date.now()) break;
-    ends.push(String(endTime * 1000));
+    periodEnds.push(String(endTime * 1000));
   }
-  return ends;
+  return periodEnds;
 }
 
 const scoresOf = (plan: CConfig): number[] => {
@@ -76,23 +78,23 @@ export function storePeriodScore(plan: CConfig, end: string, value: number): voi
 
 /** Writes the sum of the routine's detail records for each period that has some. */
 function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
-  const records = plan.ObtainSubkeyIfExist("DRec");
+  const detailRecords = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
     const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const recordKeys = records.GetAllSubkeys(false).filter((name) => {
-      const occurrenceTime = Number(records.ReadQWord(name, "Occurrence Day"));
+    const recordKeys = detailRecords.GetAllSubkeys(false).filter((name) => {
+      const occurrenceTime = Number(detailRecords.ReadQWord(name, "Occurrence Day"));
       return occurrenceTime >= begin && occurrenceTime < Number(end);
     });
-    const sum = recordKeys.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
+    const sum = recordKeys.reduce((total, name) => total + detailRecords.ReadDouble(name, "Delta"), 0);
     if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, sum);
   });
 }
 
 /** Returns 0 if no period of the routine is evaluated, 1 if some are, and 3 if all are. */
 function evaluationStatusOf(plan: CConfig): number {
-  const count = scoresOf(plan).length;
-  if (count === 0) return 0;
-  return count < listPeriodEnds(plan).length ? 1 : 3;
+  const evaluatedPeriodCount = scoresOf(plan).length;
+  if (evaluatedPeriodCount === 0) return 0;
+  return evaluatedPeriodCount < listPeriodEnds(plan).length ? 1 : 3;
 }
 
 export function makePlanResponse(plan: CConfig): CConfig {
@@ -101,10 +103,10 @@ export function makePlanResponse(plan: CConfig): CConfig {
     response.WriteDouble("", "_FinalScore", calculateProjectScore(plan));
     return response;
   }
-  const ends = listPeriodEnds(plan);
-  response.WriteString("", "_AvaPrdEndLst", ends.join(","));
+  const periodEnds = listPeriodEnds(plan);
+  response.WriteString("", "_AvaPrdEndLst", periodEnds.join(","));
   response.WriteDouble("", "_WeightedScore", calculateRoutineScore(plan));
-  writePeriodSums(response, ends);
+  writePeriodSums(response, periodEnds);
   return response;
 }
 

@@ -32,16 +32,16 @@ interface EvaluationType {
 
 /** Each reviewer fills in a sheet with scores. The final score is the average of all sheets. */
 export class ReviewedEvaluations {
-  readonly evaluations: PracticeList<StoredEvaluation>;
+  readonly list: PracticeList<StoredEvaluation>;
   private readonly company: Company;
   private readonly type: EvaluationType;
 
   constructor(company: Company, type: EvaluationType) {
     this.company = company;
     this.type = type;
-    this.evaluations = makeEvaluationList(company, {
+    this.list = makeEvaluationList(company, {
       ...type,
-      mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
+      mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewerIdsOf(tree).includes(user.id),
       query: makeQueryFields(type.query),
     });
   }
@@ -54,7 +54,7 @@ export class ReviewedEvaluations {
    * Returns the ids of the people in the departments that were chosen as reviewers. "D," means the department that is
    * evaluated, or the own department of the employee who is evaluated.
    */
-  reviewersOf(tree: CConfig): number[] {
+  reviewerIdsOf(tree: CConfig): number[] {
     const evaluatedId = tree.ReadRawValue("", "Under Evaluation");
     const ownDepartment =
       typeof evaluatedId === "number" ? this.company.people.get(evaluatedId)?.departmentId : evaluatedId;
@@ -75,8 +75,8 @@ export class ReviewedEvaluations {
     edit: (tree: CConfig) => void,
   ): void {
     const id = idIn(call);
-    this.evaluations.get(id, call.user);
-    this.evaluations.change(id, ({ tree }) => {
+    this.list.get(id, call.user);
+    this.list.change(id, ({ tree }) => {
       requireState(tree, states);
       if (roles.length > 0) requireRole(tree, call, roles, this.type.right);
       edit(tree);
@@ -94,18 +94,18 @@ export class ReviewedEvaluations {
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
-  private storeSheet(call: ApiCall): void {
+  private storeReviewerScores(call: ApiCall): void {
     this.edit(call, [this.type.states.review], [], (tree) => {
       const { body, user } = call;
-      const reviewers = this.reviewersOf(tree);
-      if (!reviewers.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
-      const sheet = body.ObtainSubkeyIfExist("Scores").Export();
-      sheet.WriteString("", "Comments", body.ReadString("", "Comments"));
-      sheet.WriteQWord("", "Timestamp", getTimestamp());
-      tree.Replace(`Sheets\\${user.id}`, sheet);
+      const reviewerIds = this.reviewerIdsOf(tree);
+      if (!reviewerIds.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
+      const scoreSheet = body.ObtainSubkeyIfExist("Scores").Export();
+      scoreSheet.WriteString("", "Comments", body.ReadString("", "Comments"));
+      scoreSheet.WriteQWord("", "Timestamp", getTimestamp());
+      tree.Replace(`Sheets\\${user.id}`, scoreSheet);
       tree.WriteString("Comments", String(findNextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
       this.updateScores(tree);
-      const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewers.length;
+      const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewerIds.length;
       if (isComplete) tree.WriteDWord("", "State", this.type.states.closed);
     });
   }
@@ -128,7 +128,7 @@ export class ReviewedEvaluations {
 
   /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
   private makeResponse(call: ApiCall): CConfig {
-    const { tree } = this.evaluations.get(idIn(call), call.user);
+    const { tree } = this.list.get(idIn(call), call.user);
     const ownSheetPath = `Sheets\\${call.user.id}`;
     const response = tree.Export();
     if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));
@@ -139,9 +139,9 @@ export class ReviewedEvaluations {
 
   get routes(): Routes {
     return {
-      ...this.evaluations.routes,
+      ...this.list.routes,
       [`POST ${this.type.path}/Get`]: (call) => this.makeResponse(call),
-      [`POST ${this.type.path}/Evaluate`]: (call) => this.storeSheet(call),
+      [`POST ${this.type.path}/Evaluate`]: (call) => this.storeReviewerScores(call),
     };
   }
 }

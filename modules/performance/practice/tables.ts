@@ -40,10 +40,10 @@ const stateOfDateRange = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }
  * 4 second half, 5 final evaluation, 6 finished.
  */
 export function employeeStateOf(period: CPePrd): number {
-  const day = getToday();
+  const today = getToday();
   const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
-  const hasBegun = (begin: string) => begin !== "" && day >= begin;
-  const hasEnded = (end: string) => end !== "" && day > end;
+  const hasBegun = (begin: string) => begin !== "" && today >= begin;
+  const hasEnded = (end: string) => end !== "" && today > end;
   if (!hasBegun(period.stBegin)) return 0;
   if (hasEnded(period.stEnd)) return 6;
   if (hasBegun(iFinal.stBegin)) return 5;
@@ -95,7 +95,7 @@ class StoredTarget extends CDptPeTarget {
   }
 }
 
-const makeLevels = (...descriptions: string[]) =>
+const makeCriteriaLevels = (...descriptions: string[]) =>
   descriptions.map((description): [string, string, number] => ["", localize(description), 0]);
 
 const makeTargetTable = () =>
@@ -112,19 +112,19 @@ const makeTargetTable = () =>
         stCategory: localize("销售|Sales"),
         stTarget: localize("新客户|New customers"),
         nSignificance: 5,
-        gCriteria: makeLevels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
+        gCriteria: makeCriteriaLevels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
       },
       {
         stCategory: localize("销售|Sales"),
         stTarget: localize("回款|Payments received"),
         nSignificance: 4,
-        gCriteria: makeLevels("逾期|Late", "按时|On time"),
+        gCriteria: makeCriteriaLevels("逾期|Late", "按时|On time"),
       },
       {
         stCategory: localize("研发|Development"),
         stTarget: localize("按时交付|Delivery on time"),
         nSignificance: 4,
-        gCriteria: makeLevels("延期|Delayed", "按时|On time"),
+        gCriteria: makeCriteriaLevels("延期|Delayed", "按时|On time"),
       },
       {
         stCategory: localize("研发|Development"),
@@ -137,7 +137,10 @@ const makeTargetTable = () =>
 
 // ---- templates and samples ----
 
-const addPlanNumbers = <P extends { nId: number; stNumber: string }>(entries: NumberedEntries<P>, letter: string) => {
+const addMissingNumbers = <P extends { nId: number; stNumber: string }>(
+  entries: NumberedEntries<P>,
+  letter: string,
+) => {
   for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 
@@ -145,8 +148,8 @@ class StoredTemplate extends GoalTemplate {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      addPlanNumbers(this.iProject, "P");
-      addPlanNumbers(this.iRoutine, "R");
+      addMissingNumbers(this.iProject, "P");
+      addMissingNumbers(this.iRoutine, "R");
     }
     return super.write(tree, server);
   }
@@ -156,10 +159,10 @@ class StoredSample extends GoalSample {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      addPlanNumbers(this.iGoals, "G");
+      addMissingNumbers(this.iGoals, "G");
       for (const { iProject, iRoutine } of entriesOf(this.iGoals)) {
-        addPlanNumbers(iProject, "P");
-        addPlanNumbers(iRoutine, "R");
+        addMissingNumbers(iProject, "P");
+        addMissingNumbers(iRoutine, "R");
       }
     }
     return super.write(tree, server);
