@@ -16,7 +16,7 @@ import {
   type ValuesOf,
   withRights,
 } from "#records";
-import { mapOfSubkeys } from "./tables/records.ts";
+import { makeSubkeyMapColumn } from "./tables/records.ts";
 
 // ---- users: settings, salary structure, and daily records, which change the pay of single days ----
 
@@ -57,7 +57,7 @@ const userSectionColumns = {
   }),
   iHrPrSsob: nested("#user.hr.pr.ssob.", {
     nSSoB: dword("SSoB"),
-    iSalaryStructure: mapOfSubkeys("Salary Structure", double("Value")),
+    iSalaryStructure: makeSubkeyMapColumn("Salary Structure", double("Value")),
   }),
   /** Pending records come first, each list from the newest to the oldest. */
   gDailyrec: computed((tree) =>

@@ -35,7 +35,7 @@ const payslipColumns = {
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
-const placeColumns = {
+const workplaceColumns = {
   nCenter: receiveOnly(dword("CCenter")),
   stBranch: receiveOnly(text("Branch")),
   stDpt: receiveOnly(text("Dpt.")),
@@ -50,13 +50,13 @@ const payColumns = {
 export class CPartPayRoll extends record({
   ...payslipColumns,
   nSoSec: dword("SoSec"),
-  ...placeColumns,
+  ...workplaceColumns,
   iSalary: nested("Salary", payColumns),
 }) {
   /** Copies the values of a full payslip to this row, except the department, the site and the salary. */
   override AssignFrom(full: Row): void {
-    const members = Object.keys(payslipColumns) as (keyof typeof payslipColumns)[];
-    Object.assign(this, Object.fromEntries(members.map((member) => [member, (full as CPayslip)[member]])));
+    const memberNames = Object.keys(payslipColumns) as (keyof typeof payslipColumns)[];
+    Object.assign(this, Object.fromEntries(memberNames.map((member) => [member, (full as CPayslip)[member]])));
   }
 }
 
@@ -77,7 +77,7 @@ const changedRulesColumn: Column<Record<string, string | number> | undefined> = 
 
 export const fullPayslipColumns = {
   ...payslipColumns,
-  ...placeColumns,
+  ...workplaceColumns,
   stBeginDate: receiveOnly(day("Begin Day")),
   stEndDate: receiveOnly(day("End Day")),
   stTaxOU: receiveOnly(text("Tax OU")),

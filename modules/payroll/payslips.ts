@@ -38,13 +38,13 @@ export class CPayRoll extends CPayslip {
     const { cfgRules, cfgComments, iNetPayAdj, iRemitPayAdj } = this.iSalary;
     iNetPayAdj.name = lpk("hr_pr.epr.Net Pay Adj.");
     iRemitPayAdj.name = lpk("hr_pr.epr.Remit Pay Adj.");
-    const rules = cfgRules.GetAllValues(false).map(({ stValue: name }): SalaryRow => {
+    const ruleRows = cfgRules.GetAllValues(false).map(({ stValue: name }): SalaryRow => {
       return [name, GetValueByType(cfgRules, name), cfgComments.ReadString("", name)];
     });
-    const adjustments = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {
+    const adjustmentRows = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {
       return [name, nAdjValue, stRemarks];
     });
-    this.iSalary.gRules = [...rules, ...adjustments];
+    this.iSalary.gRules = [...ruleRows, ...adjustmentRows];
   }
 }
 
@@ -70,7 +70,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   path = "HR/PR/SVO/Payroll";
   row = CPartPayRoll;
   record = CPayRoll;
-  private foundPayslips: CPartPayRoll[] = [];
+  private queryResults: CPartPayRoll[] = [];
 
   /** Filters of 0 are sent, too, because 0 is a valid state. */
   RetriveList = this.list({
@@ -80,17 +80,17 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     nEmployee: sentIfNotEmpty(dword("Employee")),
     stBefore: sentIfNotEmpty(qword("Before")),
   });
-  AdvQuery = this.query((rows) => this.storeFoundPayslips(rows));
+  AdvQuery = this.query((rows) => this.storeQueryResults(rows));
 
   // ---- actions on payslips ----
 
-  private makeRequestWithDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
+  private makeRequestWithCompensationDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
     const sendRequest = this.request(call, { nId: dword(id), nCompDays: compensationDaysColumn });
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
-  BatchCreate = this.makeRequestWithDays("POST BatchCreate", "PrPrd");
-  CreateSinglePayRoll = this.makeRequestWithDays("POST Create", "UID");
-  BatchRecalculate = this.makeRequestWithDays("POST BatchRecalculate", "SSoB");
+  BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd");
+  CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID");
+  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB");
   BatchConfirm = this.request("POST BatchConfirm", dword("SSoB"));
   BatchPay = this.request("POST BatchPay", dword("PrPrd"));
   Remove = this.request("POST Remove", qword("ID"));
@@ -117,15 +117,15 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   RefreshPayRollTbl = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
-  RefreshAdvQuery = (tree: CConfig): void => this.storeFoundPayslips(this.rowsOf(tree));
-  private storeFoundPayslips(rows: CPartPayRoll[]): void {
-    this.foundPayslips = rows;
+  RefreshAdvQuery = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
+  private storeQueryResults(rows: CPartPayRoll[]): void {
+    this.queryResults = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
   GetListInfo = () => toGridRows(this.page);
   GetAdvQueryListInfo = (state?: number | null) =>
-    toGridRows(this.foundPayslips.filter(({ nState }) => nState === (state ?? nState)));
+    toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
   /** Loads the names of the page's users, and then passes the rows to the callback and clears the page. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
@@ -174,14 +174,14 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
-type PayslipGridRow = ReturnType<typeof gridRowOf>;
+type PayslipGridRow = ReturnType<typeof makeGridRow>;
 
 /** Third-party code expects the rows sorted by id. */
 const toGridRows = (page: readonly CPartPayRoll[]): PayslipGridRow[] =>
-  [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(gridRowOf);
+  [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(makeGridRow);
 
 /** Third-party grids use the cells by index, so their order is fixed. */
-function gridRowOf(row: CPartPayRoll) {
+function makeGridRow(row: CPartPayRoll) {
   const { nEmployee, nState, nPeriod, nSalarySoB, nSoSec, nCreator, nAccounting, iSalary } = row;
   const { stDpt, stBranch, nSite, nCenter } = row;
   const allModels = models();

@@ -5,7 +5,7 @@ import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { makeColumnTree, makeTree } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
-import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice/payslips.ts";
+import { Payroll, payslipPath, StoredPayslip, sumSalaryItems } from "./practice/payslips.ts";
 import { addSalarySchemes } from "./practice/requests.ts";
 import { seedPayslips, seedSalaries } from "./practice/seeds.ts";
 import { makePayrollTables } from "./practice/tables.ts";
@@ -60,10 +60,14 @@ export default function createPayrollRoutes(company: Company): Routes {
   return {
     ...createTableRoutes(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
     [`POST ${apiPath}/SSoB/CalcSalary`]: requireManageRightFor((call) => {
-      const rules = payroll.calculateItems(findPerson(call), readNumber(call, "ID"), readNumber(call, "CompDays"));
-      const payValue = ["double", sumOf(rules)] as const;
+      const salaryItems = payroll.calculateSalaryItems(
+        findPerson(call),
+        readNumber(call, "ID"),
+        readNumber(call, "CompDays"),
+      );
+      const payValue = ["double", sumSalaryItems(salaryItems)] as const;
       const response = makeColumnTree({ "Net Pay": payValue, "Remit Pay": payValue });
-      response.Replace("Rules", rules);
+      response.Replace("Rules", salaryItems);
       return response;
     }),
     [`POST ${apiPath}/SalGrdAdj/Create`]: requireManageRightFor(({ body, user, push }) =>

@@ -28,7 +28,7 @@ const raiseLevels = [
 const [gradeCount, bandCount] = [5, 7];
 
 /** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
-function raiseAt(nRow: number, nCol: number): (typeof raiseLevels)[number] {
+function raiseLevelAt(nRow: number, nCol: number): (typeof raiseLevels)[number] {
   const index = nCol - nRow + 3;
   return raiseLevels[index === 4 && nRow < 2 ? 5 : index]!;
 }
@@ -38,10 +38,12 @@ export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });
   const makeCell = (nRow: number, nCol: number): GradeCell => {
-    const raise = raiseAt(nRow, nCol);
-    const [stBgColor, nLow, nHigh] = raise;
-    const gAsso = positions.filter((one) => raiseAt(one.nRow, one.nCol) === raise).map((one) => ({ ...one }));
-    return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso };
+    const raiseLevel = raiseLevelAt(nRow, nCol);
+    const [stBgColor, nLow, nHigh] = raiseLevel;
+    const cellsWithSameRaise = positions
+      .filter((one) => raiseLevelAt(one.nRow, one.nCol) === raiseLevel)
+      .map((one) => ({ ...one }));
+    return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso: cellsWithSameRaise };
   };
   return Array.from({ length: gradeCount }, (_, nRow) => {
     const rowPositions = positions.filter((one) => one.nRow === nRow);

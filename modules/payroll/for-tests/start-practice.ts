@@ -4,9 +4,14 @@ import { CPayRollModelMgr } from "../model-mgr.ts";
 import createPayrollRoutes from "../practice.ts";
 
 export async function startPractice(userId = 1): Promise<PracticeClient & { managers: CPayRollModelMgr }> {
-  const managers = new CPayRollModelMgr();
-  const makeModels = () => ({ mdlPayRollModelMgr: managers });
-  const practice = await start({ module: "payroll", routeCreators: [createPayrollRoutes], models: makeModels, userId });
-  practice.server.calls.length = 0;
-  return { ...practice, managers };
+  const payrollMgr = new CPayRollModelMgr();
+  const makeModels = () => ({ mdlPayRollModelMgr: payrollMgr });
+  const practiceClient = await start({
+    module: "payroll",
+    routeCreators: [createPayrollRoutes],
+    models: makeModels,
+    userId,
+  });
+  practiceClient.server.calls.length = 0;
+  return { ...practiceClient, managers: payrollMgr };
 }

@@ -8,7 +8,7 @@ import PayslipsView from "./PayslipsView.vue";
 
 const loadErrorId = "hr_pr.err.payroll.loadcfg";
 
-const formatValue = (value: SalaryRow[1]): string =>
+const formatSalaryValue = (value: SalaryRow[1]): string =>
   typeof value === "boolean" ? lpk("chi.query.value.bool", null, value ? 0 : 1) : String(value);
 
 /** The user's paid payslips, the newest first, and the details of the open one. */
@@ -43,7 +43,7 @@ export class PayslipsPanel implements Panel {
     const rows = payrollModel().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
     Object.assign(this.state, {
       payslip,
-      rows: rows.map(([name, value]): [string, string] => [name, formatValue(value)]),
+      rows: rows.map(([name, value]): [string, string] => [name, formatSalaryValue(value)]),
     });
   }
 

@@ -17,8 +17,8 @@ export class StoredPayslip extends record({ ...fullPayslipColumns, nSoSec: dword
 const readSalaryItem = ({ sections }: Person, item: string) =>
   sections.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
 
-export function sumOf(rules: CConfig): number {
-  const itemValues = rules.GetAllValues(false).map(({ stValue }) => rules.ReadRawValue("", stValue));
+export function sumSalaryItems(items: CConfig): number {
+  const itemValues = items.GetAllValues(false).map(({ stValue }) => items.ReadRawValue("", stValue));
   return ToFixed(itemValues.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
 }
 
@@ -72,23 +72,24 @@ export class Payroll {
   }
 
   /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
-  calculateItems(person: Person, booksId: number, compensationDays = 0): CConfig {
+  calculateSalaryItems(person: Person, booksId: number, compensationDays = 0): CConfig {
     const setOfBooks = this.tables.books.get(booksId);
     if (!setOfBooks) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
     const baseSalary = readSalaryItem(person, baseSalaryName);
-    const rules = new CConfig();
-    const writeItem = (name: string, value: number) => rules.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
+    const salaryItems = new CConfig();
+    const writeItem = (name: string, value: number) =>
+      salaryItems.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
     writeItem(baseSalaryName, baseSalary);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
     writeItem(localize("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));
     writeItem(socialInsuranceName, -ToFixed(baseSalary * 0.1));
-    rules.WriteString("", localize("考勤说明|Attendance"), localize("全勤|Full attendance"));
-    rules.WriteVStr("", localize("福利|Benefits"), [
+    salaryItems.WriteString("", localize("考勤说明|Attendance"), localize("全勤|Full attendance"));
+    salaryItems.WriteVStr("", localize("福利|Benefits"), [
       "",
       localize("餐补|Meal allowance"),
       localize("交通卡|Travel card"),
     ]);
-    return rules;
+    return salaryItems;
   }
 
   /** Values in `givenValues` replace the defaults, for example the state of sample payslips. */
@@ -101,7 +102,7 @@ export class Payroll {
       nSoSec: sections.ReadDWord(settingsPath, "Social Security"),
       nSalarySoB: sections.ReadDWord(salaryPath, "SSoB"),
       stSettlementDay: day,
-      stBeginDate: this.firstDayOf(sections.ReadDWord(settingsPath, "Payroll Period"), day),
+      stBeginDate: this.firstDayOfPeriod(sections.ReadDWord(settingsPath, "Payroll Period"), day),
       stEndDate: day,
       stCreateTime: ReadTime(time * 1000),
       nCenter: this.company.findDepartment(departmentId).costCenterId,
@@ -143,17 +144,19 @@ export class Payroll {
   }
 
   /** Returns the day after the previous settlement. */
-  private firstDayOf(period: number, day: string): string {
+  private firstDayOfPeriod(period: number, day: string): string {
     const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
     return AddUTCMonth(this.settlementDayOf(period, lastMonth), 0, "-", 1);
   }
 
   /** Returns the day on which the salaries of a month are settled. `month` has the form "2024-02". */
   private settlementDayOf(period: number, month: string): string {
-    const day = this.tables.periods.get(period)?.stSettlementDay;
-    if (!day) throw new Refusal("err.websvo.no_record", String(period), 404);
-    const isLastDayOfMonth = day >= lastDayOfMonthCode;
-    return isLastDayOfMonth ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
+    const settlementDayCode = this.tables.periods.get(period)?.stSettlementDay;
+    if (!settlementDayCode) throw new Refusal("err.websvo.no_record", String(period), 404);
+    const isLastDayOfMonth = settlementDayCode >= lastDayOfMonthCode;
+    return isLastDayOfMonth
+      ? AddUTCMonth(`${month}-01`, 1, "-", -1)
+      : `${month}-${String(settlementDayCode).padStart(2, "0")}`;
   }
 
   /** Changes a payslip. Throws if it has been confirmed. */
@@ -180,13 +183,13 @@ export class Payroll {
 
   private recalculateItems(payslip: StoredPayslip): void {
     const { nEmployee, nSalarySoB, iSalary } = payslip;
-    iSalary.cfgRules = this.calculateItems(this.company.people.get(nEmployee)!, nSalarySoB, iSalary.nCompDays);
+    iSalary.cfgRules = this.calculateSalaryItems(this.company.people.get(nEmployee)!, nSalarySoB, iSalary.nCompDays);
     this.updateTotals(payslip);
   }
 
   private updateTotals({ iSalary }: StoredPayslip): void {
     const { cfgRules, iNetPayAdj, iRemitPayAdj } = iSalary;
-    iSalary.nFinalNetPay = ToFixed(sumOf(cfgRules) + iNetPayAdj.nAdjValue);
+    iSalary.nFinalNetPay = ToFixed(sumSalaryItems(cfgRules) + iNetPayAdj.nAdjValue);
     iSalary.nFinalRemitPay = ToFixed(iSalary.nFinalNetPay + iRemitPayAdj.nAdjValue);
   }
 }

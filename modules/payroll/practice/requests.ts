@@ -12,10 +12,10 @@ const savedTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "
 
 /** Returns a function that creates a request for a salary plan. */
 export function addSalarySchemes(company: Company): (form: CConfig, creator: number, push: Push) => string {
-  const requests = requestStoreOf(company);
+  const requestStore = requestStoreOf(company);
   const baseSalaryOf = (person: number) =>
     company.people.get(person)?.sections.ReadDouble(baseSalaryPath, "Value") ?? 0;
-  const adjustmentScheme = requests.addScheme({
+  const adjustmentScheme = requestStore.addScheme({
     name: localize("调薪申请|Salary Adjustment"),
     searchWords: "salary adjustment raise",
     type: 66849,
@@ -42,7 +42,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
         ?.sections.WriteDouble(baseSalaryPath, "Value", form.ReadDouble(sectionName, "After Adj."));
     },
   });
-  const form = {
+  const sampleForm = {
     [sectionName]: {
       UID: 1,
       "Current Salary": baseSalaryOf(1),
@@ -50,15 +50,15 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
       Reason: localize("转正|End of probation"),
     },
   };
-  requests.addSampleRequest({
+  requestStore.addSampleRequest({
     scheme: adjustmentScheme,
     applicantId: 1,
     state: RequestState.approved,
     daysAgo: 200,
-    form,
+    form: sampleForm,
   });
 
-  const planScheme = requests.addScheme({
+  const planScheme = requestStore.addScheme({
     name: localize("薪资方案调整|Salary Plan Adjustment"),
     searchWords: "salary plan grid adjustment",
     type: 66850,
@@ -75,5 +75,5 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => requests.createFor(creator, planScheme, content, push).id;
+  return (content, creator, push) => requestStore.createFor(creator, planScheme, content, push).id;
 }

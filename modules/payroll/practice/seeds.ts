@@ -47,8 +47,8 @@ export function seedPayslips({ people }: Company, payroll: Payroll): void {
       const nState = monthsAgo < unpaidMonthCount ? monthsAgo : STATUS.PAID;
       const responsibleStaff = { nCreator: clerkId, nAccounting: nState === STATUS.PAID ? accountantId : 0 };
       const day = AddUTCMonth(newestSettlementDay, -monthsAgo);
-      const time = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());
-      payroll.createPayslip(person, day, { nState, ...responsibleStaff, iSalary: makeSalary(monthsAgo) }, time);
+      const creationTime = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());
+      payroll.createPayslip(person, day, { nState, ...responsibleStaff, iSalary: makeSalary(monthsAgo) }, creationTime);
     }
   }
 }

@@ -3,15 +3,15 @@ import { fieldSet, formModel, readOnlyText, request } from "#forms";
 import { CConfig } from "#records";
 
 const sectionName = "SalaryAdjustment";
-const tableTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
+const savedTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
 const sections = {
   [sectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
-    "!tblUser": tableTextField("tblUser"),
-    "!tblMgr": tableTextField("tblMgr"),
-    "!tblDpt": tableTextField("tblDpt"),
-    "!tblJob": tableTextField("tblJob"),
+    "!tblUser": savedTextField("tblUser"),
+    "!tblMgr": savedTextField("tblMgr"),
+    "!tblDpt": savedTextField("tblDpt"),
+    "!tblJob": savedTextField("tblJob"),
   }),
 };
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */

@@ -2,7 +2,7 @@
 import { bool, type Column, day, dword, fullRecord, listRow, mapColumn, nested, text, withRights } from "#records";
 
 /** A column whose value is an object with a member for each subkey. Writing keeps subkeys that the object lacks. */
-export const mapOfSubkeys = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
+export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
@@ -39,7 +39,7 @@ const formulaColumns = { stFormula: text("Formula"), stRemarks: text("Remarks") 
 
 export class CPartPayRollSosec extends listRow(ruleSetColumns) {}
 export class CPayRollSosec extends withRights(
-  fullRecord({ ...ruleSetColumns, iRules: mapOfSubkeys("Rules", nested("", formulaColumns)) }),
+  fullRecord({ ...ruleSetColumns, iRules: makeSubkeyMapColumn("Rules", nested("", formulaColumns)) }),
   {
     Basic: "#hr.pr.sosec.basic.",
     Further: "#hr.pr.sosec.further.",
@@ -66,16 +66,16 @@ const payRuleColumns = {
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const booksRecord = fullRecord({
+const BooksRecord = fullRecord({
   ...booksColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
-  iSalaryStructure: mapOfSubkeys("Salary Structure", nested("", { stRemarks: text("Remarks") })),
-  iRules: mapOfSubkeys("Rules", nested("", payRuleColumns)),
+  iSalaryStructure: makeSubkeyMapColumn("Salary Structure", nested("", { stRemarks: text("Remarks") })),
+  iRules: makeSubkeyMapColumn("Rules", nested("", payRuleColumns)),
 });
 
 export class CPartSsob extends listRow(booksColumns) {}
-export class CPayRollSsob extends withRights(booksRecord, {
+export class CPayRollSsob extends withRights(BooksRecord, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",

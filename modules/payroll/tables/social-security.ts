@@ -23,12 +23,12 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   /** Passes the name of each rule to the callback. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     if (!fnCb) return;
-    const names = new Set<string>();
+    const itemNames = new Set<string>();
     for (const { nId } of this.listAllRows()) {
       const result = await this.load(nId);
-      if (result.bOk) for (const name of Object.keys(result.value.iRules)) names.add(name);
+      if (result.bOk) for (const name of Object.keys(result.value.iRules)) itemNames.add(name);
     }
-    fnCb([...names].map((name) => [name, name]));
+    fnCb([...itemNames].map((name) => [name, name]));
   }
 
   GetById = this.load;
