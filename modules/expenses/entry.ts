@@ -3,16 +3,16 @@ import { CCurrencyMgr } from "./currencies.ts";
 import { CFINModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import * as records from "./records.ts";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
 defineModule({
   ...module,
   globals: {
     "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
-    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypeIds), TranslateExtInfo },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
   startUp: [() => models().mdlFinMgr?.RefreshAll()],
-  summary: { types: Object.values(requestTypes), text: TranslateExtInfo, isAmount: true },
+  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo, isAmount: true },
 });

@@ -1,5 +1,5 @@
 /** Ids of the request types with a total amount, under the names that third-party code uses. */
-export const requestTypes = {
+export const requestTypeIds = {
   nExpenseWftId: 131345,
   nLoanWftId: 131346,
   nRepaymentWftId: 131347,

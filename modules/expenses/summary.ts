@@ -1,12 +1,12 @@
 import { models } from "#client";
 import { CSV, ToFixedStr } from "#records";
-import { requestTypes } from "./request-types.ts";
+import { requestTypeIds } from "./request-types.ts";
 
-const typesWithAmount: readonly number[] = Object.values(requestTypes);
+const requestTypesWithAmount: readonly number[] = Object.values(requestTypeIds);
 
 /** Returns a request's total in the company's own currency, such as "EUR 12.50". */
 export function TranslateExtInfo(type: number, info: string): string {
-  if (!info || !typesWithAmount.includes(type)) return "";
+  if (!info || !requestTypesWithAmount.includes(type)) return "";
   const [[amount = ""] = []] = CSV.Import(info);
   return `${models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency()?.stAbbreviative ?? ""} ${ToFixedStr(amount)}`;
 }

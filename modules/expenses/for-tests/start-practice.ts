@@ -15,12 +15,12 @@ export {
 
 export async function startPractice(userId = 1): Promise<PracticeClient> {
   const makeModels = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });
-  const practice = await start({
+  const practiceClient = await start({
     module: "expenses",
     routeCreators: [createHrCommonRoutes, createExpensesRoutes],
     models: makeModels,
     userId,
   });
   await models().mdlFinMgr?.RefreshAll();
-  return practice;
+  return practiceClient;
 }

@@ -5,17 +5,20 @@ import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { type CurrencyTotal, totalsOf } from "../requests/amounts.ts";
 
 /** Exchange rate to the company's currency. */
 type ExchangeRateLookup = (currency: number) => number;
 export const travelCategory = localize("差旅 [T]|Travel [T]");
-export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(localize);
-export const pettyCash = localize("备用金|Petty cash");
-export const deposit = localize("押金|Deposit");
-export const [electronics, monitor] = [localize("电子设备|Electronics"), localize("显示器|Monitor")];
-export const [meetingEquipment, projector] = [localize("会议设备|Meeting equipment"), localize("投影仪|Projector")];
+export const travelSubCategories = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(localize);
+export const pettyCashType = localize("备用金|Petty cash");
+export const depositType = localize("押金|Deposit");
+export const [electronicsCategory, monitorSubCategory] = [localize("电子设备|Electronics"), localize("显示器|Monitor")];
+export const [meetingEquipmentCategory, projectorSubCategory] = [
+  localize("会议设备|Meeting equipment"),
+  localize("投影仪|Projector"),
+];
 
 function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
   const detailRows = form.ObtainSubkeyIfExist("Details");
@@ -28,13 +31,13 @@ function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
 /** Refuses a request whose totals differ from the sums of its rows. With `areTotalsOptional`, totals may be missing. */
 function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOptional: boolean): void {
   const sentTotals = form.ObtainSubkeyIfExist("Subtotal\\Currency");
-  const unmatchedIds = new Set(sentTotals.GetAllSubkeys(false));
+  const unmatchedCurrencyIds = new Set(sentTotals.GetAllSubkeys(false));
   for (const [currency, total] of totalsOfRows(form, amountColumn)) {
     const id = String(currency);
-    if (unmatchedIds.delete(id) ? sentTotals.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
+    if (unmatchedCurrencyIds.delete(id) ? sentTotals.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
       throw new Refusal("err.fin.exp.totals");
   }
-  if (unmatchedIds.size > 0) throw new Refusal("err.fin.exp.totals");
+  if (unmatchedCurrencyIds.size > 0) throw new Refusal("err.fin.exp.totals");
 }
 
 const applicantColumns = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
@@ -45,7 +48,7 @@ const approvalSteps = [{ approverCode: "M,1" }];
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
 export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup): Record<ExpenseType, Scheme> {
-  const requests = requestStoreOf(company);
+  const requestStore = requestStoreOf(company);
   const makeEmployeeReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
     targetIdOf: makeEmployeeReader(section),
@@ -56,13 +59,13 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     },
   });
   return {
-    claim: requests.addScheme({
+    claim: requestStore.addScheme({
       name: localize("费用报销|Expense Claim"),
       searchWords: "expense claim reimbursement",
-      type: requestTypes.nExpenseWftId,
+      type: requestTypeIds.nExpenseWftId,
       options: {
         "Expense Categories": {
-          [travelCategory]: travelItems,
+          [travelCategory]: travelSubCategories,
           [localize("办公|Office")]: [localize("文具|Stationery"), localize("快递|Courier")],
           [localize("招待|Entertainment")]: localize("餐费|Meals"),
         },
@@ -84,11 +87,11 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       steps: approvalSteps,
       ...makeAmountRules("Expense Info", "Amount", true),
     }),
-    loan: requests.addScheme({
+    loan: requestStore.addScheme({
       name: localize("员工借款|Cash Advance"),
       searchWords: "loan advance",
-      type: requestTypes.nLoanWftId,
-      options: { "Loan Type": [pettyCash, localize("差旅借款|Travel advance")] },
+      type: requestTypeIds.nLoanWftId,
+      options: { "Loan Type": [pettyCashType, localize("差旅借款|Travel advance")] },
       columns: {
         "Loan Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
@@ -101,10 +104,10 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       ],
       ...makeAmountRules("Loan Info"),
     }),
-    repayment: requests.addScheme({
+    repayment: requestStore.addScheme({
       name: localize("员工还款|Repayment of an Advance"),
       searchWords: "repayment",
-      type: requestTypes.nRepaymentWftId,
+      type: requestTypeIds.nRepaymentWftId,
       columns: {
         "Repayment Info": { ...applicantColumns, "Receive Dpt.": "text", Telephone: "text" },
         Details: { "Loan Proc": "qword", "Exp. Proc": "qword", Currency: "dword", Amount: "double", Desc: "text" },
@@ -113,11 +116,11 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       steps: approvalSteps,
       ...makeAmountRules("Repayment Info"),
     }),
-    payment: requests.addScheme({
+    payment: requestStore.addScheme({
       name: localize("对外付款|Payment to a Third Party"),
       searchWords: "payment request",
-      type: requestTypes.nPaymentWftId,
-      options: { "Payment Type": [localize("货款|Goods"), localize("服务费|Services"), deposit] },
+      type: requestTypeIds.nPaymentWftId,
+      options: { "Payment Type": [localize("货款|Goods"), localize("服务费|Services"), depositType] },
       columns: {
         "Payment Info": { ...payerColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Desc: "text" },
@@ -126,13 +129,13 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       steps: approvalSteps,
       ...makeAmountRules("Payment Info"),
     }),
-    purchase: requests.addScheme({
+    purchase: requestStore.addScheme({
       name: localize("采购申请|Purchase Request"),
       searchWords: "purchase",
-      type: requestTypes.nPurchaseWftId,
+      type: requestTypeIds.nPurchaseWftId,
       options: {
         "Product Categories": {
-          [electronics]: [localize("笔记本电脑|Laptop"), monitor, localize("手机|Phone")],
+          [electronicsCategory]: [localize("笔记本电脑|Laptop"), monitorSubCategory, localize("手机|Phone")],
           [localize("办公家具|Office furniture")]: [localize("桌椅|Desk and chair"), localize("文件柜|Filing cabinet")],
         },
       },
@@ -152,13 +155,13 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       steps: approvalSteps,
       ...makeAmountRules("Purchase Info", "Sum", true),
     }),
-    usage: requests.addScheme({
+    usage: requestStore.addScheme({
       name: localize("设备领用|Equipment Loan"),
       searchWords: "equipment",
       type: 131350,
       options: {
         "Equipment Categories": {
-          [meetingEquipment]: [projector, localize("音响|Loudspeakers"), localize("摄像机|Camera")],
+          [meetingEquipmentCategory]: [projectorSubCategory, localize("音响|Loudspeakers"), localize("摄像机|Camera")],
         },
       },
       columns: {

@@ -6,15 +6,15 @@ import type { Scheme } from "../../../server/schemes.ts";
 import { makeColumnTree, type ValueTree } from "../../../server/trees.ts";
 import { totalsOf } from "../requests/amounts.ts";
 import {
-  deposit,
+  depositType,
   type ExpenseType,
-  electronics,
-  meetingEquipment,
-  monitor,
-  pettyCash,
-  projector,
+  electronicsCategory,
+  meetingEquipmentCategory,
+  monitorSubCategory,
+  pettyCashType,
+  projectorSubCategory,
   travelCategory,
-  travelItems,
+  travelSubCategories,
 } from "./requests.ts";
 
 const firstOfMarch = 1_709_251_200_000_000n;
@@ -31,7 +31,7 @@ const toNumberedRows = (items: readonly ValueTree[]): ValueTree =>
   Object.fromEntries(items.map((item, index) => [String(index).padStart(3, "0"), item]));
 
 /** The totals by currency. With `payout`, the amount to pay out is stored under that name, too. */
-function makeTotals(items: readonly DetailRow[], amountColumn = "Amount", payout?: string): ValueTree {
+function makeTotalRows(items: readonly DetailRow[], amountColumn = "Amount", payout?: string): ValueTree {
   const sums = totalsOf(items.map((item) => [item.Currency, Number(item[amountColumn])]));
   const rows = sums.map(([currency, sum]) => {
     return [currency, makeColumnTree({ Subtotal: ["double", sum], ...(payout && { [payout]: ["double", sum] }) })];
@@ -68,10 +68,10 @@ function makeSampleForms(company: Company) {
     legacyPayer: legacyPayerValues,
 
     makeClaim(count: number): ValueTree {
-      const items = Array.from({ length: count }, (_, index): DetailRow => {
+      const detailRows = Array.from({ length: count }, (_, index): DetailRow => {
         const date = firstOfMarch + dayMicroseconds * BigInt(index);
         return {
-          "Sub-Category": travelItems[index % travelItems.length]!,
+          "Sub-Category": travelSubCategories[index % travelSubCategories.length]!,
           Begin: date,
           End: date,
           Vouchers: 1,
@@ -82,36 +82,40 @@ function makeSampleForms(company: Company) {
       });
       return {
         "Expense Info": { ...payerValues, Category: travelCategory },
-        Details: toNumberedRows(items),
-        Subtotal: { "Invoice Title": branch, "Pay Type": 1, Currency: makeTotals(items, "Amount", "Personal Part") },
+        Details: toNumberedRows(detailRows),
+        Subtotal: {
+          "Invoice Title": branch,
+          "Pay Type": 1,
+          Currency: makeTotalRows(detailRows, "Amount", "Personal Part"),
+        },
       };
     },
 
     makeLoan(amount: number, purpose: string, section: ValueTree = payerValues): ValueTree {
-      const items = [{ Currency: companyCurrencyId, Amount: amount, Purpose: purpose }];
+      const detailRows = [{ Currency: companyCurrencyId, Amount: amount, Purpose: purpose }];
       return {
-        "Loan Info": { ...section, Type: pettyCash },
-        Details: toNumberedRows(items),
-        Subtotal: { "Pay Type": 1, Currency: makeTotals(items) },
+        "Loan Info": { ...section, Type: pettyCashType },
+        Details: toNumberedRows(detailRows),
+        Subtotal: { "Pay Type": 1, Currency: makeTotalRows(detailRows) },
       };
     },
 
     makePayment(currency = companyCurrencyId): ValueTree {
-      const items = [{ Currency: currency, Amount: 880, Desc: localize("展位押金|Deposit for the booth") }];
+      const detailRows = [{ Currency: currency, Amount: 880, Desc: localize("展位押金|Deposit for the booth") }];
       return {
-        "Payment Info": { ...payerValues, Type: deposit },
-        Details: toNumberedRows(items),
+        "Payment Info": { ...payerValues, Type: depositType },
+        Details: toNumberedRows(detailRows),
         Subtotal: {
           Payee: localize("会展中心|Exhibition Center"),
           "Account Info": localize("工商银行 1001|ICBC 1001"),
-          Currency: makeTotals(items),
+          Currency: makeTotalRows(detailRows),
         },
       };
     },
 
     makePurchase(): ValueTree {
-      const item: DetailRow = {
-        "Sub-Category": monitor,
+      const detailRow: DetailRow = {
+        "Sub-Category": monitorSubCategory,
         Name: localize("27 寸显示器|27-inch monitor"),
         Price: 1299.9,
         Amount: 2,
@@ -124,27 +128,27 @@ function makeSampleForms(company: Company) {
           ...employeeValues,
           "Pay Department": "11",
           "!Telephone": telephone,
-          Category: electronics,
+          Category: electronicsCategory,
           Date: firstOfMarch,
           "Finish Day": firstOfMarch + dayMicroseconds * 7n,
         },
-        Details: toNumberedRows([item]),
-        Subtotal: { "Invoice Title": branch, Currency: makeTotals([item], "Sum", "Disbursements") },
+        Details: toNumberedRows([detailRow]),
+        Subtotal: { "Invoice Title": branch, Currency: makeTotalRows([detailRow], "Sum", "Disbursements") },
       };
     },
 
     makeRepayment(): ValueTree {
-      const items = [{ Currency: companyCurrencyId, Amount: 300, Desc: localize("退回余款|Unused money") }];
+      const detailRows = [{ Currency: companyCurrencyId, Amount: 300, Desc: localize("退回余款|Unused money") }];
       return {
         "Repayment Info": { ...employeeValues, Telephone: telephone, "Receive Dpt.": "11" },
-        Details: toNumberedRows(items),
-        Subtotal: { Currency: makeTotals(items) },
+        Details: toNumberedRows(detailRows),
+        Subtotal: { Currency: makeTotalRows(detailRows) },
       };
     },
 
     makeUsage(): ValueTree {
-      const item = {
-        "Sub-Category": projector,
+      const detailRow = {
+        "Sub-Category": projectorSubCategory,
         Name: localize("便携投影仪|Portable projector"),
         Amount: 1,
         Purpose: localize("客户演示|Customer demo"),
@@ -154,11 +158,11 @@ function makeSampleForms(company: Company) {
           ...employeeValues,
           "!Telephone": telephone,
           "Owner Dpt.": "12",
-          Category: meetingEquipment,
+          Category: meetingEquipmentCategory,
           Date: firstOfMarch,
           "Finish Day": firstOfMarch + dayMicroseconds,
         },
-        Details: toNumberedRows([item]),
+        Details: toNumberedRows([detailRow]),
       };
     },
   };

@@ -6,7 +6,7 @@ import { purchase } from "./purchase.ts";
 import { repayment } from "./repayment.ts";
 import { usage } from "./usage.ts";
 
-export const requests: readonly { id: number; title: string; model: unknown }[] = [
+export const expenseRequestTypes: readonly { id: number; title: string; model: unknown }[] = [
   paymentRequest,
   loan,
   usage,

@@ -29,12 +29,12 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
   reasonName: R,
   leadingCells: F = {} as F,
 ) {
-  const titleOf = (place: number) => [titles, Object.keys(leadingCells).length + place] as const;
+  const labelKeyOf = (place: number) => [titles, Object.keys(leadingCells).length + place] as const;
   const cells = {
     ...leadingCells,
-    Currency: currencyField(titleOf(0), { required: true }),
-    Amount: number("double", titleOf(1), { required: true, show: formatMoney }),
-    [reasonName]: textArea(titleOf(2), { required: true }),
+    Currency: currencyField(labelKeyOf(0), { required: true }),
+    Amount: number("double", labelKeyOf(1), { required: true, show: formatMoney }),
+    [reasonName]: textArea(labelKeyOf(2), { required: true }),
   } as F & AmountCells & Record<R, FieldTypeOf<string>>;
   return rowList(cells, {
     with: "Currency",

@@ -31,7 +31,7 @@ export const currencyField = (
 
 const singleValueTypes: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
 
-function readTexts(options: CConfig, name: string): string[] {
+function readOptionTexts(options: CConfig, name: string): string[] {
   if (!options.IsValueExist("", name)) return [];
   const type = options.GetValueType("", name);
   if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
@@ -40,7 +40,7 @@ function readTexts(options: CConfig, name: string): string[] {
 
 /** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */
 export const readOptionChoices = (options: CConfig, name: string): Choice<string>[] =>
-  readTexts(options, name)
+  readOptionTexts(options, name)
     .filter(Boolean)
     .map((text) => ({ value: text, text }));
 

@@ -16,7 +16,7 @@ import {
   textBox,
 } from "#forms";
 import { type CConfig, ReadTime, ToFixed } from "#records";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney } from "./amounts.ts";
 import {
   applicantFields,
@@ -31,9 +31,9 @@ import { currencyField } from "./choices.ts";
 import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
-const claimTypeId = requestTypes.nExpenseWftId;
-const labelOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
-const labelOfTotal = (titleIndex: number) => ["fin_exp.sub.grid.subtotal", titleIndex] as const;
+const claimTypeId = requestTypeIds.nExpenseWftId;
+const labelKeyOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
+const labelKeyOfTotal = (titleIndex: number) => ["fin_exp.sub.grid.subtotal", titleIndex] as const;
 const linkedPrecursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
@@ -86,14 +86,14 @@ const sections = {
   Details: fieldSet("fin_exp.exp.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategoryField(labelOfCell(0)),
-        Begin: date(labelOfCell(1)),
-        End: date(labelOfCell(2)),
-        Currency: currencyField(labelOfCell(3), { required: true }),
-        Amount: number("double", labelOfCell(4), { required: true, show: formatMoney }),
-        Vouchers: number("count", labelOfCell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
-        Participants: textBox(labelOfCell(7)),
-        Desc: textArea(labelOfCell(6)),
+        "Sub-Category": subCategoryField(labelKeyOfCell(0)),
+        Begin: date(labelKeyOfCell(1)),
+        End: date(labelKeyOfCell(2)),
+        Currency: currencyField(labelKeyOfCell(3), { required: true }),
+        Amount: number("double", labelKeyOfCell(4), { required: true, show: formatMoney }),
+        Vouchers: number("count", labelKeyOfCell(5), { show: (count) => (count === 0 ? "" : String(count)) }),
+        Participants: textBox(labelKeyOfCell(7)),
+        Desc: textArea(labelKeyOfCell(6)),
       },
       {
         with: "Sub-Category",
@@ -109,10 +109,10 @@ const sections = {
     ...paymentFields,
     Grid: rowList(
       {
-        Currency: currencyField(labelOfTotal(0), { readOnly: true }),
-        Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatMoney }),
-        "Personal Part": number("double", labelOfTotal(2), { start: () => 0, show: formatMoney }),
-        "Organization Part": number("double", labelOfTotal(3), { readOnly: true, saved: false, show: formatMoney }),
+        Currency: currencyField(labelKeyOfTotal(0), { readOnly: true }),
+        Subtotal: number("double", labelKeyOfTotal(1), { readOnly: true, show: formatMoney }),
+        "Personal Part": number("double", labelKeyOfTotal(2), { start: () => 0, show: formatMoney }),
+        "Organization Part": number("double", labelKeyOfTotal(3), { readOnly: true, saved: false, show: formatMoney }),
       },
       {
         ...currencyRowOptions,
@@ -127,7 +127,7 @@ const sections = {
 };
 
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const amountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
+const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
 export class CWftExpense extends formModel(sections, extraGetterNames) {
   constructor(form?: CConfig) {
@@ -157,7 +157,7 @@ export const claim = defineWorkflow({
         row.Begin.required = hasColumn("Begin");
         row.End.required = hasColumn("End");
       });
-      bindTotals(form, Details.Grid, Subtotal.Grid, amountOf);
+      bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
     },
     Subtotal: (form) => bindPaymentFields(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
@@ -174,7 +174,7 @@ export const claim = defineWorkflow({
         on([row["Personal Part"]], updateOrganizationPart);
         updateOrganizationPart();
       });
-      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
+      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndAmountOf, "Personal Part");
     },
   },
 });

@@ -1,6 +1,6 @@
 /** Loan: an employee borrows money from the company. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
 import {
   applicantFields,
@@ -13,7 +13,7 @@ import { optionChoiceField } from "./choices.ts";
 import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
 import { totalsListField } from "./totals.ts";
 
-const loanTypeId = requestTypes.nLoanWftId;
+const loanTypeId = requestTypeIds.nLoanWftId;
 
 const sections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {

@@ -1,6 +1,6 @@
 /** Payment request: the company pays a third party. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
 import {
   applicantFields,
@@ -14,11 +14,11 @@ import { optionChoiceField } from "./choices.ts";
 import { totalsListField } from "./totals.ts";
 
 /** Offers approved and rejected payment requests and approved purchases. */
-const offeredRequestTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
+const offeredPrecursorTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 
 const sections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
-    Precursor: precursorField({ stWfTypes: offeredRequestTypes }),
+    Precursor: precursorField({ stWfTypes: offeredPrecursorTypes }),
     Type: optionChoiceField("fin_exp.pay.Type:", "Payment Type"),
     Employee: applicantFields.Employee,
     Telephone: textBox("fin_exp.wf.Telephone:", requiredFieldOptions),
@@ -42,7 +42,7 @@ const sections = {
 export class CWftPayment extends formModel(sections, extraGetterNames) {}
 
 export const paymentRequest = defineWorkflow({
-  id: requestTypes.nPaymentWftId,
+  id: requestTypeIds.nPaymentWftId,
   title: "fin_exp.Payment WF",
   model: CWftPayment,
   tables: ({ models }) => [models.mdlFinMgr],

@@ -14,7 +14,7 @@ import {
 const [paidByCard, methodCount] = [0, 2];
 
 /** Returns the value that the applicant or the latest approver before this step has chosen. */
-const readLatestChoice = ({ trees }: FormContext, name: string) => {
+const readEarlierAnswer = ({ trees }: FormContext, name: string) => {
   const earlierForm = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
   return earlierForm?.ReadRawValue("Subtotal", name);
 };
@@ -22,16 +22,16 @@ const readLatestChoice = ({ trees }: FormContext, name: string) => {
 export const paymentFields = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (context) => Number(readLatestChoice(context, "Pay Type") ?? paidByCard),
+    start: (context) => Number(readEarlierAnswer(context, "Pay Type") ?? paidByCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methodCount),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (context) => String(readLatestChoice(context, "Card Info") ?? ""),
+      start: (context) => String(readEarlierAnswer(context, "Card Info") ?? ""),
       // the card's saved text, for approvers who may not read the employee's cards
       show: (card, context) =>
-        String((readLatestChoice(context, "Card Info") === card && readLatestChoice(context, "!Card Info")) || card),
+        String((readEarlierAnswer(context, "Card Info") === card && readEarlierAnswer(context, "!Card Info")) || card),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -45,7 +45,7 @@ interface PaymentSection {
 }
 
 /** Returns no cards if the module that stores them isn't installed. */
-function cardsOf(person: Person): Choice<string>[] {
+function listCardChoices(person: Person): Choice<string>[] {
   const cards = models().mdlHRCMNMgr?.GetExtUserMgr().CreateTempUseExtUser(person).iBankAcct.ggstCards ?? [];
   return cards.map(([key, bank, number = "", code, place]) => ({
     value: number,
@@ -54,7 +54,7 @@ function cardsOf(person: Person): Choice<string>[] {
 }
 
 export function setCardChoices({ "Card Info": card }: PaymentSection, person: Person): void {
-  card.choices = cardsOf(person);
+  card.choices = listCardChoices(person);
 }
 
 /**

@@ -16,7 +16,7 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney, formatShortMoney, multiplyAmounts } from "./amounts.ts";
 import {
   applicantFields,
@@ -31,10 +31,10 @@ import { bindSubCategories, categoryField, subCategoryField } from "./categories
 import { currencyField } from "./choices.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
-const purchaseTypeId = requestTypes.nPurchaseWftId;
+const purchaseTypeId = requestTypeIds.nPurchaseWftId;
 const categoriesOptionName = "Product Categories";
-const labelOfCell = (titleIndex: number) => ["fin_exp.pur.details.grid", titleIndex] as const;
-const labelOfTotal = (titleIndex: number) => ["fin_exp.pur.sub.grid.subtotal", titleIndex] as const;
+const labelKeyOfCell = (titleIndex: number) => ["fin_exp.pur.details.grid", titleIndex] as const;
+const labelKeyOfTotal = (titleIndex: number) => ["fin_exp.pur.sub.grid.subtotal", titleIndex] as const;
 
 /** Options of required cells that every row has, even if the scheme doesn't define a column for them. */
 const requiredCellOptions = { required: true, with: "Sub-Category" };
@@ -46,7 +46,7 @@ function readAmountTexts(total: CConfig) {
 }
 
 const paidAmountField = withSetup(
-  number("double", labelOfTotal(2), { show: formatShortMoney }),
+  number("double", labelKeyOfTotal(2), { show: formatShortMoney }),
   (field, { isBlank, readOnly }) => {
     // older requests have totals without this amount
     if (!isBlank && !readOnly) field.value ??= 0;
@@ -71,13 +71,13 @@ const sections = {
   Details: fieldSet("fin_exp.pur.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategoryField(labelOfCell(0)),
-        Name: textBox(labelOfCell(1), { required: true }),
-        Currency: currencyField(labelOfCell(2), requiredCellOptions),
-        Price: number("double", labelOfCell(3), { ...requiredCellOptions, show: formatMoney }),
-        Amount: number("double", labelOfCell(4), { ...requiredCellOptions, show: (amount) => formatNumber(amount) }),
-        Sum: number("double", labelOfCell(5), { ...requiredCellOptions, show: formatMoney }),
-        Desc: textArea(labelOfCell(6)),
+        "Sub-Category": subCategoryField(labelKeyOfCell(0)),
+        Name: textBox(labelKeyOfCell(1), { required: true }),
+        Currency: currencyField(labelKeyOfCell(2), requiredCellOptions),
+        Price: number("double", labelKeyOfCell(3), { ...requiredCellOptions, show: formatMoney }),
+        Amount: number("double", labelKeyOfCell(4), { ...requiredCellOptions, show: (amount) => formatNumber(amount) }),
+        Sum: number("double", labelKeyOfCell(5), { ...requiredCellOptions, show: formatMoney }),
+        Desc: textArea(labelKeyOfCell(6)),
       },
       {
         with: "Sub-Category",
@@ -92,10 +92,10 @@ const sections = {
     "Invoice Title": textBox("fin_exp.pur.sub.Invoice Title:", { required: true }),
     Grid: rowList(
       {
-        Currency: currencyField(labelOfTotal(0), { readOnly: true }),
-        Subtotal: number("double", labelOfTotal(1), { readOnly: true, show: formatShortMoney }),
+        Currency: currencyField(labelKeyOfTotal(0), { readOnly: true }),
+        Subtotal: number("double", labelKeyOfTotal(1), { readOnly: true, show: formatShortMoney }),
         Disbursements: paidAmountField,
-        Rebate: number("double", labelOfTotal(3), {
+        Rebate: number("double", labelKeyOfTotal(3), {
           readOnly: true,
           saved: false,
           show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
@@ -111,7 +111,7 @@ const sections = {
 };
 
 type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
-const sumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
+const currencyAndSumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
 export class CWftPurchase extends formModel(sections, extraGetterNames) {}
 
@@ -139,7 +139,7 @@ export const purchase = defineWorkflow({
           Sum.value = isEmpty ? null : multiplyAmounts(Price.value ?? 0, Amount.value ?? 0);
         });
       });
-      bindTotals(form, Details.Grid, Subtotal.Grid, sumOf);
+      bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndSumOf);
     },
   },
   shownRules: {
@@ -154,7 +154,7 @@ export const purchase = defineWorkflow({
         on([row.Disbursements], updateRebate);
         updateRebate();
       });
-      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
+      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndSumOf, "Disbursements");
     },
   },
 });

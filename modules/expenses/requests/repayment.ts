@@ -1,6 +1,6 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
-import { requestTypes } from "../request-types.ts";
+import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
 import {
   applicantFields,
@@ -11,7 +11,7 @@ import {
 } from "./applicant.ts";
 import { totalsListField } from "./totals.ts";
 
-const repaymentTypeId = requestTypes.nRepaymentWftId;
+const repaymentTypeId = requestTypeIds.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
 const settledRequestField = (titleIndex: number, nWfType: number) =>
@@ -35,8 +35,8 @@ const sections = {
   }),
   Details: fieldSet("fin_exp.repay.Details", {
     Grid: amountRowsField("fin_exp.repay.details.grid", "Desc", {
-      "Loan Proc": settledRequestField(0, requestTypes.nLoanWftId),
-      "Exp. Proc": settledRequestField(1, requestTypes.nExpenseWftId),
+      "Loan Proc": settledRequestField(0, requestTypeIds.nLoanWftId),
+      "Exp. Proc": settledRequestField(1, requestTypeIds.nExpenseWftId),
     }),
   }),
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),

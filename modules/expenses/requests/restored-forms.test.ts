@@ -2,9 +2,9 @@
 import { expect, it } from "vitest";
 import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
-import { requests } from "./all.ts";
+import { expenseRequestTypes } from "./all.ts";
 
-it.each(requests)("a reload of the page restores the input: $title", async (type) => {
+it.each(expenseRequestTypes)("a reload of the page restores the input: $title", async (type) => {
   for (const count of [4, 99]) {
     const { before, after } = await reloadForms(await startPractice(), type, count);
     expect(after).toEqual(before);

@@ -23,7 +23,7 @@ import { currencyField } from "./choices.ts";
 
 const exactTotalField = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: formatMoney });
 /** Stored totals are shown in hundredths, new ones with all decimals that the user types. */
-const totalField = withSetup(exactTotalField, (field, { isBlank }) => {
+const roundedTotalField = withSetup(exactTotalField, (field, { isBlank }) => {
   if (!isBlank) field.text = formatWithTwoDecimals(field.value ?? 0);
 });
 
@@ -32,7 +32,7 @@ export const totalsListField = (column: string) =>
   rowList(
     {
       Currency: currencyField(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
-      Subtotal: totalField,
+      Subtotal: roundedTotalField,
     },
     { ...currencyRowOptions, with: column },
   );
@@ -53,9 +53,12 @@ type TotalRowFields = {
   Subtotal: FieldType<Field<number | null>>;
 };
 
-const totalOf = (row: FieldsOf<TotalRowFields>): CurrencyTotal => [row.Currency.value ?? 0, row.Subtotal.value ?? 0];
+const currencyAndTotalOf = (row: FieldsOf<TotalRowFields>): CurrencyTotal => [
+  row.Currency.value ?? 0,
+  row.Subtotal.value ?? 0,
+];
 type RowValues = Partial<Values<TotalRowFields>>;
-const valuesOf = (row: FieldsOf<TotalRowFields>): RowValues =>
+const rowValuesOf = (row: FieldsOf<TotalRowFields>): RowValues =>
   Object.fromEntries(Object.entries(row).map(([name, { value }]) => [name, value]));
 const toRowValues = ([Currency, Subtotal]: CurrencyTotal): RowValues => ({ Currency, Subtotal });
 
@@ -74,7 +77,9 @@ export function bindTotals<L extends FieldTypes>(
   // compare rounded totals: other clients store sums such as 78.00000000000001
   const comparisonKeyOf = ([currency, total]: CurrencyTotal) =>
     `${currency} ${formatWithTwoDecimals(addAmounts(total))}`;
-  const storedValuesByTotal = new Map(totals.rows.map((row) => [comparisonKeyOf(totalOf(row)), valuesOf(row)]));
+  const storedValuesByTotal = new Map(
+    totals.rows.map((row) => [comparisonKeyOf(currencyAndTotalOf(row)), rowValuesOf(row)]),
+  );
   let lastTotals = calculateTotals();
   if (String([...storedValuesByTotal.keys()]) !== String(lastTotals.map(comparisonKeyOf)))
     totals.set(lastTotals.map((total) => storedValuesByTotal.get(comparisonKeyOf(total)) ?? toRowValues(total)));
@@ -85,7 +90,7 @@ export function bindTotals<L extends FieldTypes>(
     const isChangedBySaving = rows.counted.length < rows.filled.length;
     if (!isChangedBySaving) lastTotals = newTotals;
     const typedValuesByCurrency = new Map(
-      isChangedBySaving ? totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]) : [],
+      isChangedBySaving ? totals.rows.map((row) => [currencyAndTotalOf(row)[0], rowValuesOf(row)]) : [],
     );
     totals.set(newTotals.map((total) => ({ ...typedValuesByCurrency.get(total[0]), ...toRowValues(total) })));
   });
@@ -98,7 +103,7 @@ export function addMissingTotals<L extends FieldTypes>(
   amountOf: (row: FieldsOf<L>) => CurrencyAmount,
   typedColumn: string,
 ): void {
-  const valuesByCurrency = new Map(totals.rows.map((row) => [totalOf(row)[0], valuesOf(row)]));
+  const valuesByCurrency = new Map(totals.rows.map((row) => [currencyAndTotalOf(row)[0], rowValuesOf(row)]));
   const missingTotals = totalsOf(rows.rows.map(amountOf)).filter(([currency]) => !valuesByCurrency.has(currency));
   if (!totals.present || missingTotals.length === 0) return;
   for (const total of missingTotals) valuesByCurrency.set(total[0], { ...toRowValues(total), [typedColumn]: null });

@@ -23,7 +23,7 @@ import { bindSubCategories, categoryField, subCategoryField } from "./categories
 
 const usageTypeId = 131350;
 const categoriesOptionName = "Equipment Categories";
-const labelOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
+const labelKeyOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
@@ -43,10 +43,10 @@ const sections = {
   Details: fieldSet("fin_exp.equ.Details", {
     Grid: rowList(
       {
-        "Sub-Category": subCategoryField(labelOfCell(0)),
-        Name: textBox(labelOfCell(1), { required: true }),
-        Amount: number("count", labelOfCell(2), { required: true }),
-        Purpose: textArea(labelOfCell(3), { required: true }),
+        "Sub-Category": subCategoryField(labelKeyOfCell(0)),
+        Name: textBox(labelKeyOfCell(1), { required: true }),
+        Amount: number("count", labelKeyOfCell(2), { required: true }),
+        Purpose: textArea(labelKeyOfCell(3), { required: true }),
       },
       {
         with: "Sub-Category",
