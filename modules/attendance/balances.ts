@@ -6,15 +6,15 @@ import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
-export type BalanceValues = ValuesOf<typeof userSections>["balances"][number];
+export type VacationBalanceValues = ValuesOf<typeof userSections>["balances"][number];
 
 const formatNumberOfTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 
 export class VacationBalance {
-  readonly values: BalanceValues;
+  readonly values: VacationBalanceValues;
   private readonly scheduleRuleId: number;
 
-  constructor(values: BalanceValues, scheduleRuleId: number) {
+  constructor(values: VacationBalanceValues, scheduleRuleId: number) {
     this.values = values;
     this.scheduleRuleId = scheduleRuleId;
   }
@@ -60,8 +60,11 @@ export class VacationBalance {
   private get rolledInText(): string {
     const { rollInMinutes, rollInLastDay } = this.values;
     if (rollInMinutes === 0) return lpk("<None>");
-    const values = { "RI Dur.": this.formatDuration(rollInMinutes), "RI LDay": rollInLastDay || lpk("<Any>") };
-    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", values));
+    const placeholderValues = {
+      "RI Dur.": this.formatDuration(rollInMinutes),
+      "RI LDay": rollInLastDay || lpk("<Any>"),
+    };
+    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", placeholderValues));
   }
 
   /** The balance as a table row. Desktop pages read its cells by index. Durations have tooltips, because columns are narrow. */

@@ -3,9 +3,9 @@ import { day, double, dword, exists, key, nested, qword, record, rows, signed, t
 import { timeOfDayColumn } from "./records.ts";
 
 /** The value of a missing time. Other times are minutes after midnight. */
-export const missingTime = -1440;
+export const missingTimeMarker = -1440;
 
-const columnsBeforeTimes = {
+const firstDayRecordColumns = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
@@ -13,7 +13,7 @@ const columnsBeforeTimes = {
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };
-const columnsAfterTimes = {
+const lastDayRecordColumns = {
   nLateEarly: dword("Late & Early"),
   nAbsent: dword("Absent"),
   stEmployeeDpt: text("Employee Dpt."),
@@ -24,25 +24,25 @@ const columnsAfterTimes = {
 
 export class CPartAttendantLog extends record({
   nId: key(),
-  ...columnsBeforeTimes,
-  nStartAttendant: signed("Start Attendant", missingTime),
-  nStopAttendant: signed("Stop Attendant", missingTime),
-  ...columnsAfterTimes,
-  nStartWork: signed("Punchs\\Start Work", missingTime),
-  nStopWork: signed("Punchs\\Stop Work", missingTime),
+  ...firstDayRecordColumns,
+  nStartAttendant: signed("Start Attendant", missingTimeMarker),
+  nStopAttendant: signed("Stop Attendant", missingTimeMarker),
+  ...lastDayRecordColumns,
+  nStartWork: signed("Punchs\\Start Work", missingTimeMarker),
+  nStopWork: signed("Punchs\\Stop Work", missingTimeMarker),
 }) {}
 
 const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
 export const detailedDayRecord = record({
-  ...columnsBeforeTimes,
+  ...firstDayRecordColumns,
   nStartAttendant: timeOfDayColumn("Start Attendant"),
   nStopAttendant: timeOfDayColumn("Stop Attendant"),
-  ...columnsAfterTimes,
+  ...lastDayRecordColumns,
   iPunch: nested("Punchs", {
-    nStartWork: timeOfDayColumn("Start Work", missingTime),
-    nStopWork: timeOfDayColumn("Stop Work", missingTime),
+    nStartWork: timeOfDayColumn("Start Work", missingTimeMarker),
+    nStopWork: timeOfDayColumn("Stop Work", missingTimeMarker),
     stStartDev: text("Start Dev."),
     stStopDev: text("Stop Dev."),
     bExistStartGPS: exists("Start GPS"),

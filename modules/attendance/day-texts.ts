@@ -1,17 +1,17 @@
 /** Texts of an attendance day, for our views and for desktop pages. */
 import { lpk } from "#client";
 import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
-import { type CPartAttendantLog, detailedDayRecord, missingTime } from "./day-record.ts";
+import { type CPartAttendantLog, detailedDayRecord, missingTimeMarker } from "./day-record.ts";
 import { formatHours } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import { MakeRedFlagStates, TranslateStatesForEYA, toMarkup } from "./states.ts";
 
-export function makeDayTexts(row: CPartAttendantLog) {
+export function formatAttendanceDay(row: CPartAttendantLog) {
   const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
-  const formatHoursInRed = (minutes: number) =>
+  const formatHoursRedIfProblem = (minutes: number) =>
     minutes === 0 ? formatHours(0) : MakeRedFlagStates(formatHours(minutes), stStateDesc);
   // before the employee has left, the server's states and absent hours of today are only provisional
-  const isDayUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= missingTime;
+  const isDayUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= missingTimeMarker;
   return {
     type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
     states: isDayUnfinished ? "" : TranslateStatesForEYA(stStateDesc),
@@ -19,14 +19,14 @@ export function makeDayTexts(row: CPartAttendantLog) {
     stop: FormatTimeByOffsetMinutes(nStopAttendant),
     startWork: FormatTimeByOffsetMinutes(nStartWork),
     stopWork: FormatTimeByOffsetMinutes(nStopWork),
-    lateEarly: formatHoursInRed(nLateEarly),
-    absent: isDayUnfinished ? "" : formatHoursInRed(nAbsent),
+    lateEarly: formatHoursRedIfProblem(nLateEarly),
+    absent: isDayUnfinished ? "" : formatHoursRedIfProblem(nAbsent),
   };
 }
 
 /** Returns the day as a table row. Desktop pages read its cells by index. */
-export function toDesktopRow(row: CPartAttendantLog): (string | number)[] {
-  const texts = makeDayTexts(row);
+export function toDesktopGridRow(row: CPartAttendantLog): (string | number)[] {
+  const texts = formatAttendanceDay(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
   const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
   return [
@@ -66,14 +66,14 @@ export class CAttendantLog extends detailedDayRecord {
   GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
-      const values = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
+      const placeholderValues = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
       const rangeTextKey = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
       const requestTexts = [
         formatters.GetTypeDisValue(nProcType),
         formatters.GetTimeDisValue(nProcType, stExtInfo, stProcID),
         formatters.GetOperDisValue(nProcType, stExtInfo, stProcID),
       ];
-      return [stProcID, nProcType, stExtInfo, lpk(rangeTextKey, values), ...requestTexts];
+      return [stProcID, nProcType, stExtInfo, lpk(rangeTextKey, placeholderValues), ...requestTexts];
     });
   }
 }

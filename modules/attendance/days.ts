@@ -15,7 +15,7 @@ import {
   withDefault,
 } from "#records";
 import { CPartAttendantLog } from "./day-record.ts";
-import { CAttendantLog, toDesktopRow } from "./day-texts.ts";
+import { CAttendantLog, toDesktopGridRow } from "./day-texts.ts";
 
 const employeeDayColumns = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
 const dayRequestColumns = { ...employeeDayColumns, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
@@ -35,7 +35,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** Returns the page that was loaded last, and clears it: the next call returns an empty list. */
   GetAttendantLogInfo() {
-    return this.page.splice(0).map(toDesktopRow);
+    return this.page.splice(0).map(toDesktopGridRow);
   }
 
   AdvQuery = this.query();

@@ -6,18 +6,18 @@ type GradeAttendanceType = [grade: string, type: number];
 /** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
   path = "HR/AM/DftAT";
-  private gradeTypes: GradeAttendanceType[] = [];
+  private gradeAttendanceTypes: GradeAttendanceType[] = [];
   private advancedOptions = new CConfig();
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
   RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
     const gradeTree = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
-    this.gradeTypes = [];
-    gradeTree.EnumValue((_, name) => this.gradeTypes.push([name, gradeTree.ReadDWord("", name)]));
-    this.gradeTypes.sort(([a], [b]) => Number(a) - Number(b));
+    this.gradeAttendanceTypes = [];
+    gradeTree.EnumValue((_, name) => this.gradeAttendanceTypes.push([name, gradeTree.ReadDWord("", name)]));
+    this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 
-  GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeTypes.map((row) => [...row]);
+  GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
   RetriveList = this.request("GET RetriveList", undefined, (response) => this.RefreshDefaultCheckTypeTbl(response));
 
   ResetAll(

@@ -8,7 +8,7 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
 /** A vacation type that is granted in stages: a part of it every few months. */
-interface StagedVacationType {
+interface StagedGrantOptions {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
 }
@@ -17,18 +17,19 @@ interface StagedVacationType {
 export function DisplayDayByMinutes(
   nMinutes: number | string,
   nDayLenHours = 0,
-  type?: StagedVacationType | null,
+  type?: StagedGrantOptions | null,
 ): string {
   const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);
   // the hours may be a rounded fraction, such as 8.333 for a day of 500 minutes
   const minutesPerDay = Math.round(nDayLenHours * 60);
   const textKeyEnding = bEnableStaging ? " every {MN} month(s)" : "";
-  const values = { TH: formatNumber(minutes / 60), MN: String(iStaging?.nStepMonth ?? "") };
-  if (minutesPerDay === 0 || minutes / minutesPerDay < 1) return lpk(`hr_am.{TH} hours${textKeyEnding}`, values);
+  const placeholderValues = { TH: formatNumber(minutes / 60), MN: String(iStaging?.nStepMonth ?? "") };
+  if (minutesPerDay === 0 || minutes / minutesPerDay < 1)
+    return lpk(`hr_am.{TH} hours${textKeyEnding}`, placeholderValues);
   const [days, remainingMinutes] = [Math.floor(minutes / minutesPerDay), minutes % minutesPerDay];
   if (remainingMinutes === 0)
-    return lpk(`hr_am.{D} Days ({TH} hours total)${textKeyEnding}`, { ...values, D: String(days) });
+    return lpk(`hr_am.{D} Days ({TH} hours total)${textKeyEnding}`, { ...placeholderValues, D: String(days) });
   const textKey = `hr_am.{D} Days and {H} hours ({TH} hours total)${textKeyEnding}`;
-  return lpk(textKey, { ...values, D: String(days), H: formatNumber(remainingMinutes / 60) });
+  return lpk(textKey, { ...placeholderValues, D: String(days), H: formatNumber(remainingMinutes / 60) });
 }

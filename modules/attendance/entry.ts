@@ -1,7 +1,7 @@
 import { defineModule, models } from "#client";
 import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
-import { rangeNotificationId } from "./panels/range-notification.ts";
+import { punchRangeNotificationId } from "./panels/range-notification.ts";
 import { requestTypeIds } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateOper } from "./summary.ts";
@@ -24,7 +24,9 @@ const attendanceView = defineModule<JournalPanel>({
     window: "#hr.am.attend.",
     rights: ["#hr.am.attend.basic."],
   },
-  notifications: { [rangeNotificationId]: (_, view) => view.open((panel) => void panel.openPunchPageWhenLoaded()) },
+  notifications: {
+    [punchRangeNotificationId]: (_, view) => view.open((panel) => void panel.openPunchPageWhenLoaded()),
+  },
   summary: {
     types: Object.values(requestTypeIds),
     text: (type, info, request) => request && TranslateOper(type, info, request),

@@ -37,9 +37,9 @@ export class CUserExt extends withRights(extension(userSections), {
 
   /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
   get visibleBalances(): VacationBalance[] {
-    const canSeeHidden = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
+    const canSeeHiddenBalances = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
     const allBalances = this.balances.map((values) => new VacationBalance(values, this.iSchd._nSchdRule));
-    return allBalances.filter((balance) => canSeeHidden || !balance.isHidden);
+    return allBalances.filter((balance) => canSeeHiddenBalances || !balance.isHidden);
   }
   get usableBalances(): VacationBalance[] {
     return this.visibleBalances.filter(({ isUsable }) => isUsable);
@@ -53,8 +53,9 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   CreateTempUseExtUser = this.create;
 
   /** True if the employee's balance of this vacation type isn't used up. */
-  IsVacationValid = (id: number | string, user?: CUserExt): boolean =>
-    Number(id) !== 0 && (user?.usableBalances.some(({ typeId }) => typeId === Number(id)) ?? false);
+  IsVacationValid = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
+    Number(vacationTypeId) !== 0 &&
+    (employee?.usableBalances.some(({ typeId }) => typeId === Number(vacationTypeId)) ?? false);
 }
 
 // ---- sites ----

@@ -5,7 +5,7 @@ import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { CExtSite, CHRAMSiteExtMgr, CHRAMUserExtMgr, CUserExt } from "./extensions.ts";
-import { BatchCreateLeaveWft } from "./leave-import.ts";
+import { chooseAndImportLeaveFile } from "./leave-import.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
@@ -42,7 +42,7 @@ export const pageGlobals = {
     TranslateStatesNoneShowEYA,
     MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(MakeRedFlagStates(stText, stStates)),
   },
-  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft },
+  "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile },
   "QXMS.MODEL": {
     ...{ CHRAMModelMgr, CWftChangeVacation, CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel },
     ...{ CWftSimpleCheckAttend, CWftSpecialCheckAttend, CWftFloatCheckAttend, CWftFreeCheckAttend },

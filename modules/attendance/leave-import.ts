@@ -22,11 +22,11 @@ async function getValueOrThrow<V>(response: Promise<Result<V>>, errorKey: string
   return result.value;
 }
 
-async function findEmployee(number: string) {
+async function findEmployee(employeeNumber: string) {
   const userMgr = models().GetUserMgr();
-  const user = userMgr.GetMiniUser(null, number);
+  const user = userMgr.GetMiniUser(null, employeeNumber);
   const result = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
-  if (!user || !result?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
+  if (!user || !result?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
   const { iSchd } = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(result.value);
   return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().dayLengthOf(iSchd._nSchdRule) };
 }
@@ -42,7 +42,7 @@ async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(GetUTCSecond(day))) as [string, string];
   const [BeginOffset, EndOffset] = [GetMinutes(begin), GetMinutes(end)];
   const durationQuery = { UID: employee.nId, BeginDay, BeginOffset, EndDay, EndOffset, nHDayOpt: 0 };
-  const minutes = await getValueOrThrow(
+  const leaveMinutes = await getValueOrThrow(
     attendanceModel().GetSchdRuleMgr().CalcWorkingDuration(durationQuery),
     "err.wfe.reset",
   );
@@ -54,8 +54,8 @@ async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   form.WriteDWord("Leave Info", "Employee", employee.nId);
   writeText("~Leave Info_EmployeeSaveRawValue", withNumber(employee.stName, employee.stNumber));
   writeText("~UserDptSaveRawValue", employee.stDptPath);
-  form.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", minutes);
-  writeText("~LeaveDurationSaveRawValue", DisplayDayByMinutes(minutes, employee.dayLength));
+  form.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", leaveMinutes);
+  writeText("~LeaveDurationSaveRawValue", DisplayDayByMinutes(leaveMinutes, employee.dayLength));
   form.WriteQWord("Leave Info", "Begin Day", BeginDay);
   writeText("~Leave Info_Begin DaySaveRawValue", beginDay);
   form.WriteDWord("Leave Info", "Begin Offset", BeginOffset);
@@ -71,7 +71,7 @@ async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   return form;
 }
 
-async function submitRow(cells: readonly string[]): Promise<void> {
+async function submitLeaveRequest(cells: readonly string[]): Promise<void> {
   const cfgFormData = await createLeaveForm(cells);
   const requestMgr = models().GetWorkFlowMgr();
   const request = requestMgr.GetCurWf(true);
@@ -84,7 +84,7 @@ export async function importLeaveRequests(csv: string): Promise<void> {
   for (const [index, cells] of CSV.Import(csv).entries()) {
     if (index === 0) continue;
     try {
-      await submitRow(cells);
+      await submitLeaveRequest(cells);
     } catch (error) {
       if (!(error instanceof RowError)) throw error;
       const { stErrId, stErrMsg } = error.failure;
@@ -95,7 +95,7 @@ export async function importLeaveRequests(csv: string): Promise<void> {
   }
 }
 
-export function BatchCreateLeaveWft(): void {
+export function chooseAndImportLeaveFile(): void {
   const fileInput = Object.assign(document.createElement("input"), { type: "file", accept: ".csv,text/csv" });
   fileInput.addEventListener("change", async () => {
     const [file] = fileInput.files ?? [];

@@ -43,17 +43,17 @@ const createTables = () => ({
 });
 
 /** The attendance type of each job grade. */
-function createGradeTypeTable() {
-  let typeTree = makeTree({ Grade: { 0: 2, 10: 1 } });
+function createDefaultAttendanceTypes() {
+  let defaultTypesTree = makeTree({ Grade: { 0: 2, 10: 1 } });
   const routes: Routes = {
-    [`GET ${apiPath}/DftAT/RetriveList`]: () => typeTree,
+    [`GET ${apiPath}/DftAT/RetriveList`]: () => defaultTypesTree,
     [`POST ${apiPath}/DftAT/ResetAll`]: (call) => {
       requirePermission(call, "#hr.am.dftattype.", BIT_MANAGE);
-      typeTree = call.body;
+      defaultTypesTree = call.body;
     },
     [`GET ${apiPath}/DftAT/GetAdvOpt`]: () => new CConfig(),
   };
-  return { routes, writeTo: (tree: CConfig) => tree.Import("", typeTree) };
+  return { routes, writeTo: (tree: CConfig) => tree.Import("", defaultTypesTree) };
 }
 
 export default function createAttendanceRoutes(company: Company): Routes {
@@ -69,7 +69,12 @@ export default function createAttendanceRoutes(company: Company): Routes {
   addRequests(company, attendanceDays);
 
   return {
-    ...createTableRoutes(apiPath, { SchdRule: rules, Period: periods, Type: types, DftAT: createGradeTypeTable() }),
+    ...createTableRoutes(apiPath, {
+      SchdRule: rules,
+      Period: periods,
+      Type: types,
+      DftAT: createDefaultAttendanceTypes(),
+    }),
     [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.writeRows(),
     ...createWorkingTimeRoutes(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.findPerson(employee))),
     ...createDayRoutes(`${apiPath}/SVO/Attend`, company, attendanceDays),

@@ -13,12 +13,12 @@ export {
 
 export async function startPractice(userId = 1): Promise<PracticeClient> {
   const createModels = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
-  const practice = await start({
+  const practiceClient = await start({
     module: "attendance",
     routeCreators: [createAttendanceRoutes],
     models: createModels,
     userId,
   });
   await models().mdlHRAMMgr?.BatchRetriveList();
-  return practice;
+  return practiceClient;
 }

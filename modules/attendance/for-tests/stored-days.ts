@@ -6,7 +6,7 @@ import { CWftSchdRule } from "../requests/schedule-change.ts";
 import { CWftSpecialCheckAttend } from "../requests/special-attendance.ts";
 import { CWftTravel } from "../requests/travel.ts";
 
-export interface StoredRequest {
+export interface StoredRequestTestCase {
   model: new (form?: CConfig) => object;
   currentIni: string;
   olderIni: string;
@@ -17,12 +17,12 @@ export interface StoredRequest {
   toExpectedOlderLine?(line: string): string;
 }
 
-const storedEmptyDay = "-62135596800000000";
-export const storedFriday = "1709251200000000";
+const emptyDayMicroseconds = "-62135596800000000";
+export const fridayMicroseconds = "1709251200000000";
 
 const confirmationsIni = `
   [Manager Confirm]
-  Date:QWORD=${storedFriday}
+  Date:QWORD=${fridayMicroseconds}
   Begin Offset:DWORD=0
   End Offset:DWORD=90
   !MCDuration:STRING=90
@@ -31,9 +31,9 @@ const confirmationsIni = `
   Adj. Mintues:DWORD=-30
   !HRCDuration:STRING=60
   Remarks:STRING=rounded`;
-const olderConfirmationsIni = `
+const confirmationsIniInOlderFormat = `
   [Manager Confirm]
-  Date:QWORD=${storedFriday}
+  Date:QWORD=${fridayMicroseconds}
   Begin Offset:DWORD=0
   End Offset:DWORD=90
   ~~ManagerConfirmDurationSaveRawValue:STRING=one and a half
@@ -43,8 +43,8 @@ const olderConfirmationsIni = `
   Adj. Mintues:DWORD=-30
   ~~HRConfirmDurationSaveRawValue:STRING=one hour
   Remarks:STRING=rounded`;
-const expectedConfirmations = {
-  GetMCDate: storedFriday,
+const expectedConfirmationValues = {
+  GetMCDate: fridayMicroseconds,
   GetMCBeginOffsetTxt: "",
   GetMCEndOffsetTxt: "01:30",
   GetMCDuration: 90,
@@ -55,13 +55,13 @@ const expectedConfirmations = {
   GetHRDurationTxt: "1 hours",
   GetHRCRemarks: "rounded",
 };
-const expectedOlderConfirmations = {
+const expectedOlderFormatValues = {
   GetMCDurationTxt: "one and a half",
   GetHRDuration: 0,
   GetHRDurationTxt: "one hour",
 };
 
-export const storedDayRequests: Record<string, StoredRequest> = {
+export const dayRequestTestCases: Record<string, StoredRequestTestCase> = {
   leave: {
     model: CWftLeave,
     currentIni: `[Leave Info]
@@ -71,9 +71,9 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       !Dpt:STRING=Department then
       Vacation Type:DWORD=1
       !Vacation Type:STRING=Type then
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=555
-      End Day:QWORD=${storedFriday}
+      End Day:QWORD=${fridayMicroseconds}
       End Offset:DWORD=1440
       !Duration:STRING=480,8
       Reason:STRING=moving`,
@@ -84,9 +84,9 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~UserDptSaveRawValue:STRING=Department then
       Vacation Type:DWORD=1
       ~~Leave Info_Vacation TypeSaveRawValue:STRING=Type then
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=555
-      End Day:QWORD=${storedFriday}
+      End Day:QWORD=${fridayMicroseconds}
       End Offset:DWORD=0
       ~~LeaveDurationSaveRawValue:STRING=one day, as written then
       ~~LeaveInfo_LeaveDurationSaveValue:DWORD=480
@@ -96,7 +96,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetVacationType: 1,
-      GetBeginDay: storedFriday,
+      GetBeginDay: fridayMicroseconds,
       GetBeginDayTxt: "2024-03-01",
       GetBeginOffsetTxt: "09:15",
       GetEndDayTxt: "2024-03-01",
@@ -116,7 +116,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Employee:DWORD=2
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
-      Date:QWORD=${storedFriday}
+      Date:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=1110
       End Offset:DWORD=1440
       MA Type:DWORD=1
@@ -129,20 +129,20 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       Employee:DWORD=2
       ~~OT Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
-      Date:QWORD=${storedFriday}
+      Date:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=1110
       End Offset:DWORD=0
       MA Type:DWORD=1
       Present Type:STRING=At Company [P]
       ~~OTDurationSaveRawValue:STRING=five and a half
       ~~OTDurationSaveMinutesValue:DWORD=330
-      Reason:STRING=inventory${olderConfirmationsIni}`,
+      Reason:STRING=inventory${confirmationsIniInOlderFormat}`,
     expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetOTType: 1,
       GetMAType: 1,
-      GetOTDate: storedFriday,
+      GetOTDate: fridayMicroseconds,
       GetOTDateTxt: "2024-03-01",
       GetOTBeginOffsetTxt: "18:30",
       GetOTEndOffsetTxt: "24:00",
@@ -150,9 +150,9 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetReason: "inventory",
       GetDuration: 330,
       GetDurationTxt: "5.5 hours",
-      ...expectedConfirmations,
+      ...expectedConfirmationValues,
     },
-    expectedOlderResults: { GetDurationTxt: "five and a half", ...expectedOlderConfirmations },
+    expectedOlderResults: { GetDurationTxt: "five and a half", ...expectedOlderFormatValues },
   },
   "special attendance": {
     model: CWftSpecialCheckAttend,
@@ -163,7 +163,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       !Dpt:STRING=Department then
       MA Type:DWORD=0
       Present Type:STRING=Forgot [P]
-      Date:QWORD=${storedFriday}
+      Date:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=0
       End Offset:DWORD=1440
       !Duration:STRING=90
@@ -175,27 +175,27 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~UserDptSaveRawValue:STRING=Department then
       MA Type:DWORD=0
       Present Type:STRING=Forgot [P]
-      Date:QWORD=${storedFriday}
+      Date:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=0
       End Offset:DWORD=0
       ~~AttendDurationSaveRawValue:STRING=a while
       ~~AttendDurationSaveMinutesValue:DWORD=90
-      Reason:STRING=forgotten${olderConfirmationsIni}`,
+      Reason:STRING=forgotten${confirmationsIniInOlderFormat}`,
     expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
       GetMAType: 0,
       GetPresentType: "Forgot [P]",
-      GetAttendInfoDate: storedFriday,
+      GetAttendInfoDate: fridayMicroseconds,
       GetAttendInfoDateTxt: "2024-03-01",
       GetAttendInfoBeginOffsetTxt: "00:00",
       GetAttendInfoEndOffsetTxt: "24:00",
       GetReason: "forgotten",
       GetDuration: 90,
       GetDurationTxt: "1.5 hours",
-      ...expectedConfirmations,
+      ...expectedConfirmationValues,
     },
-    expectedOlderResults: { GetDurationTxt: "a while", ...expectedOlderConfirmations },
+    expectedOlderResults: { GetDurationTxt: "a while", ...expectedOlderFormatValues },
   },
   travel: {
     model: CWftTravel,
@@ -207,7 +207,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       !Dpt:STRING=Department then
       Orgin:DWORD=102
       Destination:DWORD=103
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=480
       End Day:QWORD=1709424000000000
       End Offset:DWORD=1440
@@ -222,7 +222,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~UserDptSaveRawValue:STRING=Department then
       Orgin:DWORD=102
       Destination:DWORD=103
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=480
       End Day:QWORD=1709424000000000
       End Offset:DWORD=0
@@ -238,7 +238,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       GetOrgin: 102,
       GetDestination: 103,
       GetDestinationTxt: "杭州",
-      GetBeginDay: storedFriday,
+      GetBeginDay: fridayMicroseconds,
       GetBeginDayTxt: "2024-03-01",
       GetBeginOffsetTxt: "08:00",
       GetEndDay: "1709424000000000",
@@ -258,7 +258,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
       !OldSchdRule:DWORD=1
-      Effective Day:QWORD=${storedEmptyDay}
+      Effective Day:QWORD=${emptyDayMicroseconds}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     olderIni: `[SchdRule Info]
@@ -267,7 +267,7 @@ export const storedDayRequests: Record<string, StoredRequest> = {
       ~~SchdRule Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
       ~~UserCurRuleSaveRawValue:STRING=1
-      Effective Day:QWORD=${storedEmptyDay}
+      Effective Day:QWORD=${emptyDayMicroseconds}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     expectedResults: {

@@ -4,11 +4,11 @@ import { CWftBatchOtInfo } from "../requests/batch-sheet.ts";
 import { CWftFloatCheckAttend } from "../requests/floating-attendance.ts";
 import { CWftFreeCheckAttend } from "../requests/free-statistics.ts";
 import { CWftSimpleCheckAttend } from "../requests/simple-attendance.ts";
-import { type StoredRequest, storedFriday } from "./stored-days.ts";
+import { fridayMicroseconds, type StoredRequestTestCase } from "./stored-days.ts";
 
 const batchOvertimeIni = `[OT Info]
   Precursor:QWORD=0
-  Date:QWORD=${storedFriday}
+  Date:QWORD=${fridayMicroseconds}
   Reason:STRING=inventory
   [OT Sheet\\0000]
   Employee:DWORD=2
@@ -20,30 +20,40 @@ const batchOvertimeIni = `[OT Info]
   Remarks:STRING=`;
 
 /** A sheet without company-defined columns. */
-const makeDaySheetIni = (info: string, sheet: string, site: string, department: string) => `[${info}]
+const makeDaySheetIni = (
+  infoSection: string,
+  sheetSection: string,
+  siteKey: string,
+  departmentKey: string,
+) => `[${infoSection}]
   Precursor:QWORD=0
-  Day:QWORD=${storedFriday}
-  ${site}:STRING=Site then
-  ${department}:STRING=Department then
-  [${sheet}\\0000]
+  Day:QWORD=${fridayMicroseconds}
+  ${siteKey}:STRING=Site then
+  ${departmentKey}:STRING=Department then
+  [${sheetSection}\\0000]
   Employee:DWORD=2
   Remarks:STRING=x`;
-const makeDaySheetRequest = (info: string, sheet: string): Omit<StoredRequest, "model"> => ({
-  currentIni: makeDaySheetIni(info, sheet, "!Site", "!Dpt"),
-  olderIni: makeDaySheetIni(info, sheet, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
-  expectedResults: { GetDay: storedFriday, GetSiteTxt: "Site then", GetDptTxt: "Department then", GetPrecursor: "0" },
+const makeDaySheetTestCase = (infoSection: string, sheetSection: string): Omit<StoredRequestTestCase, "model"> => ({
+  currentIni: makeDaySheetIni(infoSection, sheetSection, "!Site", "!Dpt"),
+  olderIni: makeDaySheetIni(infoSection, sheetSection, "~~UserSiteSaveRawValue", "~~UserDptSaveRawValue"),
+  expectedResults: {
+    GetDay: fridayMicroseconds,
+    GetSiteTxt: "Site then",
+    GetDptTxt: "Department then",
+    GetPrecursor: "0",
+  },
   expectedOlderResults: {},
 });
 
-export const storedSheetRequests: Record<string, StoredRequest> = {
-  "floating attendance": { model: CWftFloatCheckAttend, ...makeDaySheetRequest("Attend Info", "Attend Sheet") },
-  "free statistics": { model: CWftFreeCheckAttend, ...makeDaySheetRequest("Statistics Info", "Statistics Sheet") },
+export const sheetRequestTestCases: Record<string, StoredRequestTestCase> = {
+  "floating attendance": { model: CWftFloatCheckAttend, ...makeDaySheetTestCase("Attend Info", "Attend Sheet") },
+  "free statistics": { model: CWftFreeCheckAttend, ...makeDaySheetTestCase("Statistics Info", "Statistics Sheet") },
   "batch overtime": {
     model: CWftBatchOtInfo,
     currentIni: batchOvertimeIni,
     olderIni: batchOvertimeIni,
     expectedResults: {
-      GetDate: storedFriday,
+      GetDate: fridayMicroseconds,
       GetReason: "inventory",
       IsOTSheetUseMAType: true,
       IsOTSheetUsePresentType: false,
@@ -57,10 +67,10 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       Employee:DWORD=2
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
-      Begin Day:QWORD=${storedFriday}
-      End Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
+      End Day:QWORD=${fridayMicroseconds}
       [Attend Sheet\\000]
-      Day:QWORD=${storedFriday}
+      Day:QWORD=${fridayMicroseconds}
       !StateDesc:STRING=NE
       Regular:BOOL=yes
       Remarks:STRING=traffic`,
@@ -69,18 +79,18 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       Employee:DWORD=2
       ~~Attend Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
-      Begin Day:QWORD=${storedFriday}
-      End Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
+      End Day:QWORD=${fridayMicroseconds}
       [Attend Sheet\\000]
-      Day:QWORD=${storedFriday}
+      Day:QWORD=${fridayMicroseconds}
       ~~StateDesc:STRING=NE
       ~~AttendantOption:BOOL=yes
       Remarks:STRING=traffic`,
     expectedResults: {
       GetEmployee: 2,
       GetDptTxt: "Department then",
-      GetBeginDay: storedFriday,
-      GetEndDay: storedFriday,
+      GetBeginDay: fridayMicroseconds,
+      GetEndDay: fridayMicroseconds,
       GetAttendSheetGridInfo: [["000", 2, "2024-03-01", "NE", true, "traffic"]],
     },
     expectedOlderResults: {},
@@ -112,20 +122,20 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       [Leave Info]
       Actual Dur.:QWORD=0
       Precursor:QWORD=727415193600000001
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=0
-      End Day:QWORD=${storedFriday}
+      End Day:QWORD=${fridayMicroseconds}
       End Offset:DWORD=1440
       !AdjLeaveDuration:STRING=390,8
-      !Begin Day:QWORD=${storedFriday}
+      !Begin Day:QWORD=${fridayMicroseconds}
       !Begin Offset:DWORD=555
-      !End Day:QWORD=${storedFriday}
+      !End Day:QWORD=${fridayMicroseconds}
       !End Offset:DWORD=1440
       !LeaveDuration:STRING=480,8
       [Travel Info]
       Precursor:QWORD=0
       Days:DWORD=3
-      !Begin Day:QWORD=${storedFriday}
+      !Begin Day:QWORD=${fridayMicroseconds}
       !End Day:QWORD=1709424000000000
       !Destinations:STRING=杭州
       [Compensation Info]
@@ -160,9 +170,9 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       [Leave Info]
       Actual Dur.:QWORD=0
       Precursor:QWORD=727415193600000001
-      Begin Day:QWORD=${storedFriday}
+      Begin Day:QWORD=${fridayMicroseconds}
       Begin Offset:DWORD=0
-      End Day:QWORD=${storedFriday}
+      End Day:QWORD=${fridayMicroseconds}
       End Offset:DWORD=0
       ~~Leave Info_Actual Dur.SaveRawValue:STRING=most of a day
       ~~ActualDurationSaveMinutesValue:DWORD=390
@@ -211,8 +221,8 @@ export const storedSheetRequests: Record<string, StoredRequest> = {
       GetLeaveInfoLeaveDuration: 480,
       GetLeaveInfoLeaveDayLen: 8,
       GetLeaveInfoLeaveDurationTxt: "1 Days (8 hours total)",
-      GetLeaveInfoAdjBeginDaySV: storedFriday,
-      GetLeaveInfoAdjEndDaySV: storedFriday,
+      GetLeaveInfoAdjBeginDaySV: fridayMicroseconds,
+      GetLeaveInfoAdjEndDaySV: fridayMicroseconds,
       GetLeaveInfoAdjBeginOffset: "00:00",
       GetLeaveInfoAdjEndOffset: "24:00",
       GetLeaveInfoLeaveAdjDuration: 390,

@@ -6,9 +6,9 @@ import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
 import type { PunchSite } from "./position-markers.ts";
 import { PunchPage } from "./punch.ts";
-import { RangeNotification } from "./range-notification.ts";
+import { PunchRangeNotification } from "./range-notification.ts";
 
-const withoutLoadMask = { bShowLoadMask: false };
+const optionsWithoutLoadMask = { bShowLoadMask: false };
 /** The attendance type of employees who punch by GPS. */
 const gpsAttendanceType = 4;
 
@@ -23,8 +23,8 @@ export class JournalPanel implements Panel {
     isLocating: false,
     punchPage: null as PunchPage | null,
   });
-  private rangeNotification: RangeNotification | undefined;
-  private readonly whenSiteLoaded = phone() ? this.loadPunchSite() : Promise.resolve();
+  private punchRangeNotification: PunchRangeNotification | undefined;
+  private readonly siteLoadPromise = phone() ? this.loadPunchSite() : Promise.resolve();
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
@@ -37,23 +37,24 @@ export class JournalPanel implements Panel {
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 
-  LoadFirst = () => this.days.load(withoutLoadMask);
+  LoadFirst = () => this.days.load(optionsWithoutLoadMask);
   refresh = () => this.days.refresh();
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
   async loadPunchSite(): Promise<void> {
-    const result = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
-    if (!result.bOk) return;
-    const user = result.value;
+    const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
+    if (!userResult.bOk) return;
+    const user = userResult.value;
     const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
-    const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadMask);
-    if (!site.bOk) return;
+    const siteResult = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, optionsWithoutLoadMask);
+    if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .GetExtSiteMgr()
-      .SetCurSelSiteExtInfo(site.value).iGpsAtt;
+      .SetCurSelSiteExtInfo(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.rangeNotification = new RangeNotification();
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))
+      this.punchRangeNotification = new PunchRangeNotification();
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
@@ -68,7 +69,7 @@ export class JournalPanel implements Panel {
       const position = await GetCurrentAccuracyPosition();
       // the user has left the panel
       if (viewport.active !== this) return;
-      if (position) this.state.punchPage = new PunchPage(site, position, this.rangeNotification);
+      if (position) this.state.punchPage = new PunchPage(site, position, this.punchRangeNotification);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.error_get_position"));
     } finally {
       this.state.isLocating = false;
@@ -77,7 +78,7 @@ export class JournalPanel implements Panel {
 
   /** Called after a tap on the notification. The tap may have started the app, so this waits until the site is loaded. */
   async openPunchPageWhenLoaded(): Promise<void> {
-    await this.whenSiteLoaded;
+    await this.siteLoadPromise;
     await this.openPunchPage();
   }
 

@@ -49,7 +49,7 @@ it.each([
 ])("a walk with tracking = %s: markers and lines on the map", async (bCanTrack, pins, paths) => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
-  await page.startUpdates("map");
+  await page.startPageUpdates("map");
   for (let step = 1; step <= 25; step += 1) {
     walk.moveTo(121.5 + step / 10_000, 31.2);
     await vi.advanceTimersByTimeAsync(1100);
@@ -57,7 +57,7 @@ it.each([
   expect(document.querySelectorAll(".map-pin").length).toBe(pins);
   expect(document.querySelectorAll("path").length).toBe(paths);
   expect(page.state.isInRange).toBe(false);
-  page.stopUpdates();
+  page.stopPageUpdates();
   walk.moveTo(121.5, 31.2);
   await vi.advanceTimersByTimeAsync(3000);
   expect(page.state.isInRange).toBe(false);
@@ -66,13 +66,13 @@ it.each([
 it("the punch page creates a new map whenever it is shown again, and removes the old one; closing the page removes the map", async () => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
-  await page.startUpdates("map");
+  await page.startPageUpdates("map");
   await vi.advanceTimersByTimeAsync(1100);
-  page.stopUpdates();
-  await page.startUpdates("map");
+  page.stopPageUpdates();
+  await page.startPageUpdates("map");
   await vi.advanceTimersByTimeAsync(1100);
   expect(document.querySelectorAll(".map-pin").length).toBe(2);
   expect(watching.size).toBe(1);
-  page.stopUpdates();
+  page.stopPageUpdates();
   expect(watching.size).toBe(0);
 });

@@ -32,7 +32,7 @@ export class PositionMarkers {
   }
 
   /** Call this when a new map is created, so that `drawUserPosition` zooms to the site and the user again. */
-  resetZoom(): void {
+  zoomOnNextDraw(): void {
     this.drawCount = 0;
   }
 

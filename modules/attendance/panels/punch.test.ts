@@ -72,9 +72,9 @@ it.each([
     expect(server.calls.filter((call) => call.endsWith("GpsPunch")).length).toBe(1);
     expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
     expect(page.state.workTimesText).toContain(`To ${page.state.punchedAt}`);
-    page.closeConfirmation();
+    page.closePunchConfirmation();
     const punching = page.punch();
-    page.stopUpdates();
+    page.stopPageUpdates();
     await punching;
     expect([page.state.punchedAt, boxTexts.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
     server.refusedCalls.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
@@ -93,20 +93,20 @@ it("a page that stays open overnight removes yesterday's times", async () => {
   const panel = await openPanel();
   await panel.openPunchPage();
   const page = panel.state.punchPage!;
-  void page.startUpdates("map");
+  void page.startPageUpdates("map");
   await page.punch();
   expect(page.state.workTimesText).toMatch(/To 18:3\d$/);
   vi.setSystemTime(new Date("2025-01-01T08:50:00"));
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(page.state.workTimesText).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
-  page.stopUpdates();
+  page.stopPageUpdates();
 });
 
 it("a position older than 5 minutes isn't used: no punch is sent until there is a new position", async () => {
   const panel = await openPanel();
   await panel.openPunchPage();
   const page = panel.state.punchPage!;
-  void page.startUpdates("map");
+  void page.startPageUpdates("map");
   // a user who doesn't move stays in range
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(page.state.isInRange).toBe(true);
@@ -121,7 +121,7 @@ it("a position older than 5 minutes isn't used: no punch is sent until there is 
   walk.moveTo(plant.longitude, plant.latitude);
   await vi.advanceTimersByTimeAsync(2000);
   expect(page.state.isInRange).toBe(true);
-  page.stopUpdates();
+  page.stopPageUpdates();
 });
 
 it("a tap on the notification opens the punch page, even if the tap has started the app", async () => {

@@ -11,9 +11,9 @@ import {
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { PositionMarkers, type PunchSite } from "./position-markers.ts";
-import type { RangeNotification } from "./range-notification.ts";
+import type { PunchRangeNotification } from "./range-notification.ts";
 
-const oneSecond = 1000;
+const oneSecondMs = 1000;
 
 /** The state of the punch page. Each opening creates a new one. While the page shows, it updates the position every second. */
 export class PunchPage {
@@ -31,33 +31,33 @@ export class PunchPage {
   });
   private userPosition: MeasuredPoint;
   private isPositionInRange = false;
-  private readonly rangeNotification: RangeNotification | undefined;
+  private readonly punchRangeNotification: PunchRangeNotification | undefined;
   private map: GeoMap | null = null;
   private readonly positionMarkers: PositionMarkers;
   private clockTimer: ReturnType<typeof setInterval> | undefined;
   private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly latestUpdateStart = new LatestOnly();
+  private readonly latestPageUpdatesStart = new LatestOnly();
   private readonly latestDayRequest = new LatestOnly();
   private today = GetNowDate();
   private isPageShown = true;
 
-  constructor(site: PunchSite, first: MeasuredPoint, notification?: RangeNotification) {
+  constructor(site: PunchSite, first: MeasuredPoint, notification?: PunchRangeNotification) {
     this.site = site;
     this.positionMarkers = new PositionMarkers(site);
     this.userPosition = first;
-    this.rangeNotification = notification;
+    this.punchRangeNotification = notification;
     this.setUserPosition(first);
     this.onClockTick();
-    void this.showTimesOfCurrentDay();
+    void this.showWorkTimesOfCurrentDay();
   }
 
   /** Starts the clock and the position updates, and shows the map in the element with this id. */
-  async startUpdates(stRenderId: string): Promise<void> {
-    this.stopUpdates();
+  async startPageUpdates(stRenderId: string): Promise<void> {
+    this.stopPageUpdates();
     this.isPageShown = true;
-    const isLatest = this.latestUpdateStart.start();
-    this.clockTimer = setInterval(() => this.onClockTick(), oneSecond);
-    this.positionMarkers.resetZoom();
+    const isLatest = this.latestPageUpdatesStart.start();
+    this.clockTimer = setInterval(() => this.onClockTick(), oneSecondMs);
+    this.positionMarkers.zoomOnNextDraw();
     this.schedulePositionUpdate(isLatest);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
     if (!isLatest()) {
@@ -67,8 +67,8 @@ export class PunchPage {
     this.map = map;
   }
 
-  stopUpdates(): void {
-    this.latestUpdateStart.cancel();
+  stopPageUpdates(): void {
+    this.latestPageUpdatesStart.cancel();
     this.isPageShown = false;
     clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);
@@ -84,7 +84,7 @@ export class PunchPage {
     this.today = GetNowDate();
     this.latestDayRequest.cancel();
     this.state.workTimesText = "";
-    void this.showTimesOfCurrentDay();
+    void this.showWorkTimesOfCurrentDay();
   }
 
   private schedulePositionUpdate(isLatest: () => boolean): void {
@@ -93,20 +93,20 @@ export class PunchPage {
       if (!isLatest()) return;
       if (newPosition) this.setUserPosition(newPosition);
       this.schedulePositionUpdate(isLatest);
-    }, oneSecond);
+    }, oneSecondMs);
   }
 
   private setUserPosition(newPosition: MeasuredPoint): void {
     const { site } = this;
-    const distance = CalcDistanceOnMap({
+    const distanceToSite = CalcDistanceOnMap({
       fDegLONG1: site.nLongitude,
       fDegLAT1: site.nLatitude,
       fDegLONG2: newPosition.nGps_Longitude,
       fDegLAT2: newPosition.nGps_Latitude,
     });
     this.userPosition = newPosition;
-    this.isPositionInRange = distance <= site.nPunchRange;
-    this.rangeNotification?.showOrHide(this.isPositionInRange);
+    this.isPositionInRange = distanceToSite <= site.nPunchRange;
+    this.punchRangeNotification?.showOrHide(this.isPositionInRange);
     this.updateIsInRange();
     if (this.map) this.positionMarkers.drawUserPosition(this.map, newPosition);
   }
@@ -120,14 +120,14 @@ export class PunchPage {
   }
 
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
-  private async showTimesOfCurrentDay(): Promise<void> {
-    const punchResult = await attendanceModel()
+  private async showWorkTimesOfCurrentDay(): Promise<void> {
+    const currentDayResult = await attendanceModel()
       .GetExtSiteMgr()
       .GpsPunch({ ...this.punchCoordinates, bOnlyCalcAttDay: true });
-    if (punchResult.isAccepted) await this.showTimesOfDay(punchResult.stDay);
+    if (currentDayResult.isAccepted) await this.showWorkTimesOfDay(currentDayResult.stDay);
   }
 
-  private async showTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
+  private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
     const isLatest = this.latestDayRequest.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const result = await attendanceModel()
@@ -137,9 +137,9 @@ export class PunchPage {
       });
     if (!result.bOk || !isLatest()) return;
     const { nStartAttendant: StartTime, nStopAttendant } = result.value;
-    const values = { StartTime, StopTime: nStopAttendant || " - " };
+    const placeholderValues = { StartTime, StopTime: nStopAttendant || " - " };
     if (StartTime !== "")
-      this.state.workTimesText = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", values);
+      this.state.workTimesText = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", placeholderValues);
   }
 
   async punch(): Promise<void> {
@@ -159,16 +159,16 @@ export class PunchPage {
         showFailure("hr_am.user.eal.gps.Failed", punchResult.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       // the server may have accepted the punch although the response got lost, so load the times again
-      if (punchResult.failure) await this.showTimesOfDay();
+      if (punchResult.failure) await this.showWorkTimesOfDay();
       return;
     }
     // the user may have closed the page before the response
     if (this.isPageShown) state.punchedAt = punchResult.stTime;
     else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), punchResult.stTime);
-    await this.showTimesOfDay(punchResult.stDay);
+    await this.showWorkTimesOfDay(punchResult.stDay);
   }
 
-  closeConfirmation(): void {
+  closePunchConfirmation(): void {
     this.state.punchedAt = "";
   }
 }

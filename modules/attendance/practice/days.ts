@@ -2,7 +2,7 @@
 import { type CConfig, GetUTCSecond, makeServerTree, ReadDate, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
-import { CPartAttendantLog, missingTime } from "../day-record.ts";
+import { CPartAttendantLog, missingTimeMarker } from "../day-record.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { countOverlap, type MinuteSpan, minutesPerDay, workDaySpanOf, workingSpansOf } from "./working-time.ts";
@@ -114,8 +114,8 @@ export class AttendanceDays {
       nEmployeeSite: person.siteId,
       nSchdRule: usedRule?.nId ?? 0,
       nLastModifier: 0,
-      nStartWork: punches[0]?.minutes ?? missingTime,
-      nStopWork: punches[1]?.minutes ?? missingTime,
+      nStartWork: punches[0]?.minutes ?? missingTimeMarker,
+      nStopWork: punches[1]?.minutes ?? missingTimeMarker,
       ...evaluateDay(day, usedRule, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
@@ -163,14 +163,14 @@ function evaluateDay(
   punches: Punch[],
   requests: DayRequest[],
 ): DayEvaluation {
-  const [start, stop] = [punches[0]?.minutes ?? missingTime, punches[1]?.minutes ?? missingTime];
+  const [start, stop] = [punches[0]?.minutes ?? missingTimeMarker, punches[1]?.minutes ?? missingTimeMarker];
   const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const plannedSpans = rule ? workingSpansOf(rule, day) : [];
   if (!rule || plannedSpans.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const arrival = start === missingTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
-  const departure = stop === missingTime ? arrival : day * minutesPerDay + stop;
+  const arrival = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const departure = stop === missingTimeMarker ? arrival : day * minutesPerDay + stop;
   // time that a request covers isn't missing
   const countMissingMinutes = (span: MinuteSpan): number =>
     plannedSpans.reduce((sum, plannedSpan) => {

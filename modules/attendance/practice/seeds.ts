@@ -4,7 +4,7 @@ import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { samplePlaces } from "../../../server/routes/map.ts";
 import { makeTree } from "../../../server/trees.ts";
-import type { BalanceValues } from "../balances.ts";
+import type { VacationBalanceValues } from "../balances.ts";
 import type { CAmPrd } from "../records.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
 import { siteSections, userSections } from "../sections.ts";
@@ -91,7 +91,7 @@ export const sampleVacationTypes: Partial<CVacationType>[] = [
   { stName: localize("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
 ];
 
-const makeBalance = (type: number, knownValues: Partial<BalanceValues>): BalanceValues => ({
+const makeBalance = (type: number, knownValues: Partial<VacationBalanceValues>): VacationBalanceValues => ({
   type: String(type),
   initialMinutes: 0,
   rollInMinutes: 0,

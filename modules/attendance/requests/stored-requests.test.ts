@@ -2,8 +2,8 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { storedDayRequests, storedFriday } from "../for-tests/stored-days.ts";
-import { storedSheetRequests } from "../for-tests/stored-sheets.ts";
+import { dayRequestTestCases, fridayMicroseconds } from "../for-tests/stored-days.ts";
+import { sheetRequestTestCases } from "../for-tests/stored-sheets.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { attendanceRequestTypes } from "./all.ts";
 import { CWftLeave } from "./leave.ts";
@@ -16,7 +16,7 @@ beforeAll(async () => {
 interface Readable {
   exportSection(name: string, tree: CConfig): void;
 }
-describe.each(Object.entries({ ...storedDayRequests, ...storedSheetRequests }))(
+describe.each(Object.entries({ ...dayRequestTestCases, ...sheetRequestTestCases }))(
   "a stored request: %s",
   (_, { model, currentIni, olderIni, expectedResults, expectedOlderResults, toExpectedOlderLine }) => {
     it.each([
@@ -72,12 +72,12 @@ it("third-party code can set the values of a section", () => {
         Employee:DWORD=2
         !Employee:STRING=Name
         !Dpt:STRING=Department
-        Date:QWORD=${storedFriday}
+        Date:QWORD=${fridayMicroseconds}
         Begin Offset:DWORD=1110
         End Offset:DWORD=1440
         !Duration:STRING=330
         [Manager Confirm]
-        Date:QWORD=${storedFriday}
+        Date:QWORD=${fridayMicroseconds}
         Begin Offset:DWORD=1110
         End Offset:DWORD=1440
         !MCDuration:STRING=300
@@ -89,9 +89,9 @@ it("third-party code can set the values of a section", () => {
 });
 
 // a vacation adjustment shows today's balance in a draft, so it has its own test
-const { "vacation adjustment": _, ...sheets } = storedSheetRequests;
+const { "vacation adjustment": _, ...sheets } = sheetRequestTestCases;
 
-it.each(Object.entries({ ...storedDayRequests, ...sheets }))(
+it.each(Object.entries({ ...dayRequestTestCases, ...sheets }))(
   "a draft that is opened and saved without changes stays the same: %s",
   async (name, { model, currentIni }) => {
     const practice = await startPractice(4);
