@@ -27,7 +27,7 @@ beforeEach(() => {
     options: { "Present Type": ["home"] },
     columns: { "Leave Info": { Employee: "dword", Days: "double" } },
     targetIdOf: (sent) => sent.ReadDWord("Leave Info", "Employee"),
-    summaryValues: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
+    makeSummaryValues: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
     steps: [{ approverCode: "U,2" }, { approverCode: "U,3", fields: { "HR Confirm": { Remarks: "text" } } }],
     onApproved,
   });

@@ -26,7 +26,7 @@ interface SchemeBase {
   /** Returns the id of the person whom the request is about; by default the applicant. */
   targetIdOf?(form: CConfig): number;
   /** Returns the values from which the client makes a summary for lists. */
-  summaryValues?(request: StoredRequest): string | readonly CsvCell[];
+  makeSummaryValues?(request: StoredRequest): string | readonly CsvCell[];
   /** Returns the approver's id for steps with the code "S,". */
   approverIdOf?(request: StoredRequest, step: number): number;
   makeSupplements?(request: StoredRequest): CConfig;
@@ -80,7 +80,7 @@ export const makeScheme = (id: number, declaration: SchemeDeclaration): Scheme =
 
 /** Returns the summary for lists. A draft has none: it may lack the values for it. */
 export function summaryOf(request: StoredRequest): string {
-  const summary = request.state === RequestState.preparing ? "" : (request.scheme.summaryValues?.(request) ?? "");
+  const summary = request.state === RequestState.preparing ? "" : (request.scheme.makeSummaryValues?.(request) ?? "");
   return typeof summary === "string" ? summary : CSV.Export([summary]);
 }
 

@@ -4,9 +4,9 @@ import { FormatColumnQTip, type ValuesOf } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
-import type { userSections } from "./sections.ts";
+import type { userRecordSections } from "./sections.ts";
 
-export type VacationBalanceValues = ValuesOf<typeof userSections>["balances"][number];
+export type VacationBalanceValues = ValuesOf<typeof userRecordSections>["balances"][number];
 
 const formatNumberOfTimes = (count: number): string => `${count} ${lpk("hr_am.unit.Times")}`;
 
@@ -42,7 +42,7 @@ export class VacationBalance {
   /** Hours that count as one day of this leave. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().dayLengthOf(this.scheduleRuleId);
+    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().hoursPerDayOf(this.scheduleRuleId);
   }
   formatDuration = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 

@@ -14,12 +14,12 @@ import {
   withRights,
 } from "#records";
 import { VacationBalance } from "./balances.ts";
-import { siteSections, userSections } from "./sections.ts";
+import { siteRecordSections, userRecordSections } from "./sections.ts";
 
 // ---- employees ----
 
 /** An employee's schedule rule, attendance type and vacation balances. */
-export class CUserExt extends withRights(extension(userSections), {
+export class CUserExt extends withRights(extension(userRecordSections), {
   Vacation: "#user.hr.vacation.",
   Scheduling: "#user.hr.scheduling.",
   Attendtype: "#user.hr.attendtype.",
@@ -61,7 +61,7 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
 // ---- sites ----
 
 /** The site's schedule rules, and where employees may punch. */
-export class CExtSite extends withRights(extension(siteSections), {
+export class CExtSite extends withRights(extension(siteRecordSections), {
   Scheduling: "#site.hr.scheduling.",
   GpsAtt: "#site.hr.gps-att.",
 }) {}

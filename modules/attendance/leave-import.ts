@@ -28,7 +28,7 @@ async function findEmployee(employeeNumber: string) {
   const result = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
   if (!user || !result?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
   const { iSchd } = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(result.value);
-  return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().dayLengthOf(iSchd._nSchdRule) };
+  return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
 }
 
 /** Creates the form of a leave request. Its values have the names of earlier clients, which the server expects in an import. */

@@ -6,8 +6,8 @@ import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts"
 import { makeTree } from "../../server/trees.ts";
 import { createDayRoutes } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
-import { addRequests } from "./practice/requests.ts";
-import { addSampleSections, samplePeriods, sampleRules, sampleVacationTypes } from "./practice/seeds.ts";
+import { addRequestSchemes } from "./practice/requests.ts";
+import { addSampleAttendanceData, samplePeriods, sampleScheduleRules, sampleVacationTypes } from "./practice/seeds.ts";
 import { createWorkingTimeRoutes } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
@@ -22,7 +22,7 @@ const createTables = () => ({
     restrictedParts: ["basic", "cust", "further"],
     row: CPartSchdRule,
     record: CSchdRule,
-    sampleRecords: sampleRules,
+    sampleRecords: sampleScheduleRules,
   }),
   periods: new PracticeTable({
     path: `${apiPath}/VA/Period`,
@@ -57,7 +57,7 @@ function createDefaultAttendanceTypes() {
 }
 
 export default function createAttendanceRoutes(company: Company): Routes {
-  addSampleSections(company);
+  addSampleAttendanceData(company);
   grantPermissions(company, ["employee", "manager", "hr", "admin"], {
     mainListKeys: ["#hr.am.attend.", "#hr.am.mobile.user.vacation."],
     rights: { "#hr.am.attend.basic.": BIT_VIEW, "#user.hr.vacation.": BIT_VIEW },
@@ -66,7 +66,7 @@ export default function createAttendanceRoutes(company: Company): Routes {
   const scheduleRuleOf = (person: Person, ruleId = person.sections.ReadDWord("#user.hr.scheduling.", "_Schd Rule")) =>
     rules.get(ruleId);
   const attendanceDays = new AttendanceDays(scheduleRuleOf);
-  addRequests(company, attendanceDays);
+  addRequestSchemes(company, attendanceDays);
 
   return {
     ...createTableRoutes(apiPath, {

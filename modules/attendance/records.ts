@@ -66,7 +66,7 @@ export const vacationCountingColumns = {
   /** The type that must be used up first. */
   nPrecursor: dword("Precursor"),
 };
-export const stagingColumns = {
+export const stagedGrantColumns = {
   nStepMonth: dword("Step Month"),
   nReleaseDay: dword("Release Day"),
   nAlgorithm: dword("Algorithm"),
@@ -81,7 +81,7 @@ export const vacationTypeColumns = {
   _bCanUse: bool("_Can Use"),
   _bHasPendingSolution: bool("_Has Pending Solution"),
   bEnableStaging: exists("Staging"),
-  iStaging: nested("Staging", stagingColumns),
+  iStaging: nested("Staging", stagedGrantColumns),
 };
 
 export class CPartVacationType extends listRow(vacationTypeColumns) {

@@ -29,7 +29,7 @@ interface EditedHoliday {
   Remarks: string;
 }
 
-const weekColumn: Column<(WeekDaySchedule | EditedWeekDay)[]> = mapColumn(
+const weekScheduleColumn: Column<(WeekDaySchedule | EditedWeekDay)[]> = mapColumn(
   rows(
     "Schedule",
     [
@@ -73,7 +73,7 @@ const isPunchWindowSet = ({ nMaxForward }: PunchWindow = {}): boolean =>
  * A nested record that is sent only if its `nMaxForward` is set. The record `iBeforeHoliday` in it has its own `nMaxForward`,
  * so it may be sent alone.
  */
-const punchWindowColumn: typeof nested = (path, columns) => {
+const makePunchWindowColumn: typeof nested = (path, columns) => {
   const wholeWindowColumn = nested(path, columns);
   const beforeHolidayColumn = nested(path, {
     iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday!,
@@ -91,19 +91,19 @@ const punchWindowColumn: typeof nested = (path, columns) => {
 
 const scheduleRuleRecord = fullRecord({
   ...scheduleRuleColumns,
-  gSchedule: weekColumn,
+  gSchedule: weekScheduleColumn,
   gHolidays: holidaysColumn,
   iPunchRule: nested("Punch Rule", {
-    iStartWork: punchWindowColumn("Start Work", {
+    iStartWork: makePunchWindowColumn("Start Work", {
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
       nMaxLate: dword("Max. Late"),
     }),
-    iStopWork: punchWindowColumn("Stop Work", {
+    iStopWork: makePunchWindowColumn("Stop Work", {
       nMaxEarly: dword("Max. Early"),
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
-      iBeforeHoliday: punchWindowColumn("Before Holiday", {
+      iBeforeHoliday: makePunchWindowColumn("Before Holiday", {
         nMaxEarly: dword("Max. Early"),
         nMaxForward: dword("Max. Forward"),
       }),

@@ -5,14 +5,14 @@ import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 
 const timeColumns = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
-const workingTimeColumns = {
+const workingTimeQueryColumns = {
   UID: dword("UID"),
   ...timeColumns,
   EndDay: qword("EndDay"),
   nHDayOpt: sentIfNotEmpty(dword("HDayOpt")),
 };
 
-const readDuration = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
+const readDurationMinutes = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
 
 /** Adds the ordinary workday to the end of the holidays, because the desktop's editor shows them in one list. */
 export class ScheduleRuleForEditor extends CSchdRule {
@@ -31,7 +31,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   /** Working hours of a day; 0 for an unknown rule. */
-  dayLengthOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
+  hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
   /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
   GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
@@ -47,15 +47,15 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   /** An employee's working time between two points in time. */
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
-    { ...workingTimeColumns, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
-    readDuration,
+    { ...workingTimeQueryColumns, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
+    readDurationMinutes,
     0,
   );
   /** Working time between two times of a day. `EndDay` may be the next day. */
   CalcWorkingDurationInSingleDay = this.request(
     "PUT CalcWorkingDurationInSingleDay",
-    { ...workingTimeColumns, BeginDay: qword("Date") },
-    readDuration,
+    { ...workingTimeQueryColumns, BeginDay: qword("Date") },
+    readDurationMinutes,
     0,
   );
   /** Overtime of a day. `bCalcDoubleEnd` allows overtime both before and after work. */
@@ -67,7 +67,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
       ...timeColumns,
       bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false),
     },
-    readDuration,
+    readDurationMinutes,
     0,
   );
 

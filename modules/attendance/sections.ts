@@ -41,7 +41,7 @@ const balanceColumns = {
   totalUsedTimes: dword("_Total Used Times"),
 };
 
-export const userSections = {
+export const userRecordSections = {
   iSchd: receiveOnly(section("#user.hr.scheduling.", { _nSchdRule: dword("_Schd Rule") })),
   iAttendType: section("#user.hr.attendtype.", {
     /** 0: the server decides, 1: automatic, 2: simplified, 3: strict, 4: GPS. */
@@ -59,7 +59,7 @@ const punchRangeTextColumn: Column<string> = receiveOnly(
   ),
 );
 
-export const siteSections = {
+export const siteRecordSections = {
   iSchd: section("#site.hr.scheduling.", { nDftRule: dword("DftRule"), stAvaRules: text("AvaRules") }),
   /** `fPunchRange`: employees may punch within this distance from the site, in meters. 0 if they can't punch by GPS. */
   iGpsAtt: section("#site.hr.gps-att.", {

@@ -35,7 +35,7 @@ class SummaryCells {
   durationTextAt = (index: number, dayLength = 0): string => DisplayDayByMinutes(this.numberAt(index), dayLength);
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
-  dayLengthOf(type: string, index: number, rule = ""): number {
+  hoursPerDayOf(type: string, index: number, rule = ""): number {
     const vacationType = getSummaryTables().GetVaTypeMgr().GetEntityById(type);
     if (!vacationType) return 0;
     if (vacationType.bWithNatureDay) return 24;
@@ -44,40 +44,51 @@ class SummaryCells {
   }
 }
 
-const typeNameOf = (id: string): string =>
+const vacationTypeNameOf = (id: string): string =>
   getSummaryTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
-const ruleNameOf = (id: string): string =>
+const scheduleRuleNameOf = (id: string): string =>
   id === "0" ? lpk("<None>") : (getSummaryTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
-const mealAllowanceAt = (cells: SummaryCells, index: number): string => cells.titleAt(index, "hr_am.wf.matype_list");
+const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
+  cells.titleAt(index, "hr_am.wf.matype_list");
 
 function summarizeAdjustment(cells: SummaryCells): string {
-  const AdjDuration = cells.durationTextAt(1, cells.dayLengthOf(cells.textAt(0), 3));
-  const values = { VaType: typeNameOf(cells.textAt(0)), AdjDuration, AdjTimes: cells.numberAt(2) };
-  return lpk(cells.hasValueAt(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", values);
+  const adjustmentText = cells.durationTextAt(1, cells.hoursPerDayOf(cells.textAt(0), 3));
+  const placeholderValues = {
+    VaType: vacationTypeNameOf(cells.textAt(0)),
+    AdjDuration: adjustmentText,
+    AdjTimes: cells.numberAt(2),
+  };
+  return lpk(cells.hasValueAt(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", placeholderValues);
 }
 
 function summarizeLeave(cells: SummaryCells): string {
-  const dayLength = cells.dayLengthOf(cells.textAt(1), 5, cells.textAt(6));
-  const values = {
-    VaType: typeNameOf(cells.textAt(1)),
-    LeaveDuration: cells.durationTextAt(2, dayLength),
-    ApprDuration: cells.durationTextAt(3, dayLength),
+  const hoursPerDay = cells.hoursPerDayOf(cells.textAt(1), 5, cells.textAt(6));
+  const placeholderValues = {
+    VaType: vacationTypeNameOf(cells.textAt(1)),
+    LeaveDuration: cells.durationTextAt(2, hoursPerDay),
+    ApprDuration: cells.durationTextAt(3, hoursPerDay),
     ApprTimes: cells.numberAt(4) === -1 ? lpk("<Any>") : cells.textAt(4),
   };
-  return lpk(cells.hasValueAt(3) ? "hr_am.leave.extinfo_with_appr" : "hr_am.leave.extinfo", values);
+  return lpk(cells.hasValueAt(3) ? "hr_am.leave.extinfo_with_appr" : "hr_am.leave.extinfo", placeholderValues);
 }
 
 function summarizeOvertime(cells: SummaryCells): string {
-  const OtType = cells.titleAt(1, "hr_am.ot.type_list");
-  const values = { OtType, OtDuration: cells.durationTextAt(2), MaType: mealAllowanceAt(cells, 4) };
-  if (!cells.hasValueAt(3)) return lpk("hr_am.ot.extinfo", values);
+  const overtimeTypeTitle = cells.titleAt(1, "hr_am.ot.type_list");
+  const placeholderValues = {
+    OtType: overtimeTypeTitle,
+    OtDuration: cells.durationTextAt(2),
+    MaType: mealAllowanceTypeTitleAt(cells, 4),
+  };
+  if (!cells.hasValueAt(3)) return lpk("hr_am.ot.extinfo", placeholderValues);
   if (cells.textAt(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
-      ...values,
+      ...placeholderValues,
       VaType: getSummaryTables().GetVaTypeMgr().GetNameById(cells.textAt(3)),
     });
   }
-  return cells.textAt(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...values, OtRate: cells.textAt(3) }) : "";
+  return cells.textAt(1) === "2"
+    ? lpk("hr_am.ot.extinfo.withpay", { ...placeholderValues, OtRate: cells.textAt(3) })
+    : "";
 }
 
 function summarizeTravel(cells: SummaryCells): string {
@@ -85,35 +96,35 @@ function summarizeTravel(cells: SummaryCells): string {
     models()
       .GetSiteGeoMgr()
       .GetCityNameById(Number(cells.textAt(index)));
-  const values = {
+  const placeholderValues = {
     LeaveDuration: cells.durationTextAt(1, 24),
     Orgin: cityNameAt(3),
     Dest: cityNameAt(4),
-    MaType: mealAllowanceAt(cells, 5),
+    MaType: mealAllowanceTypeTitleAt(cells, 5),
   };
   const hasBothPlaces = cells.textAt(3) !== "" && cells.textAt(4) !== "";
-  return lpk(hasBothPlaces ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", values);
+  return lpk(hasBothPlaces ? "hr_am.travel.extinfo_with_geopos" : "hr_am.travel.extinfo", placeholderValues);
 }
 
-const overtimeFormat: SummaryFormat = { dayIndex: 0, descriptionIndexes: [5, 5], format: summarizeOvertime };
+const overtimeSummaryFormat: SummaryFormat = { dayIndex: 0, descriptionIndexes: [5, 5], format: summarizeOvertime };
 const summaryFormats: Record<number, SummaryFormat> = {
   [types.nChangeVaTypeWftId]: { dayIndex: 5, descriptionIndexes: [4, 3], format: summarizeAdjustment },
   [types.nChangeSchdRuleWftId]: {
     dayIndex: 0,
     descriptionIndexes: [3, 3],
     format: ({ textAt }) =>
-      lpk("hr_am.srchg.extinfo", { FromSchd: ruleNameOf(textAt(1)), ToSchd: ruleNameOf(textAt(2)) }),
+      lpk("hr_am.srchg.extinfo", { FromSchd: scheduleRuleNameOf(textAt(1)), ToSchd: scheduleRuleNameOf(textAt(2)) }),
   },
   [types.nLeaveWftId]: { dayIndex: 0, descriptionIndexes: [6, 5], format: summarizeLeave },
-  [types.nOvertimeWftId]: overtimeFormat,
-  [types.nBatchOtWftId]: overtimeFormat,
+  [types.nOvertimeWftId]: overtimeSummaryFormat,
+  [types.nBatchOtWftId]: overtimeSummaryFormat,
   [types.nAttendWftId]: {
     dayIndex: 0,
     descriptionIndexes: [3, 3],
     format: (cells) =>
       lpk(cells.textAt(1) === "" ? "hr_am.sa.extinfo" : "hr_am.sa.extinfo.withma", {
         AtDuration: cells.durationTextAt(2),
-        MaType: mealAllowanceAt(cells, 1),
+        MaType: mealAllowanceTypeTitleAt(cells, 1),
       }),
   },
   [types.nTravelWftId]: { dayIndex: 0, descriptionIndexes: [6, 6], format: summarizeTravel },

@@ -57,7 +57,7 @@ describe("the tables", () => {
     expect(rules.GetComboInfo().map(([id]) => id)).toEqual([7, 12, 0]);
     expect(rules.GetComboInfoByIds("12,,7,12,9,77", 7).map(([id]) => id)).toEqual([12, 12]);
     expect([rules.GetComboInfoByIds(""), rules.GetComboInfoByIds(["7"], 0).length]).toEqual([[], 1]);
-    expect([rules.dayLengthOf(12), rules.dayLengthOf(0)]).toEqual([7.5, 0]);
+    expect([rules.hoursPerDayOf(12), rules.hoursPerDayOf(0)]).toEqual([7.5, 0]);
   });
 
   it("skip and report a row that can't be read; an earlier revision doesn't change the current names", async () => {

@@ -17,7 +17,7 @@ import {
   text,
   withRights,
 } from "#records";
-import { stagingColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
+import { stagedGrantColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
@@ -55,7 +55,7 @@ function splitCondition(condition: string): [code: string, value: string] {
 /** Minutes in one unit of the editor: durations are in days of 24 hours, or in hours. */
 const minutesPerUnitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
 
-function makeRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
+function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
   const storedRulesColumn = rows(
     "Rules",
     {
@@ -119,24 +119,24 @@ function makeRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]> {
 
 // ---- the record ----
 
-const fullStagingColumns = { ...stagingColumns, nPAAlgm: dword("PA Algm.") };
+const fullStagedGrantColumns = { ...stagedGrantColumns, nPAAlgm: dword("PA Algm.") };
 const pendingSolutionKey = "Pending Solution";
 
 const vacationTypeRecord = fullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", fullStagingColumns),
+  iStaging: nested("Staging", fullStagedGrantColumns),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
   stQueryUserConditionGrdData: makeConditionRowsColumn("Qualified Employees"),
   cfgUseConditions: subtree("Use Conditions"),
   stUseConditionsGrdData: makeConditionRowsColumn("Use Conditions"),
-  gRules: makeRulesColumn(-1),
+  gRules: makeGrantRulesColumn(-1),
   bUsePendingSolution: exists(pendingSolutionKey),
   iPendingSolution: nested(pendingSolutionKey, {
     stEffectiveDay: sentIf(day("Effective Day"), Boolean),
     ...vacationCountingColumns,
     stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
-    gRules: makeRulesColumn(0),
+    gRules: makeGrantRulesColumn(0),
   }),
   bChangePendingAutoBind: exists(`${pendingSolutionKey}\\Qualified Employees`),
   cfgPendingQueryUserCondition: subtree(`${pendingSolutionKey}\\Qualified Employees`),
@@ -144,7 +144,7 @@ const vacationTypeRecord = fullRecord({
   cfgPendingUseConditions: subtree(`${pendingSolutionKey}\\Use Conditions`),
   stPendingUseConditionsGrdData: makeConditionRowsColumn(`${pendingSolutionKey}\\Use Conditions`),
   bEnablePendingStaging: exists(`${pendingSolutionKey}\\Staging`),
-  iPendingStaging: nested(`${pendingSolutionKey}\\Staging`, fullStagingColumns),
+  iPendingStaging: nested(`${pendingSolutionKey}\\Staging`, fullStagedGrantColumns),
 });
 
 export class CVacationType extends withRights(vacationTypeRecord, {
@@ -164,14 +164,14 @@ export class CVacationType extends withRights(vacationTypeRecord, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    const neededSubtrees = {
+    const isNeededBySubtree = {
       "Qualified Employees": this.bChangeAutoBind || server,
       Staging: this.bEnableStaging,
       [`${pendingSolutionKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
       [`${pendingSolutionKey}\\Staging`]: this.bEnablePendingStaging,
       [pendingSolutionKey]: this.bUsePendingSolution,
     };
-    for (const [path, isNeeded] of Object.entries(neededSubtrees)) if (!isNeeded) tree.RemoveSubkey(path);
+    for (const [path, isNeeded] of Object.entries(isNeededBySubtree)) if (!isNeeded) tree.RemoveSubkey(path);
     return tree;
   }
 

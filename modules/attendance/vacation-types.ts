@@ -45,7 +45,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
   GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
-    const rows = this.listActiveRows().map(makeShortRow);
+    const rows = this.listActiveRows().map(makeVacationTypeRow);
     return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
   }
 
@@ -62,8 +62,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   );
 
   /** False if the employee must use up another type first. */
-  CanUse(id: Id, ext: CUserExt): boolean {
-    let type = super.GetEntityById(id);
+  CanUse(vacationTypeId: Id, ext: CUserExt): boolean {
+    let type = super.GetEntityById(vacationTypeId);
     for (let step = 0; type && type.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
       if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
@@ -76,7 +76,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
 
   private readonly toGridRow = (row: CPartVacationType) => {
-    const [, ...cells] = makeShortRow(row);
+    const [, ...cells] = makeVacationTypeRow(row);
     const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
     const { nStepMonth } = row.iStaging;
     const otherCells = [
@@ -98,7 +98,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
-    return row ? gridRow(row, makeShortRow(row).slice(1) as string[], [1, 5]) : [];
+    return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
@@ -124,7 +124,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetVaTypeNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
 
-function makeShortRow(type: CPartVacationType): VacationTypeRow {
+function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {
   const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;
   return [nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp];
 }

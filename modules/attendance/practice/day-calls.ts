@@ -4,7 +4,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import { type ApiCall, permissionBitsOf, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
-import { siteSections, userSections } from "../sections.ts";
+import { siteRecordSections, userRecordSections } from "../sections.ts";
 import { type AttendanceDays, microsecondsPerDay, readDayNumber, toDayNumber } from "./days.ts";
 
 const maxRowsPerPage = 200;
@@ -31,11 +31,11 @@ export function createDayRoutes(path: string, company: Company, days: Attendance
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;
       const person = requireReadablePerson(call, body.ReadDWord("", "Employee", call.user.id));
-      const states = body.ReadString("", "States");
+      const stateLetters = body.ReadString("", "States");
       const matchingDays = days
         .listRecordedDays(body.IsValueExist("", "Last Day") ? readDayNumber(call.body, "Last Day") : undefined)
         .map((day) => ({ id: days.recordIdOf(person, day), tree: days.makeDayRecord(person, day) }))
-        .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
+        .filter(({ tree }) => [...stateLetters].every((state) => tree.ReadString("", "StateDesc").includes(state)));
       const offset = body.ReadDWord("", "Offset");
       const response = new CConfig();
       for (const { id, tree } of matchingDays.slice(
@@ -65,8 +65,8 @@ export function createDayRoutes(path: string, company: Company, days: Attendance
     },
     [`PUT ${path}/GpsPunch`]: ({ user, body }) => {
       const site = company.sites.find(({ id }) => id === user.siteId);
-      const { iGpsAtt } = readColumns(siteSections, site?.sections ?? new CConfig());
-      const { iAttendType } = readColumns(userSections, user.sections);
+      const { iGpsAtt } = readColumns(siteRecordSections, site?.sections ?? new CConfig());
+      const { iAttendType } = readColumns(userRecordSections, user.sections);
       if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
         throw new Refusal("err.websvo.no_right", "", 403);
       const isPreview = body.ReadBool("", "OnlyCalcAttDay");

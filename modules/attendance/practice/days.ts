@@ -5,7 +5,13 @@ import { localize } from "../../../server/localize.ts";
 import { CPartAttendantLog, missingTimeMarker } from "../day-record.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
-import { countOverlap, type MinuteSpan, minutesPerDay, workDaySpanOf, workingSpansOf } from "./working-time.ts";
+import {
+  countOverlappingMinutes,
+  type MinuteSpan,
+  minutesPerDay,
+  workDaySpanOf,
+  workingSpansOf,
+} from "./working-time.ts";
 
 const recordedDayCount = 130;
 export const microsecondsPerDay = 86_400_000_000;
@@ -16,7 +22,7 @@ interface Punch {
   place?: { longitude: number; latitude: number };
 }
 /** An approved request that covers a part of the day. */
-interface DayRequest {
+interface ApprovedRequest {
   id: string;
   type: number;
   info: string;
@@ -24,7 +30,7 @@ interface DayRequest {
 }
 interface AttendanceDayData {
   punches: Punch[];
-  requests: DayRequest[];
+  requests: ApprovedRequest[];
   ruleId?: number;
 }
 
@@ -51,7 +57,7 @@ function makeSamplePunches({ id }: Person, day: number): Punch[] {
 }
 
 export class AttendanceDays {
-  private readonly dataByDay = new Map<string, AttendanceDayData>();
+  private readonly dataByPersonAndDay = new Map<string, AttendanceDayData>();
   private readonly scheduleRuleOf: (person: Person, ruleId?: number) => CSchdRule | undefined;
 
   constructor(scheduleRuleOf: (person: Person, ruleId?: number) => CSchdRule | undefined) {
@@ -60,7 +66,7 @@ export class AttendanceDays {
 
   private getDayData(person: Person, day: number): AttendanceDayData {
     const key = `${person.id}/${day}`;
-    let dayData = this.dataByDay.get(key);
+    let dayData = this.dataByPersonAndDay.get(key);
     if (!dayData) {
       const rule = this.scheduleRuleOf(person);
       const hasRecords = day <= getCurrentTime().day && day > getCurrentTime().day - recordedDayCount;
@@ -68,7 +74,7 @@ export class AttendanceDays {
       const isPresent = day === getCurrentTime().day || (rule !== undefined && workDaySpanOf(rule, day) !== null);
       const punches = hasRecords && isPresent ? makeSamplePunches(person, day) : [];
       dayData = { punches, requests: [] };
-      this.dataByDay.set(key, dayData);
+      this.dataByPersonAndDay.set(key, dayData);
     }
     return dayData;
   }
@@ -80,7 +86,7 @@ export class AttendanceDays {
     punches.splice(1, 1, { minutes, device: "GPS", place: { longitude, latitude } });
   }
 
-  addRequest(person: Person, request: DayRequest): void {
+  addRequest(person: Person, request: ApprovedRequest): void {
     for (let day = Math.floor(request.span[0] / minutesPerDay); day * minutesPerDay < request.span[1]; day++) {
       this.getDayData(person, day).requests.push(request);
     }
@@ -104,7 +110,7 @@ export class AttendanceDays {
 
   makeDayRecord(person: Person, day: number): CConfig {
     const { punches, requests, ruleId } = this.getDayData(person, day);
-    const usedRule = this.scheduleRuleOf(person, ruleId);
+    const scheduleRule = this.scheduleRuleOf(person, ruleId);
     const dayTree = makeServerTree(CPartAttendantLog, {
       stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
       nEmployee: person.id,
@@ -112,11 +118,11 @@ export class AttendanceDays {
       nAttendantType: person.sections.ReadDWord("#user.hr.attendtype.", "Attendant Type"),
       stEmployeeDpt: person.departmentId,
       nEmployeeSite: person.siteId,
-      nSchdRule: usedRule?.nId ?? 0,
+      nSchdRule: scheduleRule?.nId ?? 0,
       nLastModifier: 0,
       nStartWork: punches[0]?.minutes ?? missingTimeMarker,
       nStopWork: punches[1]?.minutes ?? missingTimeMarker,
-      ...evaluateDay(day, usedRule, punches, requests),
+      ...evaluateDay(day, scheduleRule, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
       const punch = punches[index];
@@ -161,7 +167,7 @@ function evaluateDay(
   day: number,
   rule: CSchdRule | undefined,
   punches: Punch[],
-  requests: DayRequest[],
+  requests: ApprovedRequest[],
 ): DayEvaluation {
   const [start, stop] = [punches[0]?.minutes ?? missingTimeMarker, punches[1]?.minutes ?? missingTimeMarker];
   const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
@@ -175,7 +181,10 @@ function evaluateDay(
   const countMissingMinutes = (span: MinuteSpan): number =>
     plannedSpans.reduce((sum, plannedSpan) => {
       const missedSpan: MinuteSpan = [Math.max(plannedSpan[0], span[0]), Math.min(plannedSpan[1], span[1])];
-      const coveredMinutes = requests.reduce((total, request) => total + countOverlap(missedSpan, request.span), 0);
+      const coveredMinutes = requests.reduce(
+        (total, request) => total + countOverlappingMinutes(missedSpan, request.span),
+        0,
+      );
       return sum + Math.max(0, missedSpan[1] - missedSpan[0] - coveredMinutes);
     }, 0);
   const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrival]);

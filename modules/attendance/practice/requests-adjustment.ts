@@ -51,11 +51,11 @@ function findLatestAdjustment({ form, decisions }: StoredRequest): CConfig {
   const forms = [form, ...decisions.map((decision) => decision.form)];
   return forms.findLast((one) => one.IsSubkeyExist("Vacation Adj."))?.ObtainSubkey("Vacation Adj.") ?? form;
 }
-const readSigned = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
+const readSignedNumber = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
 
-export function addAdjustmentScheme(company: Company): void {
+export function addAdjustmentSchemes(company: Company): void {
   for (const { name, phrase: searchWords, sections } of adjustmentSchemes) {
-    const isManual = sections === adjustmentColumns;
+    const isManualAdjustment = sections === adjustmentColumns;
     requestStoreOf(company).addScheme({
       name,
       searchWords,
@@ -64,14 +64,14 @@ export function addAdjustmentScheme(company: Company): void {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
         ...sections,
       },
-      steps: [{ approverCode: "R,2", ...(!isManual && { fields: adjustmentColumns }) }],
+      steps: [{ approverCode: "R,2", ...(!isManualAdjustment && { fields: adjustmentColumns }) }],
       targetIdOf: makeEmployeeIdReader("Vacation Info"),
       checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
-      summaryValues(request) {
+      makeSummaryValues(request) {
         const info = request.form.ObtainSubkeyIfExist("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
-        const minutes = readSigned(adjustment, "Remaining Minutes Detla");
+        const minutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
         const times = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
         const cells = [info.ReadDWord("", "Vacation Type"), minutes, times, `${minutes}/${Number(dayLength) * 60}`];
         return [...cells, info.ReadString("", "Reason"), ""];
@@ -82,8 +82,8 @@ export function addAdjustmentScheme(company: Company): void {
         const [person, type] = [employeeOf(company, info), info.ReadDWord("", "Vacation Type")];
         const isUnlimited = remainingTimesOf(person, type) === -1;
         addToBalance(person, type, {
-          "_Remaining Minutes": readSigned(adjustment, "Remaining Minutes Detla"),
-          "_Roll-in Minutes": readSigned(adjustment, "Roll-in Minutes Detla"),
+          "_Remaining Minutes": readSignedNumber(adjustment, "Remaining Minutes Detla"),
+          "_Roll-in Minutes": readSignedNumber(adjustment, "Roll-in Minutes Detla"),
           "_Remaining Times": isUnlimited ? 0 : Number(adjustment.ReadString("", "!AdjTimes")) || 0,
         });
       },

@@ -13,8 +13,8 @@ export const employeeOf = (company: Company, section: CConfig): Person =>
 export const makeEmployeeIdReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 
 /** Returns the time on the given day, in minutes since 1970. `day` and `time` are the names of the values. */
-export const readMinutes = (section: CConfig, day: string, time: string): number =>
-  Number(section.ReadQWord("", day)) / 60_000_000 + section.ReadDWord("", time);
+export const readMinutes = (section: CConfig, dayKey: string, timeKey: string): number =>
+  Number(section.ReadQWord("", dayKey)) / 60_000_000 + section.ReadDWord("", timeKey);
 
 export const spanOf = (section: CConfig): MinuteSpan => [
   readMinutes(section, "Begin Day", "Begin Offset"),

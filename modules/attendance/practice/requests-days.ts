@@ -36,13 +36,15 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
       const [from, to] = spanOf(travel);
       if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
     },
-    summaryValues({ form }) {
+    makeSummaryValues({ form }) {
       const travel = form.ObtainSubkeyIfExist("Travel Info");
-      const numbers = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) => travel.ReadDWord("", name));
+      const travelDetails = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) =>
+        travel.ReadDWord("", name),
+      );
       return [
         travel.ReadQWord("", "Begin Day"),
         travel.ReadString("", "!Duration"),
-        ...numbers,
+        ...travelDetails,
         travel.ReadString("", "Reason"),
       ];
     },
@@ -72,27 +74,31 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
     steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     targetIdOf: makeEmployeeIdReader("SchdRule Info"),
     checkRequest({ form }) {
-      const change = form.ObtainSubkey("SchdRule Info");
-      const person = employeeOf(company, change);
+      const scheduleChange = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, scheduleChange);
       const site = company.sites.find(({ id }) => id === person.siteId);
       const offeredRuleIds = site?.sections?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
-      const ruleId = change.ReadDWord("", "SchdRule");
+      const ruleId = scheduleChange.ReadDWord("", "SchdRule");
       if (!offeredRuleIds.includes(String(ruleId)))
         throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
     },
-    summaryValues({ form }) {
-      const change = form.ObtainSubkeyIfExist("SchdRule Info");
-      const ruleIds = ["!OldSchdRule", "SchdRule"].map((name) => change.ReadDWord("", name));
-      return [change.ReadQWord("", "Effective Day"), ...ruleIds, change.ReadString("", "Reason")];
+    makeSummaryValues({ form }) {
+      const scheduleChange = form.ObtainSubkeyIfExist("SchdRule Info");
+      const oldAndNewRuleIds = ["!OldSchdRule", "SchdRule"].map((name) => scheduleChange.ReadDWord("", name));
+      return [
+        scheduleChange.ReadQWord("", "Effective Day"),
+        ...oldAndNewRuleIds,
+        scheduleChange.ReadString("", "Reason"),
+      ];
     },
     onApproved({ form }) {
-      const change = form.ObtainSubkey("SchdRule Info");
-      const person = employeeOf(company, change);
+      const scheduleChange = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, scheduleChange);
       const oldRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);
-      const effectiveDay = Number(change.ReadQWord("", "Effective Day")) / microsecondsPerDay;
+      const effectiveDay = Number(scheduleChange.ReadQWord("", "Effective Day")) / microsecondsPerDay;
       // the days before the effective day keep the old rule
       for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldRuleId);
-      person.sections.WriteDWord(scheduleSection, ruleKey, change.ReadDWord("", "SchdRule"));
+      person.sections.WriteDWord(scheduleSection, ruleKey, scheduleChange.ReadDWord("", "SchdRule"));
     },
   });
 }

@@ -7,7 +7,7 @@ import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader, readMinutes } from "./requests-common.ts";
 import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
-const timeOffOvertimeType = 1;
+const timeOffOvertimeTypeId = 1;
 
 const confirmationSteps = [
   {
@@ -21,18 +21,18 @@ const confirmationSteps = [
 
 /** The duration that the latest approver has confirmed, or the requested one. */
 function confirmedMinutesOf({ form, decisions }: StoredRequest, section: string): number {
-  const confirmations = decisions.flatMap((decision) => [
+  const confirmedMinutesTexts = decisions.flatMap((decision) => [
     decision.form.ReadString("Manager Confirm", "!MCDuration"),
     decision.form.ReadString("HR Confirm", "!HRCDuration"),
   ]);
-  const confirmedMinutes = confirmations.findLast((minutes) => minutes !== "");
+  const confirmedMinutes = confirmedMinutesTexts.findLast((minutes) => minutes !== "");
   return Number.parseInt(confirmedMinutes ?? form.ReadString(section, "!Duration"), 10) || 0;
 }
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
 function confirmedSpanOf({ form, decisions }: StoredRequest, section: string): MinuteSpan {
-  const confirmations = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
-  const timeSection = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
+  const confirmationSections = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
+  const timeSection = confirmationSections.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
   const [from, to] = [readMinutes(timeSection, "Date", "Begin Offset"), readMinutes(timeSection, "Date", "End Offset")];
   return [from, to > from ? to : to + minutesPerDay];
 }
@@ -49,7 +49,7 @@ const workTimeColumns = {
 } as const;
 
 export function addOvertimeScheme(company: Company, days: AttendanceDays) {
-  const timeOffVacationType = 4;
+  const timeOffVacationTypeId = 4;
   return requestStoreOf(company).addScheme({
     name: localize("加班|Overtime"),
     searchWords: "overtime",
@@ -58,17 +58,17 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
       "OT Type": "SP",
       "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(localize),
       "Enable double end OT": true,
-      "Pour off vacation type": timeOffVacationType,
+      "Pour off vacation type": timeOffVacationTypeId,
     },
     columns: { "OT Info": { ...workTimeColumns, "OT Type": "dword" } },
     steps: [...confirmationSteps],
     targetIdOf: makeEmployeeIdReader("OT Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
-    summaryValues(request) {
+    makeSummaryValues(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
       const vacationTypeOrPayRate =
-        request.state === RequestState.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
+        request.state === RequestState.approved ? (type === timeOffOvertimeTypeId ? timeOffVacationTypeId : 1.5) : 0;
       const minutes = confirmedMinutesOf(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),
@@ -82,8 +82,8 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     onApproved(request) {
       const info = request.form.ObtainSubkey("OT Info");
       const person = employeeOf(company, info);
-      if (info.ReadDWord("", "OT Type") === timeOffOvertimeType) {
-        addToBalance(person, timeOffVacationType, { "_Remaining Minutes": confirmedMinutesOf(request, "OT Info") });
+      if (info.ReadDWord("", "OT Type") === timeOffOvertimeTypeId) {
+        addToBalance(person, timeOffVacationTypeId, { "_Remaining Minutes": confirmedMinutesOf(request, "OT Info") });
       }
       addRequestToDays(days, person, request, confirmedSpanOf(request, "OT Info"));
     },
@@ -100,7 +100,7 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
     steps: [...confirmationSteps],
     targetIdOf: makeEmployeeIdReader("Attend Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
-    summaryValues(request) {
+    makeSummaryValues(request) {
       const info = request.form.ObtainSubkeyIfExist("Attend Info");
       const minutes = confirmedMinutesOf(request, "Attend Info");
       return [info.ReadQWord("", "Date"), info.ReadDWord("", "MA Type"), minutes, info.ReadString("", "Reason")];

@@ -31,7 +31,7 @@ function durationsOf({ form, decisions }: StoredRequest): { requested: number; c
   return { requested, confirmed: Number.parseInt(confirmedDurations.at(-1) ?? String(requested), 10), dayLength };
 }
 
-function requireBalance(person: Person, type: number, request: StoredRequest): void {
+function requireSufficientBalance(person: Person, type: number, request: StoredRequest): void {
   const { requested } = durationsOf(request);
   if (requested <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
   const remainingMinutes = remainingMinutesOf(person, type);
@@ -56,13 +56,20 @@ function takeFromBalance(person: Person, type: number, request: StoredRequest): 
 function summaryCellsOf(request: StoredRequest): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
   const { requested, confirmed, dayLength } = durationsOf(request);
-  const approvedCells = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
+  const approvedMinutesAndTimes = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
-  return [day, type, requested, ...approvedCells, `${requested}/${dayLength * 60}`, leave.ReadString("", "Reason")];
+  return [
+    day,
+    type,
+    requested,
+    ...approvedMinutesAndTimes,
+    `${requested}/${dayLength * 60}`,
+    leave.ReadString("", "Reason"),
+  ];
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
-  const typeApprovalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
+  const approvalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveDetailsOf = ({ form }: StoredRequest) => {
     const leave = form.ObtainSubkey("Leave Info");
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
@@ -87,16 +94,16 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     steps: [
       {
         approverCode: "M,1",
-        args: typeApprovalArguments,
+        args: approvalArguments,
         fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } },
       },
       { approverCode: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
     ],
     targetIdOf: makeEmployeeIdReader("Leave Info"),
-    summaryValues: summaryCellsOf,
+    makeSummaryValues: summaryCellsOf,
     checkRequest(request) {
       const { person, type } = leaveDetailsOf(request);
-      requireBalance(person, type, request);
+      requireSufficientBalance(person, type, request);
     },
     onApproved(request) {
       const { leave, person, type } = leaveDetailsOf(request);

@@ -18,8 +18,8 @@ const rowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
 const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
 
 export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
-  const [timeOffOvertimeType, timeOffVacationType] = [1, 4];
-  const sheetOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
+  const [timeOffOvertimeTypeId, timeOffVacationTypeId] = [1, 4];
+  const overtimeRowsOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
   requestStoreOf(company).addScheme({
     name: localize("批量加班|Group Overtime"),
     searchWords: "group overtime several people",
@@ -35,37 +35,37 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
     },
     steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     checkRequest(request) {
-      const sheet = sheetOf(request);
-      for (const row of sheet) employeeOf(company, row);
-      if (!sheet.some((row) => row.ReadDWord("", "Duration") !== 0)) {
+      const overtimeRows = overtimeRowsOf(request);
+      for (const row of overtimeRows) employeeOf(company, row);
+      if (!overtimeRows.some((row) => row.ReadDWord("", "Duration") !== 0)) {
         throw new Refusal("err.hr.am.ot.zero_duration", "", 400);
       }
     },
-    summaryValues(request) {
-      const sheet = sheetOf(request);
+    makeSummaryValues(request) {
+      const overtimeRows = overtimeRowsOf(request);
       const info = request.form.ObtainSubkeyIfExist("OT Info");
-      const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
-      const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
+      const minutes = overtimeRows.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
+      const [type, meal] = ["OT Type", "MA Type"].map((name) => overtimeRows[0]?.ReadDWord("", name) ?? 0);
       const vacationTypeOrPayRate =
-        request.state === RequestState.approved ? (type === timeOffOvertimeType ? timeOffVacationType : 1.5) : 0;
+        request.state === RequestState.approved ? (type === timeOffOvertimeTypeId ? timeOffVacationTypeId : 1.5) : 0;
       return [info.ReadQWord("", "Date"), type!, minutes, vacationTypeOrPayRate, meal!, info.ReadString("", "Reason")];
     },
     onApproved(request) {
       const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));
-      for (const row of sheetOf(request)) {
+      for (const row of overtimeRowsOf(request)) {
         const person = employeeOf(company, row);
-        const begin = dayStartMinutes + row.ReadDWord("", "Begin Offset");
-        const end = dayStartMinutes + row.ReadDWord("", "End Offset");
-        addRequestToDays(days, person, request, [begin, end]);
-        if (row.ReadDWord("", "OT Type") !== timeOffOvertimeType) continue;
-        addToBalance(person, timeOffVacationType, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
+        const beginMinutes = dayStartMinutes + row.ReadDWord("", "Begin Offset");
+        const endMinutes = dayStartMinutes + row.ReadDWord("", "End Offset");
+        addRequestToDays(days, person, request, [beginMinutes, endMinutes]);
+        if (row.ReadDWord("", "OT Type") !== timeOffOvertimeTypeId) continue;
+        addToBalance(person, timeOffVacationTypeId, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
       }
     },
   });
 }
 
 export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
-  const infoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
+  const attendanceInfoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
   requestStoreOf(company).addScheme({
     name: localize("考勤确认|Attendance Confirmation"),
     searchWords: "attendance confirmation",
@@ -76,13 +76,13 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
     },
     steps: [{ approverCode: "TM,1" }],
     targetIdOf: makeEmployeeIdReader("Attend Info"),
-    checkRequest: (request) => void employeeOf(company, infoOf(request)),
-    summaryValues(request) {
-      const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));
+    checkRequest: (request) => void employeeOf(company, attendanceInfoOf(request)),
+    makeSummaryValues(request) {
+      const [begin, end] = ["Begin Day", "End Day"].map((name) => attendanceInfoOf(request).ReadQWord("", name));
       return [begin!, end!, rowsOf(request, "Attend Sheet").length];
     },
     onApproved(request) {
-      const person = employeeOf(company, infoOf(request));
+      const person = employeeOf(company, attendanceInfoOf(request));
       for (const row of rowsOf(request, "Attend Sheet")) {
         const dayStartMinutes = toMinutes(row.ReadQWord("", "Day"));
         if (row.ReadBool("", "Regular"))

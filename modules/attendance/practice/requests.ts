@@ -1,7 +1,7 @@
 /** Schemes of the attendance requests on the practice server. */
 import type { Company } from "../../../server/company.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addAdjustmentScheme } from "./requests-adjustment.ts";
+import { addAdjustmentSchemes } from "./requests-adjustment.ts";
 import { addScheduleChangeScheme, addTravelScheme } from "./requests-days.ts";
 import { addOvertimeScheme, addSpecialAttendanceScheme } from "./requests-hours.ts";
 import { addLeaveScheme } from "./requests-leave.ts";
@@ -12,7 +12,7 @@ import {
   addSimpleAttendanceScheme,
 } from "./requests-sheets.ts";
 
-export function addRequests(company: Company, days: AttendanceDays): void {
+export function addRequestSchemes(company: Company, days: AttendanceDays): void {
   addLeaveScheme(company, days);
   addOvertimeScheme(company, days);
   addBatchOvertimeScheme(company, days);
@@ -22,5 +22,5 @@ export function addRequests(company: Company, days: AttendanceDays): void {
   addSimpleAttendanceScheme(company, days);
   addFloatingAttendanceScheme(company, days);
   addFreeStatisticsScheme(company);
-  addAdjustmentScheme(company);
+  addAdjustmentSchemes(company);
 }

@@ -7,13 +7,13 @@ import { makeTree } from "../../../server/trees.ts";
 import type { VacationBalanceValues } from "../balances.ts";
 import type { CAmPrd } from "../records.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
-import { siteSections, userSections } from "../sections.ts";
+import { siteRecordSections, userRecordSections } from "../sections.ts";
 import type { CVacationType } from "../vacation-type.ts";
 
 type WeekDaySchedule = [string, string, string, string, string];
 
 /** The same hours on the first `workingDayCount` days of the week, Monday first. */
-const makeWeek = (workingDayCount: number, ...hours: [string, string, string, string]): WeekDaySchedule[] =>
+const makeWeekSchedule = (workingDayCount: number, ...hours: [string, string, string, string]): WeekDaySchedule[] =>
   Array.from(
     { length: 7 },
     (_, day) =>
@@ -37,25 +37,25 @@ const holidays: [string, number, number, boolean, string][] = [
 const commonRuleValues = { gHolidays: holidays, iPunchRule: punchRule, iWorkday: { nOvertimePayRate: 1.5 } };
 const roundingOptions = makeTree({ "Minimal Step": 30, "Minimal OT": 30 });
 
-export const sampleRules: Partial<CSchdRule>[] = [
+export const sampleScheduleRules: Partial<CSchdRule>[] = [
   {
     stName: localize("标准工时|Standard Hours"),
     nDayLen: 8,
-    gSchedule: makeWeek(5, "09:00", "12:00", "13:00", "18:00"),
+    gSchedule: makeWeekSchedule(5, "09:00", "12:00", "13:00", "18:00"),
     cfgCust: roundingOptions,
     ...commonRuleValues,
   },
   {
     stName: localize("夜班|Night Shift"),
     nDayLen: 7.5,
-    gSchedule: makeWeek(5, "22:00", "02:00", "02:30", "06:00"),
+    gSchedule: makeWeekSchedule(5, "22:00", "02:00", "02:30", "06:00"),
     cfgCust: roundingOptions,
     ...commonRuleValues,
   },
   {
     stName: localize("六天工时|Six-Day Week"),
     nDayLen: 7,
-    gSchedule: makeWeek(6, "08:30", "12:00", "13:00", "16:30"),
+    gSchedule: makeWeekSchedule(6, "08:30", "12:00", "13:00", "16:30"),
     cfgCust: roundingOptions,
     ...commonRuleValues,
   },
@@ -79,19 +79,34 @@ export const samplePeriods: Partial<CAmPrd>[] = [
   },
 ];
 
-const automaticTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
-const quarterlyStaging = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
+const automaticVacationTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
+const quarterlyStagingOptions = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
 export const sampleVacationTypes: Partial<CVacationType>[] = [
-  { stName: localize("年假|Annual Leave"), ...automaticTypeValues, bEnableStaging: true, iStaging: quarterlyStaging },
-  { stName: localize("婚假|Marriage Leave"), ...automaticTypeValues, bWithNatureDay: true },
-  { stName: localize("事假|Personal Leave"), ...automaticTypeValues },
-  { stName: localize("调休|Time Off in Lieu"), ...automaticTypeValues },
-  { stName: localize("内部奖励假|Internal Reward Leave"), ...automaticTypeValues, bHidden: true, _bCanUse: false },
-  { stName: localize("往年积假|Leave from Earlier Years"), ...automaticTypeValues, nPrecursor: 1 },
-  { stName: localize("路程假|Travel Time Leave"), ...automaticTypeValues, _bAutoBinding: false, _bCanUse: false },
+  {
+    stName: localize("年假|Annual Leave"),
+    ...automaticVacationTypeValues,
+    bEnableStaging: true,
+    iStaging: quarterlyStagingOptions,
+  },
+  { stName: localize("婚假|Marriage Leave"), ...automaticVacationTypeValues, bWithNatureDay: true },
+  { stName: localize("事假|Personal Leave"), ...automaticVacationTypeValues },
+  { stName: localize("调休|Time Off in Lieu"), ...automaticVacationTypeValues },
+  {
+    stName: localize("内部奖励假|Internal Reward Leave"),
+    ...automaticVacationTypeValues,
+    bHidden: true,
+    _bCanUse: false,
+  },
+  { stName: localize("往年积假|Leave from Earlier Years"), ...automaticVacationTypeValues, nPrecursor: 1 },
+  {
+    stName: localize("路程假|Travel Time Leave"),
+    ...automaticVacationTypeValues,
+    _bAutoBinding: false,
+    _bCanUse: false,
+  },
 ];
 
-const makeBalance = (type: number, knownValues: Partial<VacationBalanceValues>): VacationBalanceValues => ({
+const makeSampleBalance = (type: number, knownValues: Partial<VacationBalanceValues>): VacationBalanceValues => ({
   type: String(type),
   initialMinutes: 0,
   rollInMinutes: 0,
@@ -109,27 +124,32 @@ const makeBalance = (type: number, knownValues: Partial<VacationBalanceValues>):
 });
 
 const sampleBalances = [
-  makeBalance(1, {
+  makeSampleBalance(1, {
     initialMinutes: 1920,
     rollInMinutes: 480,
     rollInLastDay: `${thisYear + 1}-03-31`,
     remainingMinutes: 2400,
   }),
-  makeBalance(2, { initialMinutes: 14_400, remainingMinutes: 14_400, remainingTimes: 1 }),
-  makeBalance(4, { initialMinutes: 480, frozenMinutes: 480 }),
-  makeBalance(5, { initialMinutes: 480, remainingMinutes: 480 }),
-  makeBalance(6, { initialMinutes: 960, remainingMinutes: 960 }),
-  makeBalance(7, { initialMinutes: 960, remainingMinutes: 960 }),
+  makeSampleBalance(2, { initialMinutes: 14_400, remainingMinutes: 14_400, remainingTimes: 1 }),
+  makeSampleBalance(4, { initialMinutes: 480, frozenMinutes: 480 }),
+  makeSampleBalance(5, { initialMinutes: 480, remainingMinutes: 480 }),
+  makeSampleBalance(6, { initialMinutes: 960, remainingMinutes: 960 }),
+  makeSampleBalance(7, { initialMinutes: 960, remainingMinutes: 960 }),
 ];
 
 /** People who punch by GPS; all others use the terminal at the door. */
 const gpsUserIds = [1, 12];
 
-export function addSampleSections({ people, sites }: Company): void {
+export function addSampleAttendanceData({ people, sites }: Company): void {
   for (const { id, sections, clientSettings } of people.values()) {
     const nAttendantType = gpsUserIds.includes(id) ? 4 : 1;
     const iAttendType = { nAttendantType, bManualSchd: false };
-    writeColumns(userSections, sections, { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances }, true);
+    writeColumns(
+      userRecordSections,
+      sections,
+      { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances },
+      true,
+    );
     if (nAttendantType === 4) clientSettings.WriteBool("CUST\\HrAm", "Punch Tips", true);
   }
   sites.forEach((site, index) => {
@@ -137,6 +157,6 @@ export function addSampleSections({ people, sites }: Company): void {
     const { longitude, latitude } = samplePlaces[index]!;
     const iSchd = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
     const iGpsAtt = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
-    writeColumns(siteSections, site.sections, { iSchd, iGpsAtt }, true);
+    writeColumns(siteRecordSections, site.sections, { iSchd, iGpsAtt }, true);
   });
 }

@@ -21,22 +21,26 @@ export function createWorkingTimeRoutes(
     const rule = scheduleRuleOf(call.body.ReadDWord("", "UID"));
     return makeTree({ Duration: rule ? countMinutes(rule) : 0 });
   };
-  const spanOf = (call: ApiCall, firstDay: string, lastDay: string): MinuteSpan => [
-    readDayNumber(call.body, firstDay) * minutesPerDay + call.body.ReadDWord("", "BeginOffset"),
-    readDayNumber(call.body, lastDay) * minutesPerDay + call.body.ReadDWord("", "EndOffset"),
+  const readMinuteSpan = (call: ApiCall, firstDayKey: string, lastDayKey: string): MinuteSpan => [
+    readDayNumber(call.body, firstDayKey) * minutesPerDay + call.body.ReadDWord("", "BeginOffset"),
+    readDayNumber(call.body, lastDayKey) * minutesPerDay + call.body.ReadDWord("", "EndOffset"),
   ];
-  const respondWithWorkingTime = (firstDay: string) => (call: ApiCall) =>
+  const makeWorkingTimeRoute = (firstDayKey: string) => (call: ApiCall) =>
     respondWithDuration(call, (rule) => {
-      const minutes = countWorkingMinutes(rule, spanOf(call, firstDay, "EndDay"), call.body.ReadDWord("", "HDayOpt"));
+      const minutes = countWorkingMinutes(
+        rule,
+        readMinuteSpan(call, firstDayKey, "EndDay"),
+        call.body.ReadDWord("", "HDayOpt"),
+      );
       return roundToSteps(rule, "Minimal Step", minutes, call.body.ReadBool("", "RoundUp"));
     });
 
   return {
-    [`PUT ${path}/CalcWorkingDuration`]: respondWithWorkingTime("BeginDay"),
-    [`PUT ${path}/CalcWorkingDurationInSingleDay`]: respondWithWorkingTime("Date"),
+    [`PUT ${path}/CalcWorkingDuration`]: makeWorkingTimeRoute("BeginDay"),
+    [`PUT ${path}/CalcWorkingDurationInSingleDay`]: makeWorkingTimeRoute("Date"),
     [`PUT ${path}/CalcOvertimeDuration`]: (call) =>
       respondWithDuration(call, (rule) => {
-        const [from, to] = spanOf(call, "Date", "Date");
+        const [from, to] = readMinuteSpan(call, "Date", "Date");
         // overtime may end after midnight
         const span: MinuteSpan = [from, to <= from ? to + minutesPerDay : to];
         return roundToSteps(

@@ -22,10 +22,10 @@ const weekDayOf = (day: number): number => (day + 3) % 7;
 
 /** Begin, break and end of a working day in minutes since 1970; null on a free day. Times before the begin are on the next day. */
 function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): number[] | null {
-  const week = rule.gSchedule as [string, ...string[]][];
+  const weekSchedule = rule.gSchedule as [string, ...string[]][];
   const toMinutes = (row?: readonly string[]) => row?.slice(1).map((time) => GetMinutes(time));
   const isWorkingDay = (row?: number[]): row is number[] => row !== undefined && row[0] !== row[3];
-  const dayTimes = toMinutes(week[weekDayOf(day)]);
+  const dayTimes = toMinutes(weekSchedule[weekDayOf(day)]);
   const holiday = (rule.gHolidays as HolidayRow[]).find(([, period]) =>
     datesByHoliday[period]?.includes(monthAndDayOf(day)),
   );
@@ -34,7 +34,7 @@ function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): nu
   const plannedTimes = isWorkingDay(dayTimes)
     ? dayTimes
     : option === 2
-      ? week.map(toMinutes).find(isWorkingDay)
+      ? weekSchedule.map(toMinutes).find(isWorkingDay)
       : undefined;
   if (!plannedTimes) return null;
   const workBegin = plannedTimes[0]!;
@@ -57,16 +57,16 @@ export function workingSpansOf(rule: CSchdRule, day: number, option: HolidayOpti
   ];
 }
 
-export const countOverlap = (a: MinuteSpan, b: MinuteSpan): number =>
+export const countOverlappingMinutes = (a: MinuteSpan, b: MinuteSpan): number =>
   Math.max(0, Math.min(a[1], b[1]) - Math.max(a[0], b[0]));
 
 export function countWorkingMinutes(rule: CSchdRule, span: MinuteSpan, option: HolidayOption = 0): number {
-  let sum = 0;
+  let minutes = 0;
   // the night shift of the day before may reach into the first day
   for (let day = Math.floor(span[0] / minutesPerDay) - 1; day * minutesPerDay < span[1]; day++) {
-    for (const workingSpan of workingSpansOf(rule, day, option)) sum += countOverlap(span, workingSpan);
+    for (const workingSpan of workingSpansOf(rule, day, option)) minutes += countOverlappingMinutes(span, workingSpan);
   }
-  return sum;
+  return minutes;
 }
 
 /** Overtime after work, or before work if there is none after it. `bothEnds` adds both. Overtime ends when the next working day begins. */

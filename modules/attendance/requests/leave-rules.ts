@@ -60,7 +60,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         if (!isSaved) employee.input(null);
       });
       const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = attendanceModel().GetSchdRuleMgr().dayLengthOf(employeeExtension.iSchd._nSchdRule);
+      dayLength = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeExtension.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },

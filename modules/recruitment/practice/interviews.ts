@@ -87,7 +87,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
         one[7] = request.id;
       });
     },
-    summaryValues(request) {
+    makeSummaryValues(request) {
       const { job, score, isHired, name } = interviewResultOf(request);
       return [job, score, isHired ? "Yes" : "No", name];
     },
@@ -133,7 +133,7 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
         throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
       }
     },
-    summaryValues: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
+    makeSummaryValues: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
     onApproved({ form }) {
       const posting = form.ReadQWord("Hire Info", "JobPosting");
       postings.change(posting, (one) => {

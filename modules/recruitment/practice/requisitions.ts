@@ -42,7 +42,7 @@ export function addRequisitionScheme(company: Company, quotas: Quotas, postings:
       quotas.allocate(department, count);
     },
     makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
-    summaryValues(request) {
+    makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
       const allocation = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
       return [count, count - (allocation?.ReadDWord("", "") ?? 0)];

@@ -51,7 +51,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     checkDecision(request, { result }) {
       if (result === 0) requireFreePlace(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
-    summaryValues(request) {
+    makeSummaryValues(request) {
       const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];
       return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
     },

@@ -225,7 +225,7 @@ describe("lists of requests", () => {
 
   it("have the type and description that the request's module provides", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    requestStoreOf(server.company).findScheme(office).summaryValues = ({ id }) => id;
+    requestStoreOf(server.company).findScheme(office).makeSummaryValues = ({ id }) => id;
     const first = async () => {
       const result = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);

@@ -48,7 +48,7 @@ export class AdjustedBalance {
     if (this.type?.bWithNatureDay) return 24;
     return attendanceModel()
       .GetSchdRuleMgr()
-      .dayLengthOf(this.employee?.iSchd._nSchdRule ?? 0);
+      .hoursPerDayOf(this.employee?.iSchd._nSchdRule ?? 0);
   }
 
   setEmployee(person: Person | null): void {
