@@ -31,13 +31,13 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
+  CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE); // may the user manage currencies?
   GetById = this.load;
-  GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew); // the selected currency
   GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
   Add = this.add;
   Reset = this.save;
-  AddOrUpdateCConfig = () => this.updateListRow();
+  AddOrUpdateCConfig = () => this.updateListRow(); // copies the current record into its row
   RemoveById = this.remove;
   RemoveCConfigById = (id: Id) => this.removeListRow(id);
   RetriveCurrencyListRev = this.loadListAtTime;

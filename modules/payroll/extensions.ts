@@ -87,9 +87,9 @@ export class CUserExt extends withRights(extension(userSectionColumns), {
 
 export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
-  CreateTempUseExtUser = this.create;
+  SetCurSelUserExtInfo = this.set; // selects a user's payroll data
+  GetCurUserExt = this.get; // payroll data of the selected user
+  CreateTempUseExtUser = this.create; // reads a user's payroll data without selecting the user
 }
 
 // ---- sites: defaults for their employees ----
@@ -104,6 +104,6 @@ export class CExtSite extends withRights(extension(siteSectionColumns), {
 
 export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {
   record = CExtSite;
-  SetCurSelSiteExtInfo = this.set;
-  GetCurSiteExt = this.get;
+  SetCurSelSiteExtInfo = this.set; // selects a site's payroll defaults
+  GetCurSiteExt = this.get; // payroll defaults of the selected site
 }

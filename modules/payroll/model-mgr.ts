@@ -16,19 +16,19 @@ declare global {
 
 export class CPayRollModelMgr extends TablesMgr {
   path = "HR/PR";
-  readonly mdlPrdMgr = new CPayRollPrdMgr();
-  readonly mdlSosecMgr = new CPayRollSosecMgr();
-  readonly mdlSsobMgr = new CPayRollSsobMgr();
-  mdlPayRollMgr = new CPayRollMgr();
-  mdlExtUserMgr = new CHRPRUserExtMgr();
-  mdlExtSiteMgr = new CHRPRSiteExtMgr();
+  readonly mdlPrdMgr = new CPayRollPrdMgr(); // payroll periods
+  readonly mdlSosecMgr = new CPayRollSosecMgr(); // social-security rules
+  readonly mdlSsobMgr = new CPayRollSsobMgr(); // salary sets of books
+  mdlPayRollMgr = new CPayRollMgr(); // payslips
+  mdlExtUserMgr = new CHRPRUserExtMgr(); // users' payroll data
+  mdlExtSiteMgr = new CHRPRSiteExtMgr(); // sites' payroll defaults
 
-  GetPayRollMgr = () => this.mdlPayRollMgr;
-  GetPrdMgr = () => this.mdlPrdMgr;
-  GetSosecMgr = () => this.mdlSosecMgr;
-  GetSsobMgr = () => this.mdlSsobMgr;
-  GetExtUserMgr = () => this.mdlExtUserMgr;
-  GetExtSiteMgr = () => this.mdlExtSiteMgr;
+  GetPayRollMgr = () => this.mdlPayRollMgr; // payslips
+  GetPrdMgr = () => this.mdlPrdMgr; // payroll periods
+  GetSosecMgr = () => this.mdlSosecMgr; // social-security rules
+  GetSsobMgr = () => this.mdlSsobMgr; // salary sets of books
+  GetExtUserMgr = () => this.mdlExtUserMgr; // users' payroll data
+  GetExtSiteMgr = () => this.mdlExtSiteMgr; // sites' payroll defaults
 
   BatchRetriveList = this.loadAllTables({
     Period: (part) => this.mdlPrdMgr.RefreshPayRollTbl(part),

@@ -88,11 +88,11 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     const sendRequest = this.request(call, { nId: dword(id), nCompDays: compensationDaysColumn });
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
-  BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd");
-  CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID");
-  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB");
-  BatchConfirm = this.request("POST BatchConfirm", dword("SSoB"));
-  BatchPay = this.request("POST BatchPay", dword("PrPrd"));
+  BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
+  CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID"); // for a user
+  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a set of books
+  BatchConfirm = this.request("POST BatchConfirm", dword("SSoB")); // payslips of a set of books
+  BatchPay = this.request("POST BatchPay", dword("PrPrd")); // payslips of a period
   Remove = this.request("POST Remove", qword("ID"));
   Confirm = this.request("POST Confirm", qword("ID"));
   Pay = this.request("POST Pay", qword("ID"));
@@ -106,7 +106,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   });
   /** Creates a salary plan. Callbacks get the response as the first argument. */
   Create = this.request(
-    "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
+    "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", // a salary plan, no payslip
     wholeTreeColumn,
     (response) => response,
     new CConfig(),
@@ -141,15 +141,15 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  GetEntityById = (id: Id): CPartPayRoll | null => this.find(id);
-  GetCurPayRoll = (bNew?: boolean) => this.getCurrent(bNew);
+  GetEntityById = (id: Id): CPartPayRoll | null => this.find(id); // row of a payslip
+  GetCurPayRoll = (bNew?: boolean) => this.getCurrent(bNew); // the selected payslip
 
   AddOrUpdateCConfig(): void {
-    const payslip = this.getCurrent();
-    if (!payslip) return;
-    const row = this.find(payslip.nId);
-    if (row) row.AssignFrom(payslip);
-    else this.page.push(new CPartPayRoll(payslip.nId, payslip.write(new CConfig(), true)));
+    const currentPayslip = this.getCurrent();
+    if (!currentPayslip) return;
+    const row = this.find(currentPayslip.nId);
+    if (row) row.AssignFrom(currentPayslip);
+    else this.page.push(new CPartPayRoll(currentPayslip.nId, currentPayslip.write(new CConfig(), true)));
   }
 
   GetPayRollState({ bNotAddAny = false } = {}): [state: number, title: string][] {
@@ -166,12 +166,12 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- rights ----
 
-  PayRollCanManage = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
-  PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
-  PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
-  BasicCanRead = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
+  PayRollCanManage = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE); // may the user manage payslips?
+  PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE); // may the user pay salaries?
+  PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ); // may the user search payslips?
+  BasicCanRead = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ); // may the user read basic data?
   BasicInMgrCanRead = this.BasicCanRead;
-  ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
+  ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ); // may the user review payslips?
 }
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;

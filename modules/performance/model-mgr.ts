@@ -18,23 +18,23 @@ declare global {
 
 export class CHRPEModelMgr extends TablesMgr {
   path = "HR/PE";
-  m_mdlPePrdMgr = new CPePrdMgr();
-  m_mdlDptPeTargetMgr = new CDptPeTargetMgr();
-  m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr();
-  mdlGoalModelMgr = new CGoalModelMgr();
-  m_mdlDptCheckMgr = new CDptCheckMgr();
-  m_mdl360CheckMgr = new C360CheckMgr();
-  m_mdlEmpGoalMgr = new CEmpGoalMgr();
-  m_mdlEmpCheckMgr = new CEmpCheckMgr();
+  m_mdlPePrdMgr = new CPePrdMgr(); // evaluation periods
+  m_mdlDptPeTargetMgr = new CDptPeTargetMgr(); // targets of departments
+  m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr(); // goal templates
+  mdlGoalModelMgr = new CGoalModelMgr(); // sample goals
+  m_mdlDptCheckMgr = new CDptCheckMgr(); // evaluations of departments
+  m_mdl360CheckMgr = new C360CheckMgr(); // 360-degree feedback
+  m_mdlEmpGoalMgr = new CEmpGoalMgr(); // employees' goals
+  m_mdlEmpCheckMgr = new CEmpCheckMgr(); // evaluations of employees
 
-  GetPePrdMgr = () => this.m_mdlPePrdMgr;
-  GetDptPeTargetMgr = () => this.m_mdlDptPeTargetMgr;
-  GetPersonPeTargetMgr = () => this.m_mdlPersonPeTargetMgr;
-  GetDptCheckMgr = () => this.m_mdlDptCheckMgr;
-  Get360CheckMgr = () => this.m_mdl360CheckMgr;
-  GetEmpGoalMgr = () => this.m_mdlEmpGoalMgr;
-  GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr;
-  GetGoalModelMgr = () => this.mdlGoalModelMgr;
+  GetPePrdMgr = () => this.m_mdlPePrdMgr; // evaluation periods
+  GetDptPeTargetMgr = () => this.m_mdlDptPeTargetMgr; // targets of departments
+  GetPersonPeTargetMgr = () => this.m_mdlPersonPeTargetMgr; // goal templates
+  GetDptCheckMgr = () => this.m_mdlDptCheckMgr; // evaluations of departments
+  Get360CheckMgr = () => this.m_mdl360CheckMgr; // 360-degree feedback
+  GetEmpGoalMgr = () => this.m_mdlEmpGoalMgr; // employees' goals
+  GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr; // evaluations of employees
+  GetGoalModelMgr = () => this.mdlGoalModelMgr; // sample goals
 
   BatchRetriveList = this.loadAllTables({
     Period: (part) => this.m_mdlPePrdMgr.RefreshPePrdTbl(part),

@@ -3,7 +3,7 @@ import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, 
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
-export const nActiveMonthsAny = 4095;
+export const nActiveMonthsAny = 4095; // a bit for each month
 const bitOfMonth = (month: number): number => 1 << month;
 /** The bit of each month: `nM1` is 1, `nM2` is 2, and so on to `nM12`, which is 2048. */
 export const iActiveMonths = Object.fromEntries(
@@ -29,8 +29,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   row = CPartSsob;
   record = CPayRollSsob;
 
-  RefreshPayRollSsobTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
-  SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
+  RefreshPayRollSsobTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE); // may the user manage sets of books?
   GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
@@ -70,10 +70,10 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     );
 
   GetById = this.load;
-  GetCurSsob = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurSsob = (bNew?: boolean) => this.getCurrent(bNew); // the selected set of books
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.updateListRow();
+  AddOrUpdate = () => this.updateListRow(); // copies the current record into its row
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");

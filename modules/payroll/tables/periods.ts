@@ -12,8 +12,8 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   row = CPartPayRollPrd;
   record = CPayRollPrd;
 
-  RefreshPayRollTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
-  PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
+  RefreshPayRollTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE); // may the user manage periods?
 
   GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
   GetTreeData = ({ bAddNone = false } = {}) =>
@@ -30,10 +30,10 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetById = this.load;
-  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew); // the selected period
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.updateListRow();
+  AddOrUpdate = () => this.updateListRow(); // copies the current record into its row
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");

@@ -9,8 +9,8 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   row = CPartPayRollSosec;
   record = CPayRollSosec;
 
-  RefreshSoSecTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
-  SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
+  RefreshSoSecTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE); // may the user manage rules?
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {
@@ -32,10 +32,10 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   }
 
   GetById = this.load;
-  GetCurSosec = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurSosec = (bNew?: boolean) => this.getCurrent(bNew); // the selected rules
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.updateListRow();
+  AddOrUpdate = () => this.updateListRow(); // copies the current record into its row
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");

@@ -28,7 +28,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ];
   }
   protected makeGridCells = this.TransDptCheckInfo;
-  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny); // list of all states
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", evaluationFilters, (response, asked) =>
@@ -36,9 +36,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
-  GetDptCheckById = this.GetById;
-  GetCurDptCheck = (bNew?: boolean) => this.getCurrent(bNew);
-  GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
+  GetDptCheckById = this.GetById; // loads a department's evaluation
+  GetCurDptCheck = (bNew?: boolean) => this.getCurrent(bNew); // the selected evaluation
+  GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
 
   CreateDptCheck = this.makeCreateOperation((takeId) =>
     this.request("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
@@ -71,6 +71,6 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
-  PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);
-  DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE);
+  PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ); // may the user search evaluations?
+  DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE); // may the user manage evaluations?
 }

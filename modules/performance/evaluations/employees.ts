@@ -95,7 +95,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     ];
   };
   protected readonly makeGridCells = this.TransEmpCheckInfo;
-  GetState = listPhaseChoices;
+  GetState = listPhaseChoices; // list of all phases
   GetStateDisValueByValue = phaseTitleOf;
 
   RetriveList = this.clearResultsFirst(
@@ -108,8 +108,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- one evaluation ----
 
-  GetEmpCheckById = this.GetById;
-  GetCurEmpCheck = (bNew?: boolean) => this.getCurrent(bNew);
+  GetEmpCheckById = this.GetById; // loads an employee's evaluation
+  GetCurEmpCheck = (bNew?: boolean) => this.getCurrent(bNew); // the selected evaluation
   private readonly loadEvaluationOfPeriod = this.request(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
@@ -201,8 +201,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   }
   GetAdvOptInfo = () => this.companyOptions;
 
-  PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
-  EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
+  PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
+  EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
 }
 
 function readLastId(response: CConfig): string {

@@ -26,7 +26,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ];
   }
   protected makeGridCells = this.Trans360CheckInfo;
-  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny); // list of all states
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (response, asked) =>
@@ -34,9 +34,9 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  Get360CheckById = this.GetById;
-  Get360ForTempUse = this.loadSeparately("iOut360", "stId");
-  GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew);
+  Get360CheckById = this.GetById; // loads 360-degree feedback on an employee
+  Get360ForTempUse = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
+  GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew); // the selected feedback
 
   Create360Check = this.makeCreateOperation((takeId) =>
     this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
@@ -50,7 +50,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   });
   Remove = this.remove;
 
-  Set360CheckPermInfo = this.SetPermInfo;
-  Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);
-  Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE);
+  Set360CheckPermInfo = this.SetPermInfo; // stores the user's rights
+  Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ); // may the user search feedback?
+  Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE); // may the user manage feedback?
 }

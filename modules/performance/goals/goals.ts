@@ -161,7 +161,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- plans of either kind ----
 
-  RemoveSchedule = this.request("DELETE RemoveSchedule", planIdColumns);
+  RemoveSchedule = this.request("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
   GetScheduleType = passValueAsSecondArgument(
     1,
@@ -186,17 +186,17 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     (tree) => tree,
   );
 
-  SynGetGoalById = (stWorkFlowId: string, nGoalID: number) =>
+  SynGetGoalById = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
-  SynGetProjectById = (stWorkFlowId: string, nSchdID: number) =>
+  SynGetProjectById = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
-  SynGetRoutineById = (stWorkFlowId: string, nSchdID: number) =>
+  SynGetRoutineById = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
     makeRecordOrNull(this.fetchRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
   /**

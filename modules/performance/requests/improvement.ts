@@ -43,10 +43,10 @@ export class CWftPerformanceUpdate extends formModel({
     Conclusion: textArea("hr_pe.appeal.Conclusion:", { required: true }),
   }),
 }) {
-  ResetPIPInfo = this.ResetPIP;
-  ExportPIPInfo = this.ExportPIP;
-  ResetResultsInfo = this.ResetResults;
-  ExportResultsInfo = this.ExportResults;
+  ResetPIPInfo = this.ResetPIP; // fills the section "PIP"
+  ExportPIPInfo = this.ExportPIP; // writes the section "PIP" into a config tree
+  ResetResultsInfo = this.ResetResults; // fills the section "Results"
+  ExportResultsInfo = this.ExportResults; // writes the section "Results" into a config tree
 
   override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
 }

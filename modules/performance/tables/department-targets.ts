@@ -44,12 +44,12 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   };
 
   RefreshDptPeTargetTbl = (tree: CConfig) => this.refill(tree);
-  GetPartEntityById = (id: Id) => this.GetEntityById(id);
+  GetPartEntityById = (id: Id) => this.GetEntityById(id); // row of a target
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
-  GetTargetById = (id: Id) => this.nameOf(id);
+  GetTargetById = (id: Id) => this.nameOf(id); // a target's text
   GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
-  SetDptPeTargetPermInfo = this.SetPermInfo;
-  DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
+  SetDptPeTargetPermInfo = this.SetPermInfo; // stores the user's rights
+  DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE); // may the user manage targets?
 
   private readonly toGridRow = (row: CPartDptPeTarget) => {
     const { stCategory, stTarget, nSignificance, stSp } = row;
@@ -60,7 +60,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetDptPeTargetById = this.load;
-  GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected target
   AddDptPeTarget = this.add;
   ResetDptPeTarget = this.save;
   RevmoeDptPeTarget = this.remove;

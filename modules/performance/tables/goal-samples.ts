@@ -9,16 +9,16 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   row = CPartGoalModel;
   record = CGoalModel;
 
-  RefreshGoalModelTbl = (tree: CConfig, bUnderContent?: boolean) => this.refill(tree, bUnderContent);
+  RefreshGoalModelTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime);
-  GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
+  GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE); // may the user manage samples?
 
   GetById = this.load;
-  GetCurGoalModel = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurGoalModel = (bNew?: boolean) => this.getCurrent(bNew); // the selected sample
   AddGoalModel = this.add;
   ResetGoalModel = this.save;
-  AddOrUpdateIdx = () => this.updateListRow();
+  AddOrUpdateIdx = () => this.updateListRow(); // copies the current record into its row
   RemoveGoalModel = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPastList(tree);

@@ -13,17 +13,17 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
   GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
-  GetPartEntityById = (id: Id) => this.GetEntityById(id);
-  SetPersonPeTargetPermInfo = this.SetPermInfo;
-  PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
-  CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE);
-  CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
+  GetPartEntityById = (id: Id) => this.GetEntityById(id); // row of a template
+  SetPersonPeTargetPermInfo = this.SetPermInfo; // stores the user's rights
+  PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE); // may the user manage templates?
+  CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
+  CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
 
-  GetPersonPeTargetById = this.load;
-  GetCurPersonPeTarget = (bNew?: boolean) => this.getCurrent(bNew);
+  GetPersonPeTargetById = this.load; // loads a goal template
+  GetCurPersonPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected goal template
   AddPersonPeTarget = this.add;
   ResetPersonPeTarget = this.save;
-  AddOrUpdatePartByCurRecord = () => this.updateListRow();
+  AddOrUpdatePartByCurRecord = () => this.updateListRow(); // copies the current record into its row
   RevmoePersonPeTarget = this.remove;
   RemovePersonPeTargetEntity = (id: Id) => this.removeListRow(id);
   GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");

@@ -23,17 +23,16 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   RefreshPePrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
-  SetPePrdPermInfo = this.SetPermInfo;
-  PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
+  SetPePrdPermInfo = this.SetPermInfo; // stores the user's rights
+  PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
 
-  GetPrdState = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
-  Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
-  GetDptState = this.Get360State;
+  GetPrdState = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state); // text of a period's state
+  Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state); // text of a state
+  GetDptState = this.Get360State; // text of a state
 
-  // despite their names, these methods return ids of periods
-  GetCurEmpState = () => this.currentEmployeePeriodId;
-  GetCur360State = () => this.current360PeriodId;
-  GetCurDptState = () => this.currentDepartmentPeriodId;
+  GetCurEmpState = () => this.currentEmployeePeriodId; // a period's id, no state
+  GetCur360State = () => this.current360PeriodId; // a period's id, no state
+  GetCurDptState = () => this.currentDepartmentPeriodId; // a period's id, no state
 
   /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
@@ -58,10 +57,10 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   }
 
   GetPePrdById = this.load;
-  GetCurPePrd = (bNew?: boolean) => this.getCurrent(bNew);
+  GetCurPePrd = (bNew?: boolean) => this.getCurrent(bNew); // the selected period
   AddPePrd = this.add;
   ResetPePrd = this.save;
-  AddOrUpdatePePrd = () => this.updateListRow();
+  AddOrUpdatePePrd = () => this.updateListRow(); // copies the current record into its row
   RevmoePePrd = this.remove;
   RemovePePrdEntity = (id: Id) => this.removeListRow(id);
   GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
