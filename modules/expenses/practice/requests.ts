@@ -53,7 +53,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
   const makeAmountRules = (section: string, amountColumn = "Amount", areTotalsOptional = false) => ({
     targetIdOf: makeEmployeeReader(section),
     checkRequest: ({ form }: StoredRequest) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
-    summaryValues({ form }: StoredRequest) {
+    makeSummaryValues({ form }: StoredRequest) {
       const convertedTotals = totalsOfRows(form, amountColumn).map(([currency, total]) => total * rateOf(currency));
       return [Math.round(convertedTotals.reduce((all, one) => all + one, 0) * 100) / 100];
     },
