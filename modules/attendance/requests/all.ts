@@ -1,7 +1,7 @@
 /** The module's request types. */
 import { attendanceModel } from "../managers.ts";
-import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
-import { batchOvertime } from "./batch-overtime.ts";
+import { vacationAdjustmentType } from "./adjustment/vacation-adjustment.ts";
+import { batchOvertimeType } from "./batch-overtime.ts";
 import { floatingAttendance } from "./floating-attendance.ts";
 import { freeStatistics } from "./free-statistics.ts";
 import { leave } from "./leave.ts";
@@ -14,14 +14,14 @@ import { travel } from "./travel.ts";
 const requestTypeDefinitions = [
   scheduleChange,
   overtime,
-  batchOvertime,
+  batchOvertimeType,
   leave,
   travel,
   simpleAttendance,
   specialAttendance,
   floatingAttendance,
   freeStatistics,
-  vacationAdjustment,
+  vacationAdjustmentType,
 ];
 export const attendanceRequestTypes: readonly { id: number; title: string; model: unknown }[] =
   requestTypeDefinitions.map((type) => ({

@@ -14,7 +14,7 @@ import {
 } from "#forms";
 
 /** The field for the precursor. It offers rejected requests of the same type. */
-export const precursorField = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
+export const makePrecursorField = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
   precursorRequest("hr_am.wf.Precursor:", nWfType);
 
 export const applicantFields = {
@@ -34,18 +34,18 @@ interface ApplicantSection {
  * Selects the current user in a new request. When the employee changes, updates the department and the offered precursors.
  * Returns a function that waits for the employee's record, and loads it again after an error.
  */
-export function bindApplicant(
+export function bindApplicantFields(
   form: object,
   { Employee, "!Dpt": department, Precursor }: ApplicantSection,
   { filledFields = [], fill, ...employeeOptions }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
-  const openForm = form as Form;
-  return bindEmployee(openForm, Employee, {
+  const typedForm = form as Form;
+  return bindEmployee(typedForm, Employee, {
     defaultsToUser: true,
     requests: [Precursor],
     filledFields: [department, ...filledFields],
     fill(person, ...otherArguments) {
-      department.value ||= openForm.models.GetUserMgr().GetGroupNameById(person.stDepartment);
+      department.value ||= typedForm.models.GetUserMgr().GetGroupNameById(person.stDepartment);
       return fill?.(person, ...otherArguments);
     },
     ...employeeOptions,

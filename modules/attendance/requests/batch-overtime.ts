@@ -15,42 +15,45 @@ function bindRowDuration(
 ): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
-  const bCalcDoubleEnd = form.options.ReadBool("", "Enable double end OT");
+  const countsBothEnds = form.options.ReadBool("", "Enable double end OT");
   async function computeDuration(ask: Ask): Promise<Duration> {
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
-    const dayQuery = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
+    const dayQuery = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd: countsBothEnds };
     const timeSpan = { BeginOffset: begin.value!, EndOffset: end.value! };
     const scheduleRuleMgr = attendanceModel().GetSchdRuleMgr();
     return { minutes: await ask(scheduleRuleMgr.CalcOvertimeDuration({ ...dayQuery, ...timeSpan })), dayLength: 0 };
   }
   // the day and common times don't trigger this row alone: after their changes, `computeAllDurations` computes all rows
-  const triggeringTimes = hasCommonTimes(form) ? [] : [begin, end];
-  return bindDuration(form, Duration, [day, Employee, begin, end], computeDuration, [Employee, ...triggeringTimes]);
+  const triggeringTimeFields = hasCommonTimes(form) ? [] : [begin, end];
+  return bindDuration(form, Duration, [day, Employee, begin, end], computeDuration, [
+    Employee,
+    ...triggeringTimeFields,
+  ]);
 }
 
-function bindSheet(form: BatchOvertimeForm): void {
+function bindOvertimeSheet(form: BatchOvertimeForm): void {
   const { Grid: sheet } = form.fields["OT Sheet"];
-  const computationByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
+  const computeDurationByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
   const resolvedPromise = Promise.resolve();
   let previousComputation = resolvedPromise;
 
   /** Computes the rows one after the other, from the last to the first. */
   function computeAllDurations(): void {
-    for (const row of [...sheet.rows].reverse()) previousComputation = computationByRow.get(row)!();
+    for (const row of [...sheet.rows].reverse()) previousComputation = computeDurationByRow.get(row)!();
     previousComputation = resolvedPromise;
   }
   /** Copies the time to all rows, also to those that are added later. */
   function copyTimeToAllRows(row: OvertimeRow, name: "Begin Offset" | "End Offset"): void {
-    const time = row[name];
-    time.value ??= sheet.rows[0]?.[name].value ?? null;
-    form.on([time], () => {
-      for (const otherRow of sheet.rows) otherRow[name].value = time.value;
+    const timeField = row[name];
+    timeField.value ??= sheet.rows[0]?.[name].value ?? null;
+    form.on([timeField], () => {
+      for (const otherRow of sheet.rows) otherRow[name].value = timeField.value;
       computeAllDurations();
     });
   }
 
   sheet.each((row) => {
-    computationByRow.set(
+    computeDurationByRow.set(
       row,
       bindRowDuration(form, row, () => previousComputation),
     );
@@ -61,12 +64,12 @@ function bindSheet(form: BatchOvertimeForm): void {
   form.on([form.fields["OT Info"].Date], computeAllDurations);
 }
 
-export const batchOvertime = defineWorkflow({
+export const batchOvertimeType = defineWorkflow({
   id: requestTypeIds.nBatchOtWftId,
   title: "hr_am.Batch OT WF",
   revocable: true,
   model: CWftBatchOtInfo,
-  rules: { "OT Sheet": bindSheet },
+  rules: { "OT Sheet": bindOvertimeSheet },
   events: {
     BeforeSubmit({ fields }) {
       if (fields["OT Sheet"].Grid.complete.some(({ Duration }) => Duration.value?.minutes)) return true;

@@ -20,7 +20,7 @@ import {
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { precursorField } from "./applicant.ts";
+import { makePrecursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
 import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
 
@@ -80,7 +80,7 @@ function cellsOf(context?: FormContext): OvertimeCells {
 
 const sectionsOf = (context?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
-    Precursor: precursorField(requestTypeIds.nBatchOtWftId),
+    Precursor: makePrecursorField(requestTypeIds.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),

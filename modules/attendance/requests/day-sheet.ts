@@ -15,7 +15,7 @@ import {
   user,
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
-import { precursorField } from "./applicant.ts";
+import { makePrecursorField } from "./applicant.ts";
 import {
   bindFormulas,
   fieldTypeOf,
@@ -37,7 +37,7 @@ interface DaySheetNames {
 const labelOfCell = (titleIndex: number) => ["hr_am.float.sheet.grid", titleIndex, ":"] as const;
 
 const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
-  Precursor: precursorField(requestTypeId),
+  Precursor: makePrecursorField(requestTypeId),
   Day: date(dayLabel, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),

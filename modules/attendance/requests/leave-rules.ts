@@ -2,7 +2,7 @@
 import { models, type Result } from "#client";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
-import { bindApplicant } from "./applicant.ts";
+import { bindApplicantFields } from "./applicant.ts";
 import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
@@ -52,7 +52,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
     type.choices = [];
     type.input(null);
   });
-  const ensureEmployeeLoaded = bindApplicant(form, leave, {
+  const ensureEmployeeLoaded = bindApplicantFields(form, leave, {
     needsRecord: true,
     async fill(person, isSaved, ask) {
       const vacationTypes = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {

@@ -12,7 +12,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, precursorField } from "./applicant.ts";
+import { applicantFields, makePrecursorField } from "./applicant.ts";
 import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { bindLeaveInfo } from "./leave-rules.ts";
@@ -24,7 +24,7 @@ const minutesPerHour = 60;
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
-    Precursor: precursorField(leaveRequestTypeId),
+    Precursor: makePrecursorField(leaveRequestTypeId),
     ...applicantFields,
     "Vacation Type": vacationTypeField,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),

@@ -15,7 +15,7 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
+import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirm,
@@ -39,7 +39,7 @@ function listOvertimeTypeChoices(letters: string) {
 
 const sections = {
   "OT Info": fieldSet("hr_am.ot.OT Info", {
-    Precursor: precursorField(overtimeRequestTypeId),
+    Precursor: makePrecursorField(overtimeRequestTypeId),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
       required: true,
       unlistedIsEmpty: true,
@@ -100,7 +100,7 @@ export const overtime = defineWorkflow({
       const info = form.fields["OT Info"];
       const { "Present Type": presence, Employee, "!Duration": duration } = info;
       selectOnlyChoice(presence);
-      bindApplicant(form, info);
+      bindApplicantFields(form, info);
       bindDayDuration(form, Employee, info, duration, makeOvertimeCounter(form));
     },
     "HR Confirm": (form) =>

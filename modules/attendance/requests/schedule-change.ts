@@ -12,14 +12,14 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
+import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import { toStoredDay } from "./exposed-times.ts";
 
 const ruleNameOf = (ruleId: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(ruleId);
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
-    Precursor: precursorField(requestTypeIds.nChangeSchdRuleWftId),
+    Precursor: makePrecursorField(requestTypeIds.nChangeSchdRuleWftId),
     ...applicantFields,
     "!OldSchdRule": alwaysSaved(
       choice("id", "hr_am.srchg.Current Rule:", {
@@ -57,7 +57,7 @@ function bindScheduleChange(form: Form<typeof sections>): void {
     rule.choices = [];
     rule.value = null;
   });
-  bindApplicant(form, info, {
+  bindApplicantFields(form, info, {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [current],

@@ -17,7 +17,7 @@ import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
-import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
+import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 
 const labelOfCell = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
 const listPresenceChoices = () =>
@@ -25,7 +25,7 @@ const listPresenceChoices = () =>
 
 const sections = {
   "Attend Info": fieldSet("hr_am.simple.Attendance Info", {
-    Precursor: precursorField(requestTypeIds.nSimpleCheckWftId),
+    Precursor: makePrecursorField(requestTypeIds.nSimpleCheckWftId),
     ...applicantFields,
     "Begin Day": date("hr_am.simple.Begin Day:"),
     "End Day": date("hr_am.simple.End Day:"),
@@ -126,7 +126,7 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
     loadedEmployeeId = null;
     return loadSheet();
   });
-  bindApplicant(form, info, {
+  bindApplicantFields(form, info, {
     fill({ nId }, isSaved) {
       if (isSaved) return;
       loadedEmployeeId = nId;

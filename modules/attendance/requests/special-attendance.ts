@@ -13,7 +13,7 @@ import {
 import { nOneDayMs } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
+import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirm,
@@ -29,7 +29,7 @@ import { minutesPerDay } from "./time-span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
-    Precursor: precursorField(requestTypeIds.nAttendWftId),
+    Precursor: makePrecursorField(requestTypeIds.nAttendWftId),
     ...applicantFields,
     "MA Type": mealAllowanceField(),
     "Present Type": presenceTypeField(),
@@ -74,7 +74,7 @@ export const specialAttendance = defineWorkflow({
     "Attend Info"(form) {
       const info = form.fields["Attend Info"];
       selectOnlyChoice(info["Present Type"]);
-      bindApplicant(form, info);
+      bindApplicantFields(form, info);
       bindDayDuration(form, info.Employee, info, info["!Duration"], countWorkingMinutes);
     },
     "HR Confirm": (form) =>

@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicant, precursorField } from "./applicant.ts";
+import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import { bindDuration, durationField } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
 import { mealAllowanceField } from "./meal-and-presence.ts";
@@ -33,7 +33,7 @@ const placeFieldOptions = { required: true, savedText: false, show: placePathOf 
 
 const sections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
-    Precursor: precursorField(requestTypeIds.nTravelWftId),
+    Precursor: makePrecursorField(requestTypeIds.nTravelWftId),
     "MA Type": mealAllowanceField(),
     ...applicantFields,
     Orgin: place("hr_am.travel.Orgin:", { ...placeFieldOptions, optionalColumn: true }),
@@ -74,7 +74,7 @@ export class CWftTravel extends formModel(sections, {
 function bindTravelInfo(form: Form<typeof sections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
-  bindApplicant(form, travel);
+  bindApplicantFields(form, travel);
   bindSpan(form, travel);
   // a trip without days needs no times
   const updateRequiredTimes = () => {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
+import { adjustRemainingTimes, adjustRolledInMinutes, toSentTimes, unlimitedTimesMarker } from "./amounts.ts";
 
 it.each([
   [200, 180, 300, true, { adjustment: 100, result: 300 }],
@@ -8,17 +8,17 @@ it.each([
   [200, -60, 0, true, { adjustment: -200, result: 0 }],
   [200, 180, 300, false, { adjustment: 180, result: 380 }],
 ])("%j rolled in and %j more, with %j remaining, bound by itself: %j", (before, more, remaining, isAuto, expected) => {
-  expect(adjustRollIn(before, more, remaining, isAuto)).toEqual(expected);
+  expect(adjustRolledInMinutes(before, more, remaining, isAuto)).toEqual(expected);
 });
 
 it.each([
-  [3, -5, { adjustment: -4, result: unlimitedTimes }, -1],
+  [3, -5, { adjustment: -4, result: unlimitedTimesMarker }, -1],
   [3, -3, { adjustment: -3, result: 0 }, 0],
   [0, 2, { adjustment: 2, result: 2 }, 2],
-  [unlimitedTimes, 0, { adjustment: 0, result: unlimitedTimes }, -1],
-  [unlimitedTimes, 2, { adjustment: 2, result: unlimitedTimes }, -1],
-  [unlimitedTimes, -3, { adjustment: -3, result: unlimitedTimes }, -1],
+  [unlimitedTimesMarker, 0, { adjustment: 0, result: unlimitedTimesMarker }, -1],
+  [unlimitedTimesMarker, 2, { adjustment: 2, result: unlimitedTimesMarker }, -1],
+  [unlimitedTimesMarker, -3, { adjustment: -3, result: unlimitedTimesMarker }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
-  expect(adjustTimes(before, more)).toEqual(expected);
+  expect(adjustRemainingTimes(before, more)).toEqual(expected);
   expect(toSentTimes(expected.result)).toBe(sent);
 });

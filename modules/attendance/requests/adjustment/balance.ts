@@ -6,11 +6,11 @@ import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
 import { vacationTypeOf } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { adjustRollIn, adjustTimes, toSentTimes, unlimitedTimes } from "./amounts.ts";
+import { adjustRemainingTimes, adjustRolledInMinutes, toSentTimes, unlimitedTimesMarker } from "./amounts.ts";
 import { minutesPerHour } from "./field-types.ts";
-import type { sections } from "./sections.ts";
+import type { adjustmentFormSections } from "./sections.ts";
 
-export type AdjustmentForm = Form<typeof sections>;
+export type AdjustmentForm = Form<typeof adjustmentFormSections>;
 
 /** Returns the employee's balance of this type. Only users who manage vacations get the balance of a hidden type. */
 function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
@@ -22,15 +22,15 @@ export class AdjustedBalance {
   private readonly form: AdjustmentForm;
   private employee: CUserExt | null = null;
   private employeeId = 0;
-  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustRollIn`. */
+  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustRolledInMinutes`. */
   private enteredRollInMinutes = 0;
 
   /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
-  private readonly getMinutesFromCause: () => number | null;
+  private readonly computeAdjustmentMinutes: () => number | null;
 
-  constructor(form: AdjustmentForm, getMinutesFromCause: () => number | null) {
+  constructor(form: AdjustmentForm, computeAdjustmentMinutes: () => number | null) {
     this.form = form;
-    this.getMinutesFromCause = getMinutesFromCause;
+    this.computeAdjustmentMinutes = computeAdjustmentMinutes;
   }
 
   private get fields() {
@@ -72,19 +72,19 @@ export class AdjustedBalance {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     // a read-only section keeps its saved values
     if (adjustment.readOnly) return;
-    this.configureFields();
+    this.configureAdjustmentFields();
     const balance = type && balanceOf(employee, type);
     const toDuration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
     this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollInMinutes);
     const remainingTimes =
-      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimes : (balance?.remainingTimes ?? 0);
+      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimesMarker : (balance?.remainingTimes ?? 0);
     this.fields["!Remaining Times"].value = type && employee ? remainingTimes : null;
-    adjustment.value = this.getMinutesFromCause() ?? 0;
+    adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
     this.enteredRollInMinutes = 0;
     times.value = type?._bAutoBinding ? null : 0;
-    this.computeResults();
+    this.computeNewBalance();
   }
 
   /** Shows the current balance, and keeps the adjustment that the user has entered. */
@@ -93,18 +93,18 @@ export class AdjustedBalance {
     if (adjustment.readOnly) return;
     const enteredValues = [adjustment.value, rollIn.value, times.value] as const;
     this.resetAdjustment();
-    adjustment.value = enteredValues[0] ?? this.getMinutesFromCause() ?? 0;
+    adjustment.value = enteredValues[0] ?? this.computeAdjustmentMinutes() ?? 0;
     this.enteredRollInMinutes = enteredValues[1] ?? 0;
     rollIn.value = this.enteredRollInMinutes;
     times.value = times.readOnly ? null : (enteredValues[2] ?? 0);
-    this.computeResults();
+    this.computeNewBalance();
   }
 
   /**
    * Types that the server grants automatically have a rolled-in part that can be adjusted. Other types have a number of times
    * instead.
    */
-  private configureFields(): void {
+  private configureAdjustmentFields(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     for (const field of [adjustment, rollIn]) field.unit = this.unit;
     rollIn.readOnly = this.type?._bAutoBinding === false;
@@ -119,7 +119,7 @@ export class AdjustedBalance {
     this.computeRemainingMinutes();
   }
 
-  private computeResults(): void {
+  private computeNewBalance(): void {
     this.computeRemainingMinutes();
     this.computeRemainingTimes();
   }
@@ -141,7 +141,7 @@ export class AdjustedBalance {
       return;
     }
     const { minutes, dayLength } = before.value;
-    const { adjustment, result: newMinutes } = adjustRollIn(
+    const { adjustment, result: newMinutes } = adjustRolledInMinutes(
       minutes,
       this.enteredRollInMinutes,
       remaining.value.minutes,
@@ -154,14 +154,14 @@ export class AdjustedBalance {
   private computeRemainingTimes(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, result: newTimes } = adjustTimes(currentTimes, enteredTimes);
+    const { adjustment, result: newTimes } = adjustRemainingTimes(currentTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
     result.value = count.value === null ? null : newTimes;
     this.fields["Remaining Times Detla"].value = toSentTimes(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */
-  bindFields(): void {
+  bindAdjustmentFields(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemainingMinutes());
@@ -170,17 +170,17 @@ export class AdjustedBalance {
       this.computeRollInMinutes();
     });
     form.on([times], () => this.computeRemainingTimes());
-    this.configureFields();
+    this.configureAdjustmentFields();
     this.enteredRollInMinutes = rollIn.value ?? 0;
     const loadBalance = form.task(async (ask) => {
       if (!(await this.ensureEmployeeLoaded(ask))) return;
       this.refreshBalance();
     });
-    const remainingField = fields["!Before Adj Remaining Minutes"];
+    const remainingMinutesField = fields["!Before Adj Remaining Minutes"];
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
     // the form can't be sent without the balance, because the new number of times would be wrong
-    requireDuration(form, remainingField, [employee, type], loadBalance);
+    requireDuration(form, remainingMinutesField, [employee, type], loadBalance);
     // in a new form, `bindApplicant` loads the employee, and then the balance shows
-    if (!form.isNew && (form.level === 0 || remainingField.value === null)) void loadBalance();
+    if (!form.isNew && (form.level === 0 || remainingMinutesField.value === null)) void loadBalance();
   }
 }

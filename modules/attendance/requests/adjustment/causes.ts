@@ -12,7 +12,7 @@ import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
 /** Returns the query for requests about the form's employee. */
-function makeRequestQuery({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
+function makePickableRequestsQuery({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
   const employeeId = fields["Vacation Info"].Employee.value ?? 0;
   const isCurrentUser = employeeId === models.GetAppMgr().GetLoginUserId();
   return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employeeId };
@@ -26,7 +26,7 @@ function bindRequestPicker<M>(
   { type, Model, fill }: { type: number; Model: new (tree: CConfig) => M; fill(model: M, holidayOption: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
-  Object.assign(picker.query, makeRequestQuery(form));
+  Object.assign(picker.query, makePickableRequestsQuery(form));
   const { load } = autofill(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
@@ -41,7 +41,7 @@ function bindRequestPicker<M>(
     },
   });
   form.on([employee], () => {
-    picker.reload(makeRequestQuery(form));
+    picker.reload(makePickableRequestsQuery(form));
     return load();
   });
 }
@@ -108,12 +108,12 @@ function bindActualDuration(
 }
 
 /** The picked leave sets the vacation type and the planned times. The user enters the actual times. */
-export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
+export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
   if (!picker.present) return;
-  const updateTimes = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
+  const updateTimeLocks = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
   const schemeHolidayOption = new SchemeHolidayOption(form);
 
   clearUnansweredTimes(form);
@@ -127,8 +127,14 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
     },
   );
 
-  const planFields = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
-  bindRequestPicker(form, picker, [...planFields, type, actual], {
+  const plannedLeaveFields = [
+    leave["!Begin Day"],
+    leave["!Begin Offset"],
+    leave["!End Day"],
+    leave["!End Offset"],
+    planned,
+  ];
+  bindRequestPicker(form, picker, [...plannedLeaveFields, type, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
@@ -139,31 +145,31 @@ export function bindLeave(form: AdjustmentForm, balance: AdjustedBalance, onType
       schemeHolidayOption.holidayOption = holidayOption;
       type.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
-      updateTimes();
+      updateTimeLocks();
       planned.value = pickedLeave["!Duration"].value;
       void computeActualDuration();
     },
   });
-  form.on([info.Employee], updateTimes);
+  form.on([info.Employee], updateTimeLocks);
   type.readOnly = true;
   // the picked leave sets the type, so the user needn't enter it
   type.required = false;
-  updateTimes();
+  updateTimeLocks();
 }
 
 // ---- travel ----
 
-export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void {
+export function bindTravelSection(form: AdjustmentForm, balance: AdjustedBalance): void {
   const travel = form.fields["Travel Info"];
   const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travel;
   if (!days.present) return;
 
-  function countDays(): void {
+  function updateDayCount(): void {
     clearEndIfBeforeBegin(begin, end);
     const hasBothDays = begin.value !== "" && end.value !== "";
     days.value = hasBothDays ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
   }
-  form.on([begin, end], countDays);
+  form.on([begin, end], updateDayCount);
   watch(
     () => days.value,
     () => balance.setAdjustment((days.value ?? 0) * minutesPerDay),
@@ -177,7 +183,7 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
       begin.value = pickedTrip["Begin Day"].value;
       end.value = pickedTrip["End Day"].value;
       place.value = trip.GetDestinationTxt();
-      countDays();
+      updateDayCount();
     },
   });
 }
@@ -185,7 +191,7 @@ export function bindTravel(form: AdjustmentForm, balance: AdjustedBalance): void
 // ---- all causes ----
 
 /** Returns the adjustment that follows from the form's leave, trip or compensation, or null if there is none. */
-export function readMinutesFromCause({ fields }: AdjustmentForm): number | null {
+export function computeAdjustmentMinutes({ fields }: AdjustmentForm): number | null {
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
   if (actual.present) return subtractDurations(planned.value, actual.value);
   const { Days: days } = fields["Travel Info"];

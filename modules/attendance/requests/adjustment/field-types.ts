@@ -17,7 +17,7 @@ import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#rec
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { unlimitedTimes } from "./amounts.ts";
+import { unlimitedTimesMarker } from "./amounts.ts";
 
 export const minutesPerHour = 60;
 
@@ -30,7 +30,7 @@ export const enteredTextOf = ({ value, unit }: Field<number | null>): string =>
   `${formatInUnit(value ?? 0, unit)},${unit === minutesPerDay ? "d" : "h"}`;
 
 /** Names of the values that are saved in addition to the duration's minutes. */
-interface SavedNames {
+interface SavedValueNames {
   /** The result of `enteredTextOf`. */
   entered: string;
   /** Requests of earlier versions have a text and a number instead of `entered`. */
@@ -39,7 +39,7 @@ interface SavedNames {
 }
 
 /** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
-function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedNames): number {
+function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedValueNames): number {
   const [, unit] = codecs.text.read(storedSection, entered).split(",");
   if (unit !== undefined) return unit === "d" ? minutesPerDay : minutesPerHour;
   const amount = Number.parseFloat(codecs.text.read(storedSection, legacyAmount));
@@ -49,9 +49,9 @@ function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }
 }
 
 /** A duration that the user enters in hours or days. */
-export function enteredDurationField(
+export function makeEnteredDurationField(
   label: Label,
-  names: SavedNames,
+  names: SavedValueNames,
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> {
   const durationFieldType = withSetup(number("dword", label, fieldOptions), (field, context) => {
@@ -84,23 +84,23 @@ export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, befor
 const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const timesField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
+export const makeTimesField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
       read(tree, name) {
         const count = Number.parseInt(codecs.text.read(tree, name), 10);
-        return Number.isNaN(count) ? null : count === -1 ? unlimitedTimes : count;
+        return Number.isNaN(count) ? null : count === -1 ? unlimitedTimesMarker : count;
       },
       write: (tree, name, value) => tree.WriteString("", name, toSavedCount(value)),
-      show: (value) => (value === unlimitedTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
+      show: (value) => (value === unlimitedTimesMarker ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
     },
     label,
     { ...fieldOptions, readOnly: true },
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function timesAdjustmentField(
+export function makeTimesAdjustmentField(
   label: Label,
   key: string,
   fieldOptions: Options<number | null>,
@@ -110,7 +110,7 @@ export function timesAdjustmentField(
 }
 
 /** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
-export function plannedDayField(label: Label, fieldOptions: Options<string>): FieldType<Field<string>> {
+export function makePlannedDayField(label: Label, fieldOptions: Options<string>): FieldType<Field<string>> {
   const dateFieldType = date(label, fieldOptions);
   return {
     ...dateFieldType,
@@ -122,7 +122,7 @@ export function plannedDayField(label: Label, fieldOptions: Options<string>): Fi
 }
 
 /** A read-only time of day. A saved 0 is read as `end`. Requests of earlier versions have a text, such as "09:00". */
-export const readOnlyTimeField = (
+export const makeReadOnlyTimeField = (
   label: Label,
   end: number,
   fieldOptions: Options<number | null>,
@@ -143,7 +143,10 @@ export const readOnlyTimeField = (
   );
 
 /** A number of whole days. */
-export const dayCountField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
+export const makeDayCountField = (
+  label: Label,
+  fieldOptions: Options<number | null>,
+): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
@@ -155,7 +158,7 @@ export const dayCountField = (label: Label, fieldOptions: Options<number | null>
   );
 
 /** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
-export const markerField = (key: string): FieldType<Field<string>> => ({
+export const makeHiddenMarkerField = (key: string): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

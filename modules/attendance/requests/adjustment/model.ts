@@ -4,20 +4,20 @@ import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { unlimitedTimes } from "./amounts.ts";
+import { unlimitedTimesMarker } from "./amounts.ts";
 import { enteredTextOf, minutesPerHour } from "./field-types.ts";
-import { sections } from "./sections.ts";
+import { adjustmentFormSections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Duration | null>): number => value?.minutes ?? 0;
 const dayLengthOf = ({ value }: Field<Duration | null>): number => value?.dayLength ?? 0;
-const amountOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
+const amountInUnitOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
 const timeTextOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
-const timesOf = ({ value }: Field<number | null>): number | string =>
-  value === unlimitedTimes ? lpk("<Any>") : (value ?? 0);
+const displayTimesOf = ({ value }: Field<number | null>): number | string =>
+  value === unlimitedTimesMarker ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
-const keyByMember: Record<string, string> = {
+const fieldKeyByMember: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
   nRemainingTimesSRV: "!Remaining Times",
   nAdjTimesSV: "!AdjTimes",
@@ -25,7 +25,7 @@ const keyByMember: Record<string, string> = {
 };
 
 /** Members that return the value as the user has entered it, with its unit: "2,d". */
-const membersWithUnit: Record<string, readonly [section: string, key: string]> = {
+const fieldByMemberWithUnit: Record<string, readonly [section: string, key: string]> = {
   stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
   stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
@@ -54,40 +54,40 @@ const getterByMember = {
   stDaysSVTxt: "GetTravelDaysTxt",
   fCompMinutesSV: "GetCompensationInfoCompMinutesSV",
 } as const;
-type ResetFunction = (values: Record<string, unknown>) => void;
+type ResetSectionFunction = (values: Record<string, unknown>) => void;
 
-export class CWftChangeVacation extends formModel(sections, {
+export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly nAnyTimesFlag1 = unlimitedTimes;
+  readonly nAnyTimesFlag1 = unlimitedTimesMarker;
   readonly nAnyTimesFlag2 = -1;
 
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iVacationInfo");
     Object.assign(this, {
-      ResetVacationAdj: this.resetWithUnits(this.ResetVacationAdj),
-      ResetCompensationInfo: this.resetWithUnits(this.ResetCompensationInfo),
+      ResetVacationAdj: this.makeResetWithUnits(this.ResetVacationAdj),
+      ResetCompensationInfo: this.makeResetWithUnits(this.ResetCompensationInfo),
     });
   }
-  private resetWithUnits(reset: ResetFunction): ResetFunction {
+  private makeResetWithUnits(reset: ResetSectionFunction): ResetSectionFunction {
     return (values) => {
       reset(values);
-      for (const [property, [section, key]] of Object.entries(membersWithUnit)) {
+      for (const [property, [section, key]] of Object.entries(fieldByMemberWithUnit)) {
         const field = this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"];
         if (property in values) field.unit = String(values[property]).endsWith(",d") ? minutesPerDay : minutesPerHour;
       }
     };
   }
   protected override findFieldPart(section: string, property: string) {
-    const field = this.fields[section as "Vacation Adj."]?.[keyByMember[property] as "Remarks"];
+    const field = this.fields[section as "Vacation Adj."]?.[fieldKeyByMember[property] as "Remarks"];
     return field ? { field: field as Field, part: "value" as const } : super.findFieldPart(section, property);
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property in getterByMember) return this[getterByMember[property as keyof typeof getterByMember]]() as T;
-    const [section, key] = membersWithUnit[property] ?? [];
+    const [section, key] = fieldByMemberWithUnit[property] ?? [];
     if (section) return enteredTextOf(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
     const leaveField = record === "iLeaveInfo" ? this.findFieldPart("Leave Info", property)?.field : undefined;
@@ -108,7 +108,7 @@ export class CWftChangeVacation extends formModel(sections, {
   }
   GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
   GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text;
-  GetVacationAdj = () => amountOf(this.balance["Remaining Minutes Detla"]);
+  GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
   GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text;
   GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
   GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text;
@@ -116,14 +116,14 @@ export class CWftChangeVacation extends formModel(sections, {
   GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
   GetVacationRollInAdj = () => {
     const rollIn = this.balance["Roll-in Minutes Detla"];
-    return rollIn.value === null ? "" : amountOf(rollIn);
+    return rollIn.value === null ? "" : amountInUnitOf(rollIn);
   };
   GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text;
   GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text;
   GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
-  GetVacationAdjBeforeRemainingTimesTxt = () => timesOf(this.balance["!Remaining Times"]);
+  GetVacationAdjBeforeRemainingTimesTxt = () => displayTimesOf(this.balance["!Remaining Times"]);
   GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? "";
-  GetVacationAdjAdjResultTimes = () => timesOf(this.balance["!AdjTimesResult"]);
+  GetVacationAdjAdjResultTimes = () => displayTimesOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
@@ -154,5 +154,5 @@ export class CWftChangeVacation extends formModel(sections, {
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
   GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
-  GetCompensationInfoCompMinutesSV = () => amountOf(this.fields["Compensation Info"]["Comp. Minutes"]);
+  GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
 }

@@ -1,18 +1,18 @@
 /** The sections of a vacation adjustment. The scheme decides which of them a form has. */
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypeIds } from "../../request-types.ts";
-import { applicantFields, precursorField } from "../applicant.ts";
+import { applicantFields, makePrecursorField } from "../applicant.ts";
 import { durationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
-  dayCountField,
-  enteredDurationField,
-  markerField,
-  plannedDayField,
-  readOnlyTimeField,
-  timesAdjustmentField,
-  timesField,
+  makeDayCountField,
+  makeEnteredDurationField,
+  makeHiddenMarkerField,
+  makePlannedDayField,
+  makeReadOnlyTimeField,
+  makeTimesAdjustmentField,
+  makeTimesField,
   withLegacyMinutes,
 } from "./field-types.ts";
 
@@ -22,61 +22,65 @@ const [durationFieldOptions, timesFieldOptions] = [
 ];
 /** Options of the fields about a leave or a trip: the fields are present if the scheme's section has this value. */
 const [leaveFieldOptions, travelFieldOptions] = [{ with: "Actual Dur." }, { with: "Days" }];
-const plannedLeaveOptions = { ...leaveFieldOptions, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
-const actualLeaveOptions = { ...leaveFieldOptions, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };
+const plannedLeaveFieldOptions = { ...leaveFieldOptions, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
+const actualLeaveFieldOptions = { ...leaveFieldOptions, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };
 
-export const sections = {
+export const adjustmentFormSections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
-    Precursor: precursorField(requestTypeIds.nChangeVaTypeWftId),
+    Precursor: makePrecursorField(requestTypeIds.nChangeVaTypeWftId),
     "Vacation Type": vacationTypeField,
     ...applicantFields,
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),
   "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
-    "Actual Dur.": markerField("Actual Dur."),
+    "Actual Dur.": makeHiddenMarkerField("Actual Dur."),
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypeIds.nLeaveWftId },
       { ...leaveFieldOptions, required: true, none: false, link: "always" },
     ),
-    "!Begin Day": plannedDayField("hr_am.Leave.Begin Day:", {
-      ...plannedLeaveOptions,
+    "!Begin Day": makePlannedDayField("hr_am.Leave.Begin Day:", {
+      ...plannedLeaveFieldOptions,
       legacyNames: "~Begin Day",
       name: "Begin Day",
     }),
-    "!Begin Offset": readOnlyTimeField("hr_am.Leave.Begin Time:", 0, {
-      ...plannedLeaveOptions,
+    "!Begin Offset": makeReadOnlyTimeField("hr_am.Leave.Begin Time:", 0, {
+      ...plannedLeaveFieldOptions,
       legacyNames: "~Begin Offset",
       name: "Begin Offset",
     }),
-    "!End Day": plannedDayField("hr_am.Leave.End Day:", {
-      ...plannedLeaveOptions,
+    "!End Day": makePlannedDayField("hr_am.Leave.End Day:", {
+      ...plannedLeaveFieldOptions,
       legacyNames: "~End Day",
       name: "End Day",
     }),
-    "!End Offset": readOnlyTimeField("hr_am.Leave.End Time:", minutesPerDay, {
-      ...plannedLeaveOptions,
+    "!End Offset": makeReadOnlyTimeField("hr_am.Leave.End Time:", minutesPerDay, {
+      ...plannedLeaveFieldOptions,
       legacyNames: "~End Offset",
       name: "End Offset",
     }),
     "!LeaveDuration": durationField(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
-      { ...plannedLeaveOptions, name: "_LeaveDuration", legacyDayLength: 0 },
+      { ...plannedLeaveFieldOptions, name: "_LeaveDuration", legacyDayLength: 0 },
     ),
     "Begin Day": date("hr_am.Leave.Begin Day:", {
-      ...actualLeaveOptions,
+      ...actualLeaveFieldOptions,
       name: "Actual_Begin Day",
       member: "AdjBeginDay",
     }),
     "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", {
-      ...actualLeaveOptions,
+      ...actualLeaveFieldOptions,
       name: "Actual_Begin Offset",
       member: "AdjBeginOffset",
     }),
-    "End Day": date("hr_am.Leave.End Day:", { ...actualLeaveOptions, name: "Actual_End Day", member: "AdjEndDay" }),
+    "End Day": date("hr_am.Leave.End Day:", {
+      ...actualLeaveFieldOptions,
+      name: "Actual_End Day",
+      member: "AdjEndDay",
+    }),
     "End Offset": endTime("hr_am.Leave.End Time:", {
-      ...actualLeaveOptions,
+      ...actualLeaveFieldOptions,
       name: "Actual_End Offset",
       member: "AdjEndOffset",
     }),
@@ -84,7 +88,7 @@ export const sections = {
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
       {
-        ...actualLeaveOptions,
+        ...actualLeaveFieldOptions,
         required: false,
         name: "Leave Info_Actual Dur.",
         member: "LeaveAdjDuration",
@@ -110,7 +114,7 @@ export const sections = {
       legacyNames: "~End Day",
       name: "Travel Info_End Day",
     }),
-    Days: dayCountField("hr_am.vaadj.trvinf.Travel Days:", travelFieldOptions),
+    Days: makeDayCountField("hr_am.vaadj.trvinf.Travel Days:", travelFieldOptions),
     "!Destinations": textBox("hr_am.vaadj.trvinf.Destinations:", {
       ...travelFieldOptions,
       required: true,
@@ -119,7 +123,7 @@ export const sections = {
     }),
   }),
   "Compensation Info": fieldSet("hr_am.vaadj.Compensation Info", {
-    "Comp. Minutes": enteredDurationField(
+    "Comp. Minutes": makeEnteredDurationField(
       "hr_am.vaadj.cmpinf.Compensation Duration:",
       {
         entered: "!Comp. Minutes",
@@ -135,7 +139,7 @@ export const sections = {
       { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
       { ...durationFieldOptions, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
     ),
-    "Remaining Minutes Detla": enteredDurationField(
+    "Remaining Minutes Detla": makeEnteredDurationField(
       "hr_am.vaadj.Adj. Durations:",
       { entered: "!AdjDurations", legacyText: "~AdjDurationsSaveRawValue", legacyAmount: "~AdjDurations" },
       { ...durationFieldOptions, name: "AdjDurations" },
@@ -154,7 +158,7 @@ export const sections = {
       { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
       { ...durationFieldOptions, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
     ),
-    "Roll-in Minutes Detla": enteredDurationField(
+    "Roll-in Minutes Detla": makeEnteredDurationField(
       "hr_am.vaadj.Adj. Durations:",
       {
         entered: "!AdjRollDurations",
@@ -172,17 +176,17 @@ export const sections = {
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
     ),
-    "!Remaining Times": timesField("hr_am.vaadj.Remaining Times:", {
+    "!Remaining Times": makeTimesField("hr_am.vaadj.Remaining Times:", {
       ...timesFieldOptions,
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
-    "!AdjTimes": timesAdjustmentField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+    "!AdjTimes": makeTimesAdjustmentField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
-    "!AdjTimesResult": timesField("hr_am.vaadj.Adj. Result:", {
+    "!AdjTimesResult": makeTimesField("hr_am.vaadj.Adj. Result:", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",

@@ -2,10 +2,10 @@
 import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
-import { bindApplicant } from "../applicant.ts";
+import { bindApplicantFields } from "../applicant.ts";
 import { listAllTypeChoices, toTypeChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
-import { bindLeave, bindTravel, readMinutesFromCause } from "./causes.ts";
+import { bindLeaveSection, bindTravelSection, computeAdjustmentMinutes } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
 /** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
@@ -24,7 +24,7 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
     balance.setEmployee(null);
     balance.resetAdjustment();
   });
-  bindApplicant(form, info, {
+  bindApplicantFields(form, info, {
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
@@ -42,12 +42,12 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
   if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
 }
 
-export const vacationAdjustment = defineWorkflow({
+export const vacationAdjustmentType = defineWorkflow({
   id: requestTypeIds.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
   rules(form) {
-    const balance = new AdjustedBalance(form, () => readMinutesFromCause(form));
+    const balance = new AdjustedBalance(form, () => computeAdjustmentMinutes(form));
     const compensationField = form.fields["Compensation Info"]["Comp. Minutes"];
     const onTypeChange = () => {
       // clear the compensation first, because `resetAdjustment` computes the adjustment from it
@@ -57,19 +57,21 @@ export const vacationAdjustment = defineWorkflow({
     };
     return {
       "Vacation Info": () => bindVacationInfo(form, balance, onTypeChange),
-      "Leave Info": () => bindLeave(form, balance, onTypeChange),
-      "Travel Info": () => bindTravel(form, balance),
+      "Leave Info": () => bindLeaveSection(form, balance, onTypeChange),
+      "Travel Info": () => bindTravelSection(form, balance),
       "Compensation Info"() {
         compensationField.unit = balance.unit;
         form.on([compensationField], () => balance.setAdjustment(compensationField.value ?? 0));
       },
-      "Vacation Adj.": () => balance.bindFields(),
+      "Vacation Adj.": () => balance.bindAdjustmentFields(),
     };
   },
   prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {
     fields["Vacation Info"].Precursor.preset(nModelWfeId);
-    for (const cause of ["Leave Info", "Travel Info"] as const) {
-      fields[cause].Precursor.preset(codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist(cause), "Precursor"));
+    for (const sectionName of ["Leave Info", "Travel Info"] as const) {
+      fields[sectionName].Precursor.preset(
+        codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist(sectionName), "Precursor"),
+      );
     }
   },
 });
