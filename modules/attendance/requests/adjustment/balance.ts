@@ -180,7 +180,7 @@ export class AdjustedBalance {
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
     // the form can't be sent without the balance, because the new number of times would be wrong
     requireDuration(form, remainingMinutesField, [employee, type], loadBalance);
-    // in a new form, `bindApplicant` loads the employee, and then the balance shows
+    // in a new form, `bindApplicantFields` loads the employee, and then the balance shows
     if (!form.isNew && (form.level === 0 || remainingMinutesField.value === null)) void loadBalance();
   }
 }
