@@ -1,27 +1,27 @@
 /** The module's request types. */
 import { attendanceModel } from "../managers.ts";
-import { vacationAdjustmentType } from "./adjustment/vacation-adjustment.ts";
-import { batchOvertimeType } from "./batch-overtime.ts";
-import { floatingAttendance } from "./floating-attendance.ts";
-import { freeStatistics } from "./free-statistics.ts";
-import { leave } from "./leave.ts";
-import { overtime } from "./overtime.ts";
-import { scheduleChange } from "./schedule-change.ts";
-import { simpleAttendance } from "./simple-attendance.ts";
-import { specialAttendance } from "./special-attendance.ts";
-import { travel } from "./travel.ts";
+import { vacationAdjustmentRequestType } from "./adjustment/vacation-adjustment.ts";
+import { batchOvertimeRequestType } from "./batch-overtime.ts";
+import { floatingAttendanceRequestType } from "./floating-attendance.ts";
+import { freeStatisticsRequestType } from "./free-statistics.ts";
+import { leaveRequestType } from "./leave.ts";
+import { overtimeRequestType } from "./overtime.ts";
+import { scheduleChangeRequestType } from "./schedule-change.ts";
+import { simpleAttendanceRequestType } from "./simple-attendance.ts";
+import { specialAttendanceRequestType } from "./special-attendance.ts";
+import { travelRequestType } from "./travel.ts";
 
 const requestTypeDefinitions = [
-  scheduleChange,
-  overtime,
-  batchOvertimeType,
-  leave,
-  travel,
-  simpleAttendance,
-  specialAttendance,
-  floatingAttendance,
-  freeStatistics,
-  vacationAdjustmentType,
+  scheduleChangeRequestType,
+  overtimeRequestType,
+  batchOvertimeRequestType,
+  leaveRequestType,
+  travelRequestType,
+  simpleAttendanceRequestType,
+  specialAttendanceRequestType,
+  floatingAttendanceRequestType,
+  freeStatisticsRequestType,
+  vacationAdjustmentRequestType,
 ];
 export const attendanceRequestTypes: readonly { id: number; title: string; model: unknown }[] =
   requestTypeDefinitions.map((type) => ({

@@ -2,18 +2,18 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { batchOvertimeType } from "./batch-overtime.ts";
+import { batchOvertimeRequestType } from "./batch-overtime.ts";
 import { CWftBatchOtInfo } from "./batch-sheet.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
 });
-const submits = (form: object) => batchOvertimeType.events!.BeforeSubmit!(form as never, {} as never);
+const submits = (form: object) => batchOvertimeRequestType.events!.BeforeSubmit!(form as never, {} as never);
 const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
 async function begin(options?: object) {
-  const { model, open, exportColumns } = tryForms(practice, batchOvertimeType, CWftBatchOtInfo);
+  const { model, open, exportColumns } = tryForms(practice, batchOvertimeRequestType, CWftBatchOtInfo);
   const form = await open(exportColumns(), { isBlank: true, ...(options && { options: makeTree(options as never) }) });
   const {
     "OT Info": info,
@@ -131,7 +131,7 @@ const stored = `[OT Info]
   Duration:DWORD=330`;
 
 it("a saved request shows all columns that at least one row has, and its saved times", async () => {
-  const { model, open } = tryForms(practice, batchOvertimeType, CWftBatchOtInfo);
+  const { model, open } = tryForms(practice, batchOvertimeRequestType, CWftBatchOtInfo);
   await open(stored, { editable: false });
   const rows = model.fields["OT Sheet"].Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
   expect(rows).toEqual([
@@ -141,7 +141,7 @@ it("a saved request shows all columns that at least one row has, and its saved t
 });
 
 it("the error about a deleted employee has the field's label if the name is unknown", async () => {
-  const { open } = tryForms(practice, batchOvertimeType, CWftBatchOtInfo);
+  const { open } = tryForms(practice, batchOvertimeRequestType, CWftBatchOtInfo);
   const form = await open(stored.replace("Employee:DWORD=2", "Employee:DWORD=987654").replace("=90", "=0"));
   await form.isReadyToSave();
   expect([form.check(), form.focused?.text, form.focused?.error]).toEqual([
@@ -152,7 +152,7 @@ it("the error about a deleted employee has the field's label if the name is unkn
 });
 
 it("a draft without rows keeps its columns", async () => {
-  const { model, open } = tryForms(practice, batchOvertimeType, CWftBatchOtInfo);
+  const { model, open } = tryForms(practice, batchOvertimeRequestType, CWftBatchOtInfo);
   const sheet = () => model.fields["OT Sheet"].Grid;
   let form = await open(stored);
   const columns = Object.keys(sheet().rows[0]!);

@@ -4,7 +4,7 @@ import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { type BatchOvertimeForm, CWftBatchOtInfo, hasCommonTimes, type OvertimeRow } from "./batch-sheet.ts";
+import { type BatchOvertimeForm, CWftBatchOtInfo, hasSameTimesInAllRows, type OvertimeRow } from "./batch-sheet.ts";
 import { bindDuration, type Duration } from "./duration-field.ts";
 
 /** Keeps a row's duration up to date. `previousComputation` returns a promise for the row that must be computed before this one. */
@@ -24,7 +24,7 @@ function bindRowDuration(
     return { minutes: await ask(scheduleRuleMgr.CalcOvertimeDuration({ ...dayQuery, ...timeSpan })), dayLength: 0 };
   }
   // the day and common times don't trigger this row alone: after their changes, `computeAllDurations` computes all rows
-  const triggeringTimeFields = hasCommonTimes(form) ? [] : [begin, end];
+  const triggeringTimeFields = hasSameTimesInAllRows(form) ? [] : [begin, end];
   return bindDuration(form, Duration, [day, Employee, begin, end], computeDuration, [
     Employee,
     ...triggeringTimeFields,
@@ -57,14 +57,14 @@ function bindOvertimeSheet(form: BatchOvertimeForm): void {
       row,
       bindRowDuration(form, row, () => previousComputation),
     );
-    if (!hasCommonTimes(form)) return;
+    if (!hasSameTimesInAllRows(form)) return;
     copyTimeToAllRows(row, "Begin Offset");
     copyTimeToAllRows(row, "End Offset");
   });
   form.on([form.fields["OT Info"].Date], computeAllDurations);
 }
 
-export const batchOvertimeType = defineWorkflow({
+export const batchOvertimeRequestType = defineWorkflow({
   id: requestTypeIds.nBatchOtWftId,
   title: "hr_am.Batch OT WF",
   revocable: true,

@@ -22,9 +22,9 @@ import { DisplayDayByMinutes } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
-import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
+import { makeMealAllowanceField, makePresenceTypeField } from "./meal-and-presence.ts";
 
-const labelOfCell = (titleIndex: number) => ["hr_am.bot.sh.grid", titleIndex, ":"] as const;
+const columnLabelKeyOf = (titleIndex: number) => ["hr_am.bot.sh.grid", titleIndex, ":"] as const;
 
 /** The text of a saved duration: "1.5Hours". A duration that the form has computed is shown as "1.5 hours". */
 const formatSavedDuration = (minutes: number): string =>
@@ -40,52 +40,52 @@ const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
     show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
   },
-  labelOfCell(3),
+  columnLabelKeyOf(3),
   { readOnly: true },
 );
 
-const requiredCells = {
-  Employee: user(labelOfCell(0), { required: true, savedText: false }),
-  "Begin Offset": timeOfDay(labelOfCell(1), { required: true }),
-  "End Offset": timeOfDay(labelOfCell(2), { required: true }),
+const requiredCellTypes = {
+  Employee: user(columnLabelKeyOf(0), { required: true, savedText: false }),
+  "Begin Offset": timeOfDay(columnLabelKeyOf(1), { required: true }),
+  "End Offset": timeOfDay(columnLabelKeyOf(2), { required: true }),
   Duration: rowDurationField,
-  "OT Type": choice("dword", labelOfCell(4), {
+  "OT Type": choice("dword", columnLabelKeyOf(4), {
     required: true,
     choices: () => languageChoices("hr_am.ot.type_list", 3),
   }),
 };
-const optionalCells = {
-  "MA Type": mealAllowanceField(labelOfCell(5), {}),
-  "Present Type": presenceTypeField(labelOfCell(6), {}),
-  Remarks: textArea(labelOfCell(7)),
+const optionalCellTypes = {
+  "MA Type": makeMealAllowanceField(columnLabelKeyOf(5), {}),
+  "Present Type": makePresenceTypeField(columnLabelKeyOf(6), {}),
+  Remarks: textArea(columnLabelKeyOf(7)),
 };
-type OvertimeCells = typeof requiredCells & typeof optionalCells;
+type OvertimeCellTypes = typeof requiredCellTypes & typeof optionalCellTypes;
 
 /** True if the scheme has the column, or a saved row has a value in it. */
 function hasColumn(sheet: CConfig, name: string): boolean {
   return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((row) => sheet.IsValueExist(row, name));
 }
-const sheetTreeOf = (context?: FormContext): CConfig =>
+const overtimeSheetTreeOf = (context?: FormContext): CConfig =>
   context?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
 /** True if all rows have the same begin and end time. */
-export const hasCommonTimes = (context?: FormContext): boolean =>
+export const hasSameTimesInAllRows = (context?: FormContext): boolean =>
   context?.options.ReadBool("", "Lock OT Time") ?? false;
 
-function cellsOf(context?: FormContext): OvertimeCells {
-  const usedOptionalCells = Object.entries(optionalCells).filter(
-    ([name]) => !context || hasColumn(sheetTreeOf(context), name),
+function makeCellTypes(context?: FormContext): OvertimeCellTypes {
+  const usedOptionalCellTypes = Object.entries(optionalCellTypes).filter(
+    ([name]) => !context || hasColumn(overtimeSheetTreeOf(context), name),
   );
-  return { ...requiredCells, ...Object.fromEntries(usedOptionalCells) } as OvertimeCells;
+  return { ...requiredCellTypes, ...Object.fromEntries(usedOptionalCellTypes) } as OvertimeCellTypes;
 }
 
-const sectionsOf = (context?: FormContext) => ({
+const makeFormSections = (context?: FormContext) => ({
   "OT Info": fieldSet("hr_am.bot.OT Info", {
     Precursor: makePrecursorField(requestTypeIds.nBatchOtWftId),
     Date: date("hr_am.ot.Date:", { required: true }),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
   "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
-    Grid: rowList(cellsOf(context), {
+    Grid: rowList(makeCellTypes(context), {
       name: "OTSheet_Grid",
       allColumns: true,
       keepsColumns: "withoutRows",
@@ -96,17 +96,17 @@ const sectionsOf = (context?: FormContext) => ({
         "OT Type",
         "MA Type",
         "Present Type",
-        ...(hasCommonTimes(context) ? [] : (["Begin Offset", "End Offset"] as const)),
+        ...(hasSameTimesInAllRows(context) ? [] : (["Begin Offset", "End Offset"] as const)),
       ],
       summary: { title: "Employee", amount: ["Duration"] },
     }),
   }),
 });
-export type BatchOvertimeForm = Form<ReturnType<typeof sectionsOf>>;
+export type BatchOvertimeForm = Form<ReturnType<typeof makeFormSections>>;
 export type OvertimeRow = BatchOvertimeForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
 /** A row for third-party code. */
-interface ThirdPartyRow {
+interface ThirdPartyOvertimeRow {
   ID?: string;
   Employee: number;
   BeginOffset: string;
@@ -120,7 +120,7 @@ interface ThirdPartyRow {
 }
 
 const makeRowId = (index: number): string => String(index).padStart(4, "0");
-const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyRow => ({
+const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyOvertimeRow => ({
   ID: makeRowId(index),
   Employee: row.Employee.value ?? 0,
   BeginOffset: FormatTimeByOffsetMinutes(row["Begin Offset"].value ?? 0),
@@ -133,16 +133,16 @@ const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyRow => ({
   DurationDisValue: row.Duration.text,
 });
 
-export class CWftBatchOtInfo extends formModel(sectionsOf) {
+export class CWftBatchOtInfo extends formModel(makeFormSections) {
   constructor(form?: CConfig) {
     super(form);
     const resetSheet = this.ResetOTSheet;
-    const ResetOTSheet = ({ giData = [] }: { giData?: ThirdPartyRow[] }) =>
+    const ResetOTSheet = ({ giData = [] }: { giData?: ThirdPartyOvertimeRow[] }) =>
       resetSheet({ cfgOTSheet: this.toSheetTree(giData) });
     Object.assign(this, { ResetOTSheet });
   }
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
-  private toSheetTree(thirdPartyRows: readonly ThirdPartyRow[]): CConfig {
+  private toSheetTree(thirdPartyRows: readonly ThirdPartyOvertimeRow[]): CConfig {
     const sheet = new CConfig();
     if (thirdPartyRows.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
@@ -174,7 +174,7 @@ export class CWftBatchOtInfo extends formModel(sectionsOf) {
   IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type");
   IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks");
   get iOTSheetUseCol() {
-    const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCells).map(this.hasSheetColumn);
+    const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCellTypes).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };
   }
 

@@ -15,7 +15,7 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { bindDuration, type Duration, durationField } from "./duration-field.ts";
+import { bindDuration, type Duration, makeDurationField } from "./duration-field.ts";
 
 interface DayAndTimeFields {
   readonly Date: Field<string>;
@@ -30,18 +30,18 @@ interface RequestedTimeFields extends DayAndTimeFields {
 const makeRemarksField = () => textArea("Remarks:", { optionalColumn: true });
 
 /** An end time that the manager hasn't entered yet is saved as 0. */
-const confirmedEndField = (label: string) =>
+const makeConfirmedEndField = (label: string) =>
   withSetup(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
     if (tree && isZeroOrMissing(tree, key)) field.value = null;
   });
 
 /** `textPrefix` is the beginning of the language pack's keys: "hr_am.ot" for overtime, "hr_am.sa" for special attendance. */
-export const managerConfirmSection = (textPrefix: string) =>
+export const makeManagerConfirmSection = (textPrefix: string) =>
   fieldSet(`${textPrefix}.Manager Confirm`, {
     Date: date(`${textPrefix}.Actual Date:`, { required: true, optionalColumn: true }),
     "Begin Offset": timeOfDay(`${textPrefix}.Actual Begin Time:`, { required: true, with: "Date" }),
-    "End Offset": confirmedEndField(`${textPrefix}.Actual End Time:`),
-    "!MCDuration": durationField(
+    "End Offset": makeConfirmedEndField(`${textPrefix}.Actual End Time:`),
+    "!MCDuration": makeDurationField(
       `${textPrefix}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
       { with: "Date", name: "_ManagerConfirmDuration", member: "Duration", dayLength: 0 },
@@ -50,7 +50,7 @@ export const managerConfirmSection = (textPrefix: string) =>
   });
 
 /** Saves a negative number as the server expects it here: as an unsigned one, 2³² - 30 for -30. */
-const withUnsignedValue = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
+const saveAsUnsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
   ...type,
   write(field, section, context) {
     type.write(field, section, context);
@@ -59,19 +59,19 @@ const withUnsignedValue = (type: ReturnType<typeof number>): ReturnType<typeof n
   },
 });
 
-export const hrConfirmSection = (
+export const makeHrConfirmSection = (
   textPrefix: string,
   { isUnsigned = false, ...fieldOptions }: { required?: boolean; isUnsigned?: boolean },
 ) => {
-  const adjustment = number("dword", `${textPrefix}.Adj. Durations:`, {
+  const adjustmentField = number("dword", `${textPrefix}.Adj. Durations:`, {
     ...fieldOptions,
     optionalColumn: true,
     unit: 60,
     start: () => 0,
   });
   return fieldSet(`${textPrefix}.HR Confirm`, {
-    "Adj. Mintues": isUnsigned ? withUnsignedValue(adjustment) : adjustment,
-    "!HRCDuration": durationField(
+    "Adj. Mintues": isUnsigned ? saveAsUnsigned(adjustmentField) : adjustmentField,
+    "!HRCDuration": makeDurationField(
       `${textPrefix}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirmDuration", member: "Duration", dayLength: 0 },
@@ -134,11 +134,11 @@ export function bindHrConfirm(
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
   const getConfirmedMinutes = () => confirmed.value?.minutes || requested["!Duration"].value?.minutes || 0;
-  const updateResult = () => {
+  const updateConfirmedDuration = () => {
     result.value = { minutes: getConfirmedMinutes() + (adjustment.value ?? 0), dayLength: 0 };
   };
-  if (result.value === null) updateResult();
-  on([adjustment], updateResult);
+  if (result.value === null) updateConfirmedDuration();
+  on([adjustment], updateConfirmedDuration);
   // manager and HR may confirm in the same step, so the manager's duration may still change
-  watch(getConfirmedMinutes, updateResult, { flush: "sync" });
+  watch(getConfirmedMinutes, updateConfirmedDuration, { flush: "sync" });
 }

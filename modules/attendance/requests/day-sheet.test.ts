@@ -5,8 +5,8 @@ import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { loadScripts, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
-import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
+import { CWftFloatCheckAttend, floatingAttendanceRequestType } from "./floating-attendance.ts";
+import { CWftFreeCheckAttend, freeStatisticsRequestType } from "./free-statistics.ts";
 
 // load the interpreter for formulas before the first test, because this takes some seconds on a busy machine
 beforeAll(async () => void (await loadScripts()));
@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 
 async function begin(vars?: ColumnTree) {
-  const { model, open, exportColumns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
+  const { model, open, exportColumns: asked } = tryForms(practice, floatingAttendanceRequestType, CWftFloatCheckAttend);
   const form = await open(asked(), { isBlank: true, ...(vars && { options: makeColumnTree({ Vars: vars }) }) });
   const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
   const cell = (row: number, name: string) => (sheet.rows[row] as Record<string, Field>)[name]!;
@@ -135,7 +135,7 @@ it.each([
 });
 
 it("a formula may return choices; a read-only form computes all results again", async () => {
-  const { model, open, exportColumns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
+  const { model, open, exportColumns: asked } = tryForms(practice, freeStatisticsRequestType, CWftFreeCheckAttend);
   const form = await open(asked(), { isBlank: true });
   const row = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
   const offered = () => row()["Vars\\等级"]!.choices.map(({ value }) => value);
@@ -150,7 +150,7 @@ it("a formula may return choices; a read-only form computes all results again", 
     [row()["Vars\\等级"]],
   ]);
 
-  const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
+  const other = tryForms(practice, floatingAttendanceRequestType, CWftFloatCheckAttend);
   await other.open(
     "[Attend Info]\nDay:QWORD=1709251200000000\n[Attend Sheet\\0000]\nEmployee:DWORD=2\n[Attend Sheet\\0000\\Vars]\n工时:FLOAT=4\n合计:FLOAT=99\n[Attend Sheet\\0001]\nEmployee:DWORD=3",
     { editable: false },

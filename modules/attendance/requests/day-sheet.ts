@@ -24,7 +24,7 @@ import {
   readSheetColumns,
 } from "./sheet-columns.ts";
 
-interface DaySheetNames {
+interface DaySheetDefinition {
   requestTypeId: number;
   /** Names and titles of the two sections. */
   infoSection: string;
@@ -34,24 +34,24 @@ interface DaySheetNames {
   dayLabel: Label;
 }
 
-const labelOfCell = (titleIndex: number) => ["hr_am.float.sheet.grid", titleIndex, ":"] as const;
+const columnLabelKeyOf = (titleIndex: number) => ["hr_am.float.sheet.grid", titleIndex, ":"] as const;
 
-const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetNames) => ({
+const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetDefinition) => ({
   Precursor: makePrecursorField(requestTypeId),
   Day: date(dayLabel, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
   "!Site": readOnlyText("Site:", { name: "_UserSite", legacyNames: "~UserSiteSaveRawValue" }),
 });
 
-function rowListField(context?: FormContext) {
+function makeRowListField(context?: FormContext) {
   const columns = readSheetColumns(context);
-  const cells = {
-    Employee: user(labelOfCell(0), { required: true, savedText: false }),
+  const cellTypes = {
+    Employee: user(columnLabelKeyOf(0), { required: true, savedText: false }),
     ...Object.fromEntries(columns.map((one) => [one.key, fieldTypeOf(one)])),
-    Remarks: textArea(labelOfCell(1)),
+    Remarks: textArea(columnLabelKeyOf(1)),
   };
   const enteredColumnKeys = columns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
-  return rowList(cells, {
+  return rowList(cellTypes, {
     allColumns: true,
     keepsColumns: false,
     grows: ["Employee"],
@@ -60,10 +60,10 @@ function rowListField(context?: FormContext) {
   });
 }
 
-const sectionsOf = (names: DaySheetNames) => (context?: FormContext) =>
+const makeSectionsFactory = (definition: DaySheetDefinition) => (context?: FormContext) =>
   ({
-    [names.infoSection]: fieldSet(names.infoTitle, makeInfoFields(names)),
-    [names.sheetSection]: fieldSet(names.sheetTitle, { Grid: rowListField(context) }),
+    [definition.infoSection]: fieldSet(definition.infoTitle, makeInfoFields(definition)),
+    [definition.sheetSection]: fieldSet(definition.sheetTitle, { Grid: makeRowListField(context) }),
   }) as Sections;
 
 const storedRowsColumn = rows("", {
@@ -72,26 +72,26 @@ const storedRowsColumn = rows("", {
   stRemarks: text("Remarks"),
 });
 
-export function createDaySheetModel(names: DaySheetNames) {
+export function createDaySheetClass(definition: DaySheetDefinition) {
   const removeSpace = (name: string) => name.replace(" ", "");
-  return class extends formModel(sectionsOf(names)) {
+  return class extends formModel(makeSectionsFactory(definition)) {
     /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */
-    private thirdPartyRows: CConfig | null = null;
+    private thirdPartyRowsTree: CConfig | null = null;
 
     constructor(form?: CConfig) {
       super(form);
       Object.assign(this, {
-        [`Reset${removeSpace(names.sheetSection)}`]: (values: Record<string, CConfig | undefined>) => {
-          this.thirdPartyRows = values[`cfg${removeSpace(names.sheetSection)}`] ?? this.thirdPartyRows;
+        [`Reset${removeSpace(definition.sheetSection)}`]: (values: Record<string, CConfig | undefined>) => {
+          this.thirdPartyRowsTree = values[`cfg${removeSpace(definition.sheetSection)}`] ?? this.thirdPartyRowsTree;
         },
-        [`Export${removeSpace(names.sheetSection)}`]: (tree: CConfig) => {
-          if (this.thirdPartyRows) tree.Replace(names.sheetSection, this.thirdPartyRows);
+        [`Export${removeSpace(definition.sheetSection)}`]: (tree: CConfig) => {
+          if (this.thirdPartyRowsTree) tree.Replace(definition.sheetSection, this.thirdPartyRowsTree);
         },
       });
     }
 
     private get info() {
-      return this.fields[names.infoSection] as Record<string, Field<string>>;
+      return this.fields[definition.infoSection] as Record<string, Field<string>>;
     }
     GetDptTxt = () => this.info["!Dpt"]!.value;
     GetSiteTxt = () => this.info["!Site"]!.value;
@@ -99,13 +99,13 @@ export function createDaySheetModel(names: DaySheetNames) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected readRows = () => storedRowsColumn.read(this.sectionTrees[names.sheetSection] ?? new CConfig(), "");
+    protected readRows = () => storedRowsColumn.read(this.sectionTrees[definition.sheetSection] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-      const isSheet = record === `i${removeSpace(names.sheetSection)}`;
-      if (isSheet && property === `gi${removeSpace(names.sheetSection)}`) return this.readRows() as T;
-      if (isSheet && property === `cfg${removeSpace(names.sheetSection)}`)
-        return (this.thirdPartyRows ?? otherwise) as T;
+      const isSheet = record === `i${removeSpace(definition.sheetSection)}`;
+      if (isSheet && property === `gi${removeSpace(definition.sheetSection)}`) return this.readRows() as T;
+      if (isSheet && property === `cfg${removeSpace(definition.sheetSection)}`)
+        return (this.thirdPartyRowsTree ?? otherwise) as T;
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
@@ -124,11 +124,11 @@ function fillApplicantInfo({ fields, models, level, request }: Form, section: st
   site.value = models.GetSiteGeoMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }
 
-export const makeDaySheetOptions = (names: DaySheetNames) => ({
+export const makeDaySheetWorkflowOptions = (definition: DaySheetDefinition) => ({
   revocable: true,
   load: loadFormulaInterpreter,
-  rules: { [names.infoSection]: (form: Form) => fillApplicantInfo(form, names.infoSection) },
+  rules: { [definition.infoSection]: (form: Form) => fillApplicantInfo(form, definition.infoSection) },
   shownRules: {
-    [names.sheetSection]: (form: Form) => bindFormulas(form, form.fields[names.sheetSection]!.Grid as Rows),
+    [definition.sheetSection]: (form: Form) => bindFormulas(form, form.fields[definition.sheetSection]!.Grid as Rows),
   },
 });

@@ -46,7 +46,7 @@ function readDuration(
   return { minutes, dayLength: dayLength ?? legacyDayLength, text: codecs.text.read(tree, legacy.text) };
 }
 
-export function durationField(
+export function makeDurationField(
   label: string,
   legacy: LegacyNames,
   fieldOptions: DurationFieldOptions,
@@ -90,12 +90,12 @@ export function requireDuration(
   duration.valid = () => duration.value !== null || sources.some(isFieldEmpty);
   for (const field of sources)
     field.valid = () => duration.value !== null || !field.deletedName || formatDeletedError(field.deletedName);
-  const showError = () => {
+  const showMissingDurationError = () => {
     const deletedRecordName = sources.map((field) => field.deletedName).find(Boolean);
     ShowError(lpk("Error"), deletedRecordName ? formatDeletedError(deletedRecordName) : lpk("err.hr.am.no_duration"));
     return retry();
   };
-  on([duration], showError, "invalid");
+  on([duration], showMissingDurationError, "invalid");
 }
 
 /**
@@ -109,17 +109,17 @@ export function bindDuration(
   compute: (ask: Ask) => Promise<Duration | null> | Duration | null,
   triggers: readonly Field[] = sources,
 ): () => Promise<void> {
-  const recompute = form.task(async (ask) => {
+  const recomputeDuration = form.task(async (ask) => {
     duration.value = null;
     if (sources.some(isFieldEmpty)) return;
     const durationPromise = Promise.resolve(compute(ask));
     duration.value = await ask(durationPromise.then((value) => ({ bOk: true, value })));
   });
-  form.on(triggers, recompute);
+  form.on(triggers, recomputeDuration);
   // a saved "0,0" means that the duration is missing; 0 minutes with a day length are a computed duration
-  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isFieldEmpty))) void recompute();
-  requireDuration(form, duration, sources, recompute);
-  return recompute;
+  if (!duration.value?.minutes && (!duration.value?.dayLength || sources.some(isFieldEmpty))) void recomputeDuration();
+  requireDuration(form, duration, sources, recomputeDuration);
+  return recomputeDuration;
 }
 
 /** For `BeforeSubmit`. Shows an error if the duration is less than an hour. */

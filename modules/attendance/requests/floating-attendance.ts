@@ -1,9 +1,9 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
+import { createDaySheetClass, makeDaySheetWorkflowOptions } from "./day-sheet.ts";
 
-const sheetNames = {
+const sheetDefinition = {
   requestTypeId: requestTypeIds.nFlowCheckWftId,
   infoSection: "Attend Info",
   infoTitle: "hr_am.float.Attendance Info",
@@ -12,12 +12,12 @@ const sheetNames = {
   dayLabel: "hr_am.float.Attendance Day:",
 };
 
-export class CWftFloatCheckAttend extends createDaySheetModel(sheetNames) {
+export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {
   GetAttendSheet = this.readRows;
 }
-export const floatingAttendance = defineWorkflow({
-  id: sheetNames.requestTypeId,
+export const floatingAttendanceRequestType = defineWorkflow({
+  id: sheetDefinition.requestTypeId,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,
-  ...makeDaySheetOptions(sheetNames),
+  ...makeDaySheetWorkflowOptions(sheetDefinition),
 });

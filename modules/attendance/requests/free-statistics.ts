@@ -1,9 +1,9 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { createDaySheetModel, makeDaySheetOptions } from "./day-sheet.ts";
+import { createDaySheetClass, makeDaySheetWorkflowOptions } from "./day-sheet.ts";
 
-const sheetNames = {
+const sheetDefinition = {
   requestTypeId: requestTypeIds.nFreeStatisticsWftId,
   infoSection: "Statistics Info",
   infoTitle: "hr_am.free.Statistics Info",
@@ -12,12 +12,12 @@ const sheetNames = {
   dayLabel: "hr_am.free.Statistics Day:",
 };
 
-export class CWftFreeCheckAttend extends createDaySheetModel(sheetNames) {
+export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {
   GetStatisticsSheet = this.readRows;
 }
-export const freeStatistics = defineWorkflow({
-  id: sheetNames.requestTypeId,
+export const freeStatisticsRequestType = defineWorkflow({
+  id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,
-  ...makeDaySheetOptions(sheetNames),
+  ...makeDaySheetWorkflowOptions(sheetDefinition),
 });

@@ -7,18 +7,18 @@ import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
 import { listOfferedTypeChoices, separatorChoice, vacationTypeOf } from "./offered-types.ts";
-import { bindSpan, lockWholeDayTimes } from "./time-span.ts";
+import { clearInvalidEndOnChange, lockWholeDayTimes } from "./time-span.ts";
 
 function bindVacationType(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { "Vacation Type": type } = leave;
-  const updateTimes = () => {
+  const updateTimeLocks = () => {
     if (type.value === separatorChoice.value) type.value = null;
     const chosenType = vacationTypeOf(type);
     if (chosenType) lockWholeDayTimes(leave, chosenType.bWithNatureDay);
   };
-  form.on([type], updateTimes);
-  updateTimes();
+  form.on([type], updateTimeLocks);
+  updateTimeLocks();
 }
 
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
@@ -42,13 +42,13 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leave;
   let previousTypeId: number | null = null;
-  let dayLength: number | null = null;
+  let hoursPerDay: number | null = null;
 
   // offer nothing until the employee's record has been loaded
   if (leave["!Dpt"].value === "") type.choices = [];
   form.on([employee], () => {
     previousTypeId = type.value ?? previousTypeId;
-    dayLength = null;
+    hoursPerDay = null;
     type.choices = [];
     type.input(null);
   });
@@ -60,7 +60,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         if (!isSaved) employee.input(null);
       });
       const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeExtension.iSchd._nSchdRule);
+      hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeExtension.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },
@@ -68,25 +68,25 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   form.on([type], ensureEmployeeLoaded, "focus");
   return async () => {
     await ensureEmployeeLoaded();
-    return dayLength;
+    return hoursPerDay;
   };
 }
 
 export function bindLeaveInfo(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leave;
-  const loadDayLength = bindLeaveApplicant(form);
+  const loadHoursPerDay = bindLeaveApplicant(form);
   bindVacationType(form);
-  bindSpan(form, leave);
+  clearInvalidEndOnChange(form, leave);
 
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   bindDuration(form, duration, [employee, type, ...spanFields], async (ask) => {
-    const dayLength = await ask<number | null>(loadDayLength().then((value) => ({ bOk: true, value })));
+    const hoursPerDay = await ask<number | null>(loadHoursPerDay().then((value) => ({ bOk: true, value })));
     const chosenType = vacationTypeOf(type);
     // the record could not be loaded
-    if (!chosenType || dayLength === null) return null;
+    if (!chosenType || hoursPerDay === null) return null;
     const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");
     const minutes = await countLeaveMinutes(ask, leave, chosenType, employee.value!, readSchemeHolidayOption);
-    return { minutes, dayLength: chosenType.bWithNatureDay ? 24 : dayLength };
+    return { minutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
   });
 }

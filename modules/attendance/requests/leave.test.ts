@@ -3,7 +3,7 @@ import { requestStoreOf } from "../../../server/requests.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftLeave, leave } from "./leave.ts";
+import { CWftLeave, leaveRequestType } from "./leave.ts";
 
 let practice: Practice;
 let model: CWftLeave;
@@ -12,7 +12,7 @@ let columns: string;
 
 beforeEach(async () => {
   practice = await startPractice();
-  const forms = tryForms(practice, leave, CWftLeave);
+  const forms = tryForms(practice, leaveRequestType, CWftLeave);
   ({ model, open } = forms);
   columns = forms.exportColumns();
 });
@@ -58,7 +58,7 @@ describe("a leave request", () => {
     info()["End Day"].input(end);
     await form.isReadyToSave();
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
-    expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
+    expect(await leaveRequestType.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
     expect(practice.boxTexts.length).toBe(1);
     // a missing day gets the focus
     expect([form.check(), form.focused?.label]).toEqual(
@@ -152,7 +152,7 @@ it("without a balance no types are offered, unless an approver decides on the ty
     return info()["Vacation Type"].choices.map(({ text }) => text);
   };
   expect(await offered()).toEqual(["事假"]);
-  const { steps } = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
+  const { steps } = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === leaveRequestType.id)!;
   steps[0]!.args = makeTree({ "Binding Vacation Type": true });
   expect(await offered()).toEqual(["事假"]);
   steps[0]!.args = undefined;

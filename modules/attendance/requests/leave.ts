@@ -13,7 +13,7 @@ import {
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, makePrecursorField } from "./applicant.ts";
-import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
 import { bindLeaveInfo } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
@@ -22,7 +22,7 @@ import { minutesPerDay } from "./time-span.ts";
 const leaveRequestTypeId = requestTypeIds.nLeaveWftId;
 const minutesPerHour = 60;
 
-const sections = {
+const formSections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
     Precursor: makePrecursorField(leaveRequestTypeId),
     ...applicantFields,
@@ -46,7 +46,7 @@ const sections = {
       }),
     ),
     "!Duration": alwaysSaved(
-      durationField(
+      makeDurationField(
         "hr_am.Leave.Leave Duration:",
         { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },
         { with: "Employee", name: "_LeaveDuration" },
@@ -60,7 +60,7 @@ const sections = {
       optionalColumn: true,
       unit: minutesPerHour,
     }),
-    "!AdjResult": durationField(
+    "!AdjResult": makeDurationField(
       "hr_am.Leave.Confirmed Duration:",
       { text: "~HRConfirm_LeaveDurationSaveRawValue" },
       { with: "Adj. Mintues", name: "_HRConfirm_LeaveDuration" },
@@ -74,9 +74,9 @@ const sections = {
     }),
   }),
 };
-export type LeaveForm = Form<typeof sections>;
+export type LeaveForm = Form<typeof formSections>;
 
-export class CWftLeave extends formModel(sections, {
+export class CWftLeave extends formModel(formSections, {
   GetBeginOffsetTxt: ({ "Leave Info": info }) => formatBeginTime(info["Begin Offset"]),
   GetEndOffsetTxt: ({ "Leave Info": info }) => formatEndTime(info["End Offset"]),
   GetAdjRemarks: "GetHRConfirmRemarks",
@@ -89,15 +89,15 @@ function bindHrConfirmation({ fields, on }: LeaveForm): void {
   const [adjustment, result] = [confirm["Adj. Mintues"], confirm["!AdjResult"]];
   // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
-  const updateResult = () => {
+  const updateConfirmedDuration = () => {
     const minutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);
     result.value = { minutes, dayLength: 0 };
   };
-  on([adjustment], updateResult);
-  if (adjustment.value === null || result.text === "") updateResult();
+  on([adjustment], updateConfirmedDuration);
+  if (adjustment.value === null || result.text === "") updateConfirmedDuration();
 }
 
-export const leave = defineWorkflow({
+export const leaveRequestType = defineWorkflow({
   id: leaveRequestTypeId,
   title: "hr_am.Leave WF",
   revocable: true,

@@ -2,7 +2,7 @@
 import { type Choice, choice, type Field, type FieldType, type Label, languageChoices, type Options } from "#forms";
 import type { CConfig } from "#records";
 
-export const mealAllowanceField = (
+export const makeMealAllowanceField = (
   label: Label = "hr_am.wf.MA Type:",
   fieldOptions: Options<number | null> = { optionalColumn: true, start: () => 0 },
 ): FieldType<Field<number | null>> =>
@@ -22,7 +22,7 @@ function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
   return types.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
 }
 
-export const presenceTypeField = (
+export const makePresenceTypeField = (
   label: Label = "hr_am.wf.Present Type:",
   fieldOptions: Options<string> = { optionalColumn: true },
 ): FieldType<Field<string>> =>

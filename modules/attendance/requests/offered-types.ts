@@ -30,14 +30,14 @@ export function listOfferedTypeChoices(
   employeeExtension: CUserExt,
   allowsTypesWithoutBalance: boolean,
 ): Choice<number>[] {
-  const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
+  const canUseType = (type: CPartVacationType | undefined): type is CPartVacationType =>
     type?._bCanUse === true && getVacationTypeMgr().CanUse(type.nId, employeeExtension);
   const typeIdsWithBalance = new Set(employeeExtension.visibleBalances.map(({ typeId }) => typeId));
   const usableTypes = employeeExtension.usableBalances
     .map(({ typeId }) => vacationTypes.find(({ nId }) => nId === typeId))
-    .filter(canUse);
+    .filter(canUseType);
   const typesWithoutBalance = allowsTypesWithoutBalance
-    ? vacationTypes.filter((type) => !typeIdsWithBalance.has(type.nId)).filter(canUse)
+    ? vacationTypes.filter((type) => !typeIdsWithBalance.has(type.nId)).filter(canUseType)
     : [];
   return [
     ...usableTypes.map(toTypeChoice),

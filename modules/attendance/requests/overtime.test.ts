@@ -4,17 +4,17 @@ import { makeTree } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import type { LiveForm } from "../../../src/workflow/forms/live-form.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftOT, overtime } from "./overtime.ts";
-import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
+import { CWftOT, overtimeRequestType } from "./overtime.ts";
+import { CWftSpecialCheckAttend, specialAttendanceRequestType } from "./special-attendance.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
 });
 
-const tryOvertime = () => tryForms(practice, overtime, CWftOT);
-const tryAttendance = () => tryForms(practice, specialAttendance, CWftSpecialCheckAttend);
-const submits = (form: LiveForm) => overtime.events!.BeforeSubmit!(form as never, {} as never);
+const tryOvertime = () => tryForms(practice, overtimeRequestType, CWftOT);
+const tryAttendance = () => tryForms(practice, specialAttendanceRequestType, CWftSpecialCheckAttend);
+const submits = (form: LiveForm) => overtimeRequestType.events!.BeforeSubmit!(form as never, {} as never);
 const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
 it("special attendance of a deleted employee shows an error that names the employee", async () => {

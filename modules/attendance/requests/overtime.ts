@@ -21,23 +21,23 @@ import {
   bindHrConfirm,
   bindManagerConfirm,
   type CountMinutes,
-  hrConfirmSection,
-  managerConfirmSection,
+  makeHrConfirmSection,
+  makeManagerConfirmSection,
 } from "./confirmations.ts";
-import { durationField, requireAtLeastOneHour } from "./duration-field.ts";
+import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
-import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
+import { makeMealAllowanceField, makePresenceTypeField } from "./meal-and-presence.ts";
 import { minutesPerDay } from "./time-span.ts";
 
 const overtimeRequestTypeId = requestTypeIds.nOvertimeWftId;
 
 /** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
 function listOvertimeTypeChoices(letters: string) {
-  const allTypes = languageChoices("hr_am.ot.type_list", 3);
-  return letters === "" ? allTypes : allTypes.filter(({ value }) => letters.includes("ISP"[value]!));
+  const allTypeChoices = languageChoices("hr_am.ot.type_list", 3);
+  return letters === "" ? allTypeChoices : allTypeChoices.filter(({ value }) => letters.includes("ISP"[value]!));
 }
 
-const sections = {
+const formSections = {
   "OT Info": fieldSet("hr_am.ot.OT Info", {
     Precursor: makePrecursorField(overtimeRequestTypeId),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
@@ -53,10 +53,10 @@ const sections = {
     "End Offset": alwaysSaved(
       endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => minutesPerDay }),
     ),
-    "MA Type": mealAllowanceField(),
-    "Present Type": presenceTypeField(),
+    "MA Type": makeMealAllowanceField(),
+    "Present Type": makePresenceTypeField(),
     "!Duration": alwaysSaved(
-      durationField(
+      makeDurationField(
         "hr_am.ot.OT Duration:",
         { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
         { with: "Employee", name: "_OTDuration", dayLength: 0 },
@@ -64,12 +64,12 @@ const sections = {
     ),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
-  "Manager Confirm": managerConfirmSection("hr_am.ot"),
-  "HR Confirm": hrConfirmSection("hr_am.ot", { required: true }),
+  "Manager Confirm": makeManagerConfirmSection("hr_am.ot"),
+  "HR Confirm": makeHrConfirmSection("hr_am.ot", { required: true }),
 };
-type OvertimeForm = Form<typeof sections>;
+type OvertimeForm = Form<typeof formSections>;
 
-export class CWftOT extends formModel(sections, {
+export class CWftOT extends formModel(formSections, {
   ...confirmationGetters,
   GetOTDate: "GetOTInfoDate",
   GetOTDateTxt: "GetOTInfoDateTxt",
@@ -82,15 +82,15 @@ export class CWftOT extends formModel(sections, {
 const makeOvertimeCounter =
   ({ options }: OvertimeForm): CountMinutes =>
   (ask, { day, ...times }) => {
-    const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
+    const countsBothEnds = options.ReadBool("", "Enable double end OT");
     return ask(
       attendanceModel()
         .GetSchdRuleMgr()
-        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd }),
+        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: countsBothEnds }),
     );
   };
 
-export const overtime = defineWorkflow({
+export const overtimeRequestType = defineWorkflow({
   id: overtimeRequestTypeId,
   title: "hr_am.Overtime WF",
   revocable: true,

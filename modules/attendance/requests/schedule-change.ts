@@ -17,7 +17,7 @@ import { toStoredDay } from "./exposed-times.ts";
 
 const ruleNameOf = (ruleId: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(ruleId);
 
-const sections = {
+const formSections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
     Precursor: makePrecursorField(requestTypeIds.nChangeSchdRuleWftId),
     ...applicantFields,
@@ -42,7 +42,7 @@ const sections = {
   }),
 };
 
-export class CWftSchdRule extends formModel(sections) {
+export class CWftSchdRule extends formModel(formSections) {
   override GetEffectiveDay = () => {
     const day = this.fields["SchdRule Info"]["Effective Day"];
     return day.value === "" ? "0" : toStoredDay(day);
@@ -50,7 +50,7 @@ export class CWftSchdRule extends formModel(sections) {
 }
 
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
-function bindScheduleChange(form: Form<typeof sections>): void {
+function bindScheduleChange(form: Form<typeof formSections>): void {
   const info = form.fields["SchdRule Info"];
   const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = info;
   form.on([employee], () => {
@@ -72,7 +72,7 @@ function bindScheduleChange(form: Form<typeof sections>): void {
   });
 }
 
-export const scheduleChange = defineWorkflow({
+export const scheduleChangeRequestType = defineWorkflow({
   id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,

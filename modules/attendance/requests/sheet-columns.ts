@@ -38,11 +38,11 @@ export function readSheetColumns(context?: FormContext): SheetColumn[] {
     ...field,
     key: `Vars\\${field.name}`,
     // a default of 0 means "no default" only in columns for decimal numbers
-    start: keepsZeroDefault(field) ? String(tree.ReadRawValue("", field.name)) : field.start,
+    start: canDefaultToZero(field) ? String(tree.ReadRawValue("", field.name)) : field.start,
     resultType: field.type === CConfig.TYPE_STRING_EXP ? resultTypeOf(field.expression) : undefined,
   }));
 }
-const keepsZeroDefault = ({ type }: SchemeField): boolean =>
+const canDefaultToZero = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
 /** True if the user can't enter a value in this column. */
@@ -111,9 +111,9 @@ function setResult({ resultType }: SheetColumn, cell: Field, result: unknown): v
 
 /** Sets the choices that a formula has returned. In an editable form, clears a value that isn't among them. */
 function setChoices(cell: Field, offeredValues: readonly unknown[], isEditable: boolean): void {
-  const texts = offeredValues.map(String);
-  cell.choices = texts.map((text) => ({ value: text, text }));
-  if (isEditable && !texts.includes(String(cell.value))) cell.value = "";
+  const choiceTexts = offeredValues.map(String);
+  cell.choices = choiceTexts.map((text) => ({ value: text, text }));
+  if (isEditable && !choiceTexts.includes(String(cell.value))) cell.value = "";
 }
 
 /** Computes the formulas of each row, also in read-only forms. */
@@ -125,9 +125,15 @@ export function bindFormulas(form: Form, sheet: Rows): void {
 
   function computeRow(row: SheetRow): void {
     const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;
-    const values = Object.fromEntries(columns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]));
-    const uid = employee.value ?? "";
-    const inputs = { uid, cfgWfs: form.scheme.tree, row: { ...values, Employee: uid, Remarks: remarks.value } };
+    const columnValues = Object.fromEntries(
+      columns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]),
+    );
+    const employeeId = employee.value ?? "";
+    const formulaInputs = {
+      uid: employeeId,
+      cfgWfs: form.scheme.tree,
+      row: { ...columnValues, Employee: employeeId, Remarks: remarks.value },
+    };
     const showResult = (column: SheetColumn, result: unknown) => {
       const cell = row[column.key]!;
       if (Array.isArray(result)) {
@@ -138,7 +144,9 @@ export function bindFormulas(form: Form, sheet: Rows): void {
       return result;
     };
     // if a formula fails, the following ones aren't computed, and no error shows
-    formulas.compute(row, { fields: computedColumns, inputs, values: "row", show: showResult }, () => computeRow(row));
+    formulas.compute(row, { fields: computedColumns, inputs: formulaInputs, values: "row", show: showResult }, () =>
+      computeRow(row),
+    );
   }
 
   sheet.each((cells) => {

@@ -4,7 +4,7 @@ import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { CAttendantLogMgr } from "../days.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
+import { CWftSimpleCheckAttend, simpleAttendanceRequestType } from "./simple-attendance.ts";
 
 let practice: Practice;
 let forms: ReturnType<typeof tryForms<CWftSimpleCheckAttend>>;
@@ -18,7 +18,7 @@ const recorded = (...states: string[]) =>
 
 beforeEach(async () => {
   practice = await startPractice(4);
-  forms = tryForms(practice, simpleAttendance, CWftSimpleCheckAttend);
+  forms = tryForms(practice, simpleAttendanceRequestType, CWftSimpleCheckAttend);
   const days = new CAttendantLogMgr();
   models().mdlHRAMMgr!.mdlAttendAntLogMgr = days;
   list.mockReset().mockResolvedValue({ bOk: true, value: recorded("A", "N", "NE") });

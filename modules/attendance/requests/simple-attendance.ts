@@ -19,11 +19,11 @@ import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 
-const labelOfCell = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
+const columnLabelKeyOf = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
 const listPresenceChoices = () =>
   [true, false].map((value) => ({ value, text: lpk(`hr_am.simple.${value ? "Regular" : "Absent"}`) }));
 
-const sections = {
+const formSections = {
   "Attend Info": fieldSet("hr_am.simple.Attendance Info", {
     Precursor: makePrecursorField(requestTypeIds.nSimpleCheckWftId),
     ...applicantFields,
@@ -33,10 +33,10 @@ const sections = {
   "Attend Sheet": fieldSet("hr_am.simple.Attendance Sheet", {
     Grid: rowList(
       {
-        Day: date(labelOfCell(0), { readOnly: true }),
-        "!StateDesc": readOnlyText(labelOfCell(1), { legacyNames: "~StateDesc" }),
-        Regular: choice("bool", labelOfCell(2), { legacyNames: "~AttendantOption", choices: listPresenceChoices }),
-        Remarks: textArea(labelOfCell(3)),
+        Day: date(columnLabelKeyOf(0), { readOnly: true }),
+        "!StateDesc": readOnlyText(columnLabelKeyOf(1), { legacyNames: "~StateDesc" }),
+        Regular: choice("bool", columnLabelKeyOf(2), { legacyNames: "~AttendantOption", choices: listPresenceChoices }),
+        Remarks: textArea(columnLabelKeyOf(3)),
       },
       {
         allColumns: true,
@@ -49,9 +49,9 @@ const sections = {
     ),
   }),
 };
-type SimpleAttendanceForm = Form<typeof sections>;
+type SimpleAttendanceForm = Form<typeof formSections>;
 
-type ThirdPartyRow = [
+type ThirdPartyAttendanceRow = [
   key: string,
   employee: number,
   day: string,
@@ -60,18 +60,18 @@ type ThirdPartyRow = [
   remarks: string,
 ];
 
-export class CWftSimpleCheckAttend extends formModel(sections) {
+export class CWftSimpleCheckAttend extends formModel(formSections) {
   override GetBeginDay = () => this._ReadProperty<string>("iAttendInfo", "stBeginDay", "0");
   override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
-  GetAttendSheetGridInfo = (): ThirdPartyRow[] => {
-    const employee = this.fields["Attend Info"].Employee.value ?? 0;
+  GetAttendSheetGridInfo = (): ThirdPartyAttendanceRow[] => {
+    const employeeId = this.fields["Attend Info"].Employee.value ?? 0;
     return this.fields["Attend Sheet"].Grid.rows.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
-      const key = String(index).padStart(3, "0");
-      return [key, employee, Day.value, states.value, Regular.value ?? false, Remarks.value];
+      const rowKey = String(index).padStart(3, "0");
+      return [rowKey, employeeId, Day.value, states.value, Regular.value ?? false, Remarks.value];
     });
   };
 
-  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: ThirdPartyRow[] }): void =>
+  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: ThirdPartyAttendanceRow[] }): void =>
     this.fields["Attend Sheet"].Grid.set(
       ggmixData.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
@@ -81,7 +81,7 @@ export class CWftSimpleCheckAttend extends formModel(sections) {
   }
 }
 
-const hasValidRange = ({ fields }: SimpleAttendanceForm): boolean => {
+const hasValidDateRange = ({ fields }: SimpleAttendanceForm): boolean => {
   const { "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   return begin.value !== "" && begin.value <= end.value;
 };
@@ -112,36 +112,36 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   let loadedEmployeeId = employee.value;
 
-  const loadSheet = form.task(async (ask) => {
+  const loadSheetRows = form.task(async (ask) => {
     sheet.set([]);
     // wait until the employee's record has been loaded
-    if (!employee.value || employee.value !== loadedEmployeeId || !hasValidRange(form)) return;
-    const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(attendanceModel().GetAttendantLogMgr().RegardRange(range), loadErrorKey);
+    if (!employee.value || employee.value !== loadedEmployeeId || !hasValidDateRange(form)) return;
+    const dateRange = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
+    await ask(attendanceModel().GetAttendantLogMgr().RegardRange(dateRange), loadErrorKey);
     const days = await loadDays(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });
 
   form.on([employee], () => {
     loadedEmployeeId = null;
-    return loadSheet();
+    return loadSheetRows();
   });
   bindApplicantFields(form, info, {
     fill({ nId }, isSaved) {
       if (isSaved) return;
       loadedEmployeeId = nId;
-      void loadSheet();
+      void loadSheetRows();
     },
   });
-  form.on([begin, end], loadSheet);
+  form.on([begin, end], loadSheetRows);
   // the draft has no rows if the days could not be loaded before it was saved
-  if (sheet.rows.length === 0) void loadSheet();
+  if (sheet.rows.length === 0) void loadSheetRows();
 }
 
 /** True if the employee must explain the day: it has late (E), early (Y) or absent (A) hours. */
 const needsExplanation = (states: string): boolean => /[EYA]/.test(states);
 
-function bindSheet(form: SimpleAttendanceForm): void {
+function bindAttendanceSheet(form: SimpleAttendanceForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
     states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
@@ -150,18 +150,18 @@ function bindSheet(form: SimpleAttendanceForm): void {
     // an unanswered cell is saved as false
     if (declared.value === false) declared.value = null;
   });
-  if (form.editable || form.request.SelectStateIsPreparing() || !hasValidRange(form)) return;
+  if (form.editable || form.request.SelectStateIsPreparing() || !hasValidDateRange(form)) return;
   const refreshStates = form.task(async (ask) => {
-    const currentStates = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
-    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = currentStates.get(Day.value) ?? states.value;
+    const stateByDay = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
+    for (const { Day, "!StateDesc": states } of sheet.rows) states.value = stateByDay.get(Day.value) ?? states.value;
   });
   void refreshStates();
 }
 
-export const simpleAttendance = defineWorkflow({
+export const simpleAttendanceRequestType = defineWorkflow({
   id: requestTypeIds.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
   model: CWftSimpleCheckAttend,
   rules: { "Attend Info": bindAttendanceInfo },
-  shownRules: { "Attend Sheet": bindSheet },
+  shownRules: { "Attend Sheet": bindAttendanceSheet },
 });

@@ -19,27 +19,27 @@ import {
   bindHrConfirm,
   bindManagerConfirm,
   type CountMinutes,
-  hrConfirmSection,
-  managerConfirmSection,
+  makeHrConfirmSection,
+  makeManagerConfirmSection,
 } from "./confirmations.ts";
-import { durationField } from "./duration-field.ts";
+import { makeDurationField } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
-import { mealAllowanceField, presenceTypeField } from "./meal-and-presence.ts";
+import { makeMealAllowanceField, makePresenceTypeField } from "./meal-and-presence.ts";
 import { minutesPerDay } from "./time-span.ts";
 
-const sections = {
+const formSections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
     Precursor: makePrecursorField(requestTypeIds.nAttendWftId),
     ...applicantFields,
-    "MA Type": mealAllowanceField(),
-    "Present Type": presenceTypeField(),
+    "MA Type": makeMealAllowanceField(),
+    "Present Type": makePresenceTypeField(),
     Date: date("hr_am.sa.Date:", { required: true }),
     "Begin Offset": alwaysSaved(timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 })),
     "End Offset": alwaysSaved(
       endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => minutesPerDay }),
     ),
     "!Duration": alwaysSaved(
-      durationField(
+      makeDurationField(
         "hr_am.sa.Attendant Duration:",
         { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
         { with: "Employee", name: "_AttendDuration", dayLength: 0 },
@@ -47,11 +47,11 @@ const sections = {
     ),
     Reason: textArea("hr_am.sa.Reason:", { optionalColumn: true }),
   }),
-  "Manager Confirm": managerConfirmSection("hr_am.sa"),
-  "HR Confirm": hrConfirmSection("hr_am.sa", { isUnsigned: true }),
+  "Manager Confirm": makeManagerConfirmSection("hr_am.sa"),
+  "HR Confirm": makeHrConfirmSection("hr_am.sa", { isUnsigned: true }),
 };
 
-export class CWftSpecialCheckAttend extends formModel(sections, {
+export class CWftSpecialCheckAttend extends formModel(formSections, {
   ...confirmationGetters,
   GetAttendInfoBeginOffsetTxt: ({ "Attend Info": info }) => formatBeginTime(info["Begin Offset"]),
   GetAttendInfoEndOffsetTxt: ({ "Attend Info": info }) => formatEndTime(info["End Offset"]),
@@ -65,7 +65,7 @@ const countWorkingMinutes: CountMinutes = (ask, { day, ...times }) => {
   return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
 };
 
-export const specialAttendance = defineWorkflow({
+export const specialAttendanceRequestType = defineWorkflow({
   id: requestTypeIds.nAttendWftId,
   title: "hr_am.Special Attendant WF",
   revocable: true,

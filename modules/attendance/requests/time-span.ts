@@ -18,7 +18,7 @@ export function clearEndIfBeforeBegin(first: Field<string>, last: Field<string>)
 }
 
 /** Clears the end day or, within one day, the end time when it is before the begin. */
-export function bindSpan({ on }: Pick<Form, "on">, span: SpanFields): void {
+export function clearInvalidEndOnChange({ on }: Pick<Form, "on">, span: SpanFields): void {
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = span;
   on([beginDay, begin, endDay, end], () => {
     clearEndIfBeforeBegin(beginDay, endDay);
@@ -33,5 +33,5 @@ export function lockWholeDayTimes(
   countsWholeDays: boolean,
 ): void {
   if (countsWholeDays) [begin.value, end.value] = [0, minutesPerDay];
-  for (const time of [begin, end]) time.readOnly = countsWholeDays;
+  for (const timeField of [begin, end]) timeField.readOnly = countsWholeDays;
 }

@@ -1,8 +1,8 @@
 /** Business trips and schedule changes. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
-import { CWftTravel, travel } from "./travel.ts";
+import { CWftSchdRule, scheduleChangeRequestType } from "./schedule-change.ts";
+import { CWftTravel, travelRequestType } from "./travel.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -11,7 +11,7 @@ beforeEach(async () => {
 
 describe("a business trip", () => {
   const begin = async () => {
-    const { model, open, exportColumns } = tryForms(practice, travel, CWftTravel);
+    const { model, open, exportColumns } = tryForms(practice, travelRequestType, CWftTravel);
     const form = await open(exportColumns(), { isBlank: true });
     return { form, info: model.fields["Travel Info"] };
   };
@@ -56,7 +56,7 @@ describe("a business trip", () => {
   });
 
   it("doesn't save optional values whose columns the scheme lacks", async () => {
-    const { open } = tryForms(practice, travel, CWftTravel);
+    const { open } = tryForms(practice, travelRequestType, CWftTravel);
     const form = await open("[Travel Info]\nEmployee:DWORD=0\nBegin Day:QWORD=0\nEnd Day:QWORD=0", { isBlank: true });
     const names = form.export().ObtainSubkey("Travel Info").GetAllValues(false);
     expect(names.map(({ stValue }) => stValue).sort()).toEqual(
@@ -66,7 +66,7 @@ describe("a business trip", () => {
 });
 
 describe("a schedule change", () => {
-  const forms = () => tryForms(practice, scheduleChange, CWftSchdRule);
+  const forms = () => tryForms(practice, scheduleChangeRequestType, CWftSchdRule);
   const shown = ({
     Employee,
     "!Dpt": department,

@@ -18,10 +18,10 @@ import {
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
-import { bindDuration, durationField } from "./duration-field.ts";
+import { bindDuration, makeDurationField } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
-import { mealAllowanceField } from "./meal-and-presence.ts";
-import { bindSpan, minutesPerDay } from "./time-span.ts";
+import { makeMealAllowanceField } from "./meal-and-presence.ts";
+import { clearInvalidEndOnChange, minutesPerDay } from "./time-span.ts";
 
 const getPlaceMgr = () => models().GetSiteGeoMgr();
 /** Returns the path of a place, as the picker shows it: "中国\\广州". */
@@ -31,10 +31,10 @@ const placePathOf = (id: number): string =>
     .find(([one]) => one === id)?.[5] ?? getPlaceMgr().GetCityNameById(id);
 const placeFieldOptions = { required: true, savedText: false, show: placePathOf };
 
-const sections = {
+const formSections = {
   "Travel Info": fieldSet("hr_am.travel.Travel Info", {
     Precursor: makePrecursorField(requestTypeIds.nTravelWftId),
-    "MA Type": mealAllowanceField(),
+    "MA Type": makeMealAllowanceField(),
     ...applicantFields,
     Orgin: place("hr_am.travel.Orgin:", { ...placeFieldOptions, optionalColumn: true }),
     Destination: place("hr_am.travel.Destination:", { ...placeFieldOptions, with: "Orgin" }),
@@ -49,7 +49,7 @@ const sections = {
       choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
     }),
     "!Duration": alwaysSaved(
-      durationField(
+      makeDurationField(
         "hr_am.travel.Travel Duration:",
         { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
         { with: "Employee", name: "_TravelDuration", dayLength: 24 },
@@ -59,7 +59,7 @@ const sections = {
   }),
 };
 
-export class CWftTravel extends formModel(sections, {
+export class CWftTravel extends formModel(formSections, {
   GetBeginDay: ({ "Travel Info": trip }) => toStoredDay(trip["Begin Day"]),
   GetEndDay: ({ "Travel Info": trip }) => toStoredDay(trip["End Day"]),
   GetBeginOffsetTxt: ({ "Travel Info": trip }) => formatBeginTime(trip["Begin Offset"]),
@@ -71,14 +71,14 @@ export class CWftTravel extends formModel(sections, {
 }
 
 /** The duration is all the time from begin to end, not only working hours. */
-function bindTravelInfo(form: Form<typeof sections>): void {
+function bindTravelInfo(form: Form<typeof formSections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
   bindApplicantFields(form, travel);
-  bindSpan(form, travel);
+  clearInvalidEndOnChange(form, travel);
   // a trip without days needs no times
   const updateRequiredTimes = () => {
-    for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
+    for (const timeField of [begin, end]) timeField.required = beginDay.value !== "" && endDay.value !== "";
   };
   form.on([beginDay, begin, endDay, end], updateRequiredTimes);
   updateRequiredTimes();
@@ -88,7 +88,7 @@ function bindTravelInfo(form: Form<typeof sections>): void {
   });
 }
 
-export const travel = defineWorkflow({
+export const travelRequestType = defineWorkflow({
   id: requestTypeIds.nTravelWftId,
   title: "hr_am.Travel WF",
   revocable: true,

@@ -1,23 +1,23 @@
 /** An end time that the form has cleared is still unanswered when the draft is opened again, and the duration is still empty. */
 import { expect, it } from "vitest";
 import { startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftLeave, leave } from "./leave.ts";
-import { CWftOT, overtime } from "./overtime.ts";
-import { CWftTravel, travel } from "./travel.ts";
+import { CWftLeave, leaveRequestType } from "./leave.ts";
+import { CWftOT, overtimeRequestType } from "./overtime.ts";
+import { CWftTravel, travelRequestType } from "./travel.ts";
 
 const friday = 1_709_251_200_000_000;
 const oneDay = `Begin Day:QWORD=${friday}\nBegin Offset:DWORD=540\nEnd Day:QWORD=${friday}\nEnd Offset:DWORD=1080`;
 
 it.each([
   {
-    type: leave,
+    type: leaveRequestType,
     model: CWftLeave,
     section: "Leave Info",
     stored: `${oneDay}\nVacation Type:DWORD=1\n!Duration:STRING=480,8`,
   },
-  { type: travel, model: CWftTravel, section: "Travel Info", stored: `${oneDay}\n!Duration:STRING=540` },
+  { type: travelRequestType, model: CWftTravel, section: "Travel Info", stored: `${oneDay}\n!Duration:STRING=540` },
   {
-    type: overtime,
+    type: overtimeRequestType,
     model: CWftOT,
     section: "OT Info",
     stored: `Date:QWORD=${friday}\nBegin Offset:DWORD=540\nEnd Offset:DWORD=1080\nOT Type:DWORD=1\n!Duration:STRING=540`,
@@ -39,7 +39,7 @@ it.each([
 });
 
 it("an optional end time of a trip without days is still unanswered when the draft is opened again", async () => {
-  const forms = tryForms(await startPractice(), travel, CWftTravel);
+  const forms = tryForms(await startPractice(), travelRequestType, CWftTravel);
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
   const draft = await forms.open(forms.exportColumns(), { isBlank: true });
   end().input(null);

@@ -7,7 +7,7 @@ import { requestTypeIds } from "../../request-types.ts";
 import { bindDuration, type Duration } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
 import { countLeaveMinutes } from "../leave-duration.ts";
-import { bindSpan, clearEndIfBeforeBegin, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
+import { clearEndIfBeforeBegin, clearInvalidEndOnChange, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 
@@ -94,7 +94,7 @@ function bindActualDuration(
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   const sourceFields = [info.Employee, info["Vacation Type"], ...spanFields];
-  bindSpan(form, leave);
+  clearInvalidEndOnChange(form, leave);
   return bindDuration(form, leave["!AdjLeaveDuration"], sourceFields, async (ask) => {
     const { type } = balance;
     if (!type) return null;

@@ -2,7 +2,7 @@
 import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypeIds } from "../../request-types.ts";
 import { applicantFields, makePrecursorField } from "../applicant.ts";
-import { durationField } from "../duration-field.ts";
+import { makeDurationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
@@ -59,7 +59,7 @@ export const adjustmentFormSections = {
       legacyNames: "~End Offset",
       name: "End Offset",
     }),
-    "!LeaveDuration": durationField(
+    "!LeaveDuration": makeDurationField(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
       { ...plannedLeaveFieldOptions, name: "_LeaveDuration", legacyDayLength: 0 },
@@ -84,7 +84,7 @@ export const adjustmentFormSections = {
       name: "Actual_End Offset",
       member: "AdjEndOffset",
     }),
-    "!AdjLeaveDuration": durationField(
+    "!AdjLeaveDuration": makeDurationField(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
       {
@@ -134,7 +134,7 @@ export const adjustmentFormSections = {
     ),
   }),
   "Vacation Adj.": fieldSet("hr_am.vaadj.Vacation Adj.", {
-    "!Before Adj Remaining Minutes": durationField(
+    "!Before Adj Remaining Minutes": makeDurationField(
       "hr_am.vaadj.Remaining Durations:",
       { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
       { ...durationFieldOptions, name: "Vacation Adj._Remaining Minutes", legacyDayLength: 0 },
@@ -145,7 +145,7 @@ export const adjustmentFormSections = {
       { ...durationFieldOptions, name: "AdjDurations" },
     ),
     "!AdjDurationsResult": withLegacyMinutes(
-      durationField(
+      makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
         { ...durationFieldOptions, name: "AdjDurationsResult", legacyDayLength: 0 },
@@ -153,7 +153,7 @@ export const adjustmentFormSections = {
       "~Before Ajd Remaining Minutes",
       "Remaining Minutes Detla",
     ),
-    "!Before Adj Roll Minutes": durationField(
+    "!Before Adj Roll Minutes": makeDurationField(
       "hr_am.vaadj.Roll-in Durations:",
       { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
       { ...durationFieldOptions, name: "Vacation Adj._Roll-in Minutes", legacyDayLength: 0 },
@@ -168,7 +168,7 @@ export const adjustmentFormSections = {
       { ...durationFieldOptions, name: "AdjRollDurations" },
     ),
     "!AdjRollDurationsResult": withLegacyMinutes(
-      durationField(
+      makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
         { ...durationFieldOptions, name: "AdjRollDurationsResult", legacyDayLength: 0 },

@@ -5,13 +5,13 @@ import { models } from "../../../../src/app/models.ts";
 import { findRequestsToLink } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
 import { CWftChangeVacation } from "./model.ts";
-import { vacationAdjustmentType } from "./vacation-adjustment.ts";
+import { vacationAdjustmentRequestType } from "./vacation-adjustment.ts";
 
 let practice: Practice;
 let forms: ReturnType<typeof tryForms<CWftChangeVacation>>;
 beforeEach(async () => {
   practice = await startPractice();
-  forms = tryForms(practice, vacationAdjustmentType, CWftChangeVacation);
+  forms = tryForms(practice, vacationAdjustmentRequestType, CWftChangeVacation);
 });
 
 const info = () => forms.model.fields["Vacation Info"];
@@ -236,7 +236,7 @@ describe("an adjustment after a leave", () => {
       "480,8",
       "420,8",
     ]);
-    const secondForm = tryForms(practice, vacationAdjustmentType, CWftChangeVacation);
+    const secondForm = tryForms(practice, vacationAdjustmentRequestType, CWftChangeVacation);
     const draft = await secondForm.open(form.export().SaveIni());
     expect(draft.export().ObtainSubkey("Leave Info").SaveIni()).toBe(sent.SaveIni());
     secondForm.model.fields["Leave Info"]["End Offset"].input(480);
@@ -467,7 +467,7 @@ it("third-party code can set the values of the sections", () => {
 it("the successor of a rejected request is linked to the same requests", async () => {
   const form = await begin("销假");
   const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
-  (vacationAdjustmentType.prepareSuccessor as (form: object, from: object) => void)(form, {
+  (vacationAdjustmentRequestType.prepareSuccessor as (form: object, from: object) => void)(form, {
     nModelWfeId: "7",
     cfgModelForm,
   });

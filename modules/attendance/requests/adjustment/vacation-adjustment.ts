@@ -42,7 +42,7 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
   if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
 }
 
-export const vacationAdjustmentType = defineWorkflow({
+export const vacationAdjustmentRequestType = defineWorkflow({
   id: requestTypeIds.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
