@@ -70,7 +70,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return this.loadFolders(fnCb, iScope, requestOptions);
   };
 
-  private filterFolders({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
+  private listFolders({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
     return this.listAllRows(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
   }
 
@@ -79,7 +79,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     const parentFolder = this.GetEntityById(nId);
     const parentPath = parentFolder?.GetPathName() ?? [];
     if (parentFolder && parentPath.length === 0) return [];
-    return this.filterFolders(filter).flatMap((one): FolderRow[] => {
+    return this.listFolders(filter).flatMap((one): FolderRow[] => {
       const segments = one.GetPathName();
       const name = segments.pop();
       if (name === undefined || !samePath(segments, parentPath)) return [];
@@ -90,7 +90,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   GetTreeData({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
     const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.GetPathName()), folder]));
     const topNodes = treeFromPaths(
-      this.filterFolders(filter),
+      this.listFolders(filter),
       (folder) => folder.GetPathName(),
       (steps, own) => makeTreeNode(steps.at(-1)!, foldersByPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );

@@ -58,7 +58,7 @@ const htmlWithScripts = `<p onclick="document.title = 'clicked'">${localize("请
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
 <p><a href="javascript:document.title = 'link'">${safetyRulesTitle}</a></p>`;
 
-function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
+function addSampleDocuments(company: Company, documents: PracticeList<CDoc>): void {
   const allowEverybody = () => true;
   const pictureFile = storeFile(
     company,
@@ -74,8 +74,8 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
     },
     allowEverybody,
   );
-  const iAttInfo = new CAttMgr();
-  iAttInfo.AddAtt(leaveGuideFile);
+  const attachments = new CAttMgr();
+  attachments.AddAtt(leaveGuideFile);
   const dayMs = 86_400_000;
   const addDocument = (
     nTreeNode: number,
@@ -89,7 +89,10 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
     localize("制度总则|About these rules"),
     localize("<p>各项制度由人事部和财务部解释。</p>|<p>Ask Human Resources or Finance about any of the rules.</p>"),
   );
-  addDocument(staffRulesFolderId, localize("员工休假制度|Leave rules"), leaveRulesHtml, { stSeq: "01", iAttInfo });
+  addDocument(staffRulesFolderId, localize("员工休假制度|Leave rules"), leaveRulesHtml, {
+    stSeq: "01",
+    iAttInfo: attachments,
+  });
   addDocument(staffRulesFolderId, safetyRulesTitle, htmlWithScripts, { stSeq: "02" });
   addDocument(
     productsFolderId,
@@ -136,24 +139,30 @@ export default function createDocumentsRoutes(company: Company): Routes {
     order: (a, b) => a.stSeq.localeCompare(b.stSeq) || b.stTimestamp.localeCompare(a.stTimestamp),
     query: { 0: "nId", 2: "stTimestamp", 3: "nTreeNode", 4: "nAuthor", 5: "stTitle", 7: "stSeq" },
   });
-  seedDocuments(company, documents);
+  addSampleDocuments(company, documents);
 
   const requireWriteRight = (call: ApiCall) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
   /** Reads a document from a request. Without an author, it belongs to the user. Clients send the author's id as text. */
   const readSentDocument = ({ body, user }: ApiCall): Partial<CDoc> => {
-    const nTreeNode = body.ReadDWord("", "Tree Node");
-    if (!folderTable.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);
+    const folderId = body.ReadDWord("", "Tree Node");
+    if (!folderTable.get(folderId)) throw new Refusal("err.doctree.notexist", "", 404);
     const [stTitle, stContent, stSeq] = ["Title", "Content", "Seq."].map((name) => body.ReadString("", name));
-    return { nTreeNode, nAuthor: Number(body.ReadString("", "Author")) || user.id, stTitle, stContent, stSeq };
+    return {
+      nTreeNode: folderId,
+      nAuthor: Number(body.ReadString("", "Author")) || user.id,
+      stTitle,
+      stContent,
+      stSeq,
+    };
   };
   return {
     ...folderTable.routes,
     [`PUT ${apiPath}/DocTree/Reset`]: folderTable.routes[`POST ${apiPath}/DocTree/Reset`]!,
     [`DELETE ${apiPath}/DocTree/Remove`]: (call) => {
-      const id = call.body.ReadDWord("", "ID");
-      const segments = folderTable.get(id)?.GetPathName() ?? [];
+      const folderId = call.body.ReadDWord("", "ID");
+      const segments = folderTable.get(folderId)?.GetPathName() ?? [];
       const isDirectSubfolder = (row: CPartDocTree) => samePath(row.GetPathName().slice(0, -1), segments);
-      const hasDocuments = documents.entries().some(([, { nTreeNode }]) => nTreeNode === id);
+      const hasDocuments = documents.entries().some(([, { nTreeNode }]) => nTreeNode === folderId);
       if (hasDocuments || foldersOf(folderTable).some(isDirectSubfolder))
         throw new Refusal("err.doctree.dirty_remove", "", 409);
       return folderTable.routes[`DELETE ${apiPath}/DocTree/Remove`]!(call);

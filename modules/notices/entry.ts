@@ -9,8 +9,8 @@ import { noticeState } from "./states.ts";
 /** Text of a message about a reply in a notice's discussion. */
 function formatReplyMessage(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-  const TITLE = message?.cfgArgs.ReadString("", "Title") ?? "";
-  return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE });
+  const noticeTitle = message?.cfgArgs.ReadString("", "Title") ?? "";
+  return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE: noticeTitle });
 }
 
 /** Third-party code calls this controller. */
@@ -50,14 +50,14 @@ const noticesView = defineModule<NoticesPanel>({
       const notice = new CConfig();
       notice.OpenIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
-      view.use((panel) => panel.refresh());
+      view.use((panel) => panel.markAsStale());
       notifyAboutNotice(notice);
     },
     "IPubMsg.Remove"(_, view) {
-      view.use((panel) => panel.refresh());
+      view.use((panel) => panel.markAsStale());
       CancelNotification(NotificationType.INFOPUB);
     },
-    "IPubMsg.Status": (_, view) => view.use((panel) => panel.refresh()),
+    "IPubMsg.Status": (_, view) => view.use((panel) => panel.markAsStale()),
   },
   notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.openNotice(id)) },
 });
@@ -65,4 +65,4 @@ const noticesView = defineModule<NoticesPanel>({
 // refresh when the long poll may have missed events
 models()
   .GetLpWaitMessageMgr()
-  .RegistUpLimitCb(() => noticesView.use((panel) => panel.refresh()));
+  .RegistUpLimitCb(() => noticesView.use((panel) => panel.markAsStale()));

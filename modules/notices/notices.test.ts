@@ -150,7 +150,7 @@ describe("the panel", () => {
     const unread = notices.GetListInfo().map(([id]) => id);
     const last = unread.pop()!;
     for (const id of unread) await notices.read(id);
-    panel.refresh();
+    panel.markAsStale();
     await vi.waitFor(() => expect(panel.notices.rows.filter((row) => row.nPendingState === 1)).toHaveLength(1));
     expect(panel.hasUnread).toBe(true);
     await panel.openNotice(last);
@@ -158,7 +158,7 @@ describe("the panel", () => {
   });
 
   it("finds a notice that arrives during its first request", async () => {
-    const unread = await notices.loadUnread({ nLimit: 200 });
+    const unread = await notices.loadUnreadNotices({ nLimit: 200 });
     if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
     const panel = new NoticesPanel();
     const first = delayNextResponse(server);
@@ -166,18 +166,18 @@ describe("the panel", () => {
     await first.whenHandled;
     await publish();
     server.userId = employee;
-    panel.refresh();
+    panel.markAsStale();
     first.send();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
   it("finds unread notices after its first request has failed", async () => {
     const panel = new NoticesPanel();
-    const ask = notices.loadUnread;
-    notices.loadUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
+    const ask = notices.loadUnreadNotices;
+    notices.loadUnreadNotices = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
     await panel.LoadFirst();
-    notices.loadUnread = ask;
-    panel.refresh();
+    notices.loadUnreadNotices = ask;
+    panel.markAsStale();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
@@ -226,7 +226,7 @@ describe("the panel", () => {
       "I co",
     ]);
 
-    panel.close();
+    panel.closeNotice();
     server.refusedCalls.add(`POST ${path}/Get`);
     const opening = panel.openNotice(first!.stId);
     // the user leaves and returns before the response

@@ -34,7 +34,10 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Returns unread notices without storing them as the latest page. */
-  loadUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
+  loadUnreadNotices = this.list(
+    { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
+    { take: () => {} },
+  );
   AdvQuery = this.query();
 
   // ---- writing ----
@@ -69,9 +72,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
-    const page = this.rows;
-    if (page.length > 0) await this.loadAuthorNames(page);
-    fnCb(page.map(this.toGridRow));
+    const noticeRows = this.rows;
+    if (noticeRows.length > 0) await this.loadAuthorNames(noticeRows);
+    fnCb(noticeRows.map(this.toGridRow));
   }
 
   async loadAuthorNames(page: readonly CPartInfo[]): Promise<void> {
@@ -104,8 +107,8 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   }
 
   GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {
-    const states = lpkList("gen_ipub.set.status_list", 3);
-    return bAddAny ? [...states, [noticeState.none, lpk("<Any>")]] : states;
+    const stateTitles = lpkList("gen_ipub.set.status_list", 3);
+    return bAddAny ? [...stateTitles, [noticeState.none, lpk("<Any>")]] : stateTitles;
   }
 
   // ---- updates of the first page by the server's events ----

@@ -5,9 +5,9 @@ import { type CConfig, OmitStr } from "#records";
 export function notifyAboutNotice(notice: CConfig): void {
   if (!phone()) return;
   const makeNotificationText = async () => {
-    const Title = notice.ReadString("", "Title");
-    const User = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
-    return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title, User }), 80);
+    const noticeTitle = notice.ReadString("", "Title");
+    const authorName = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
+    return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title: noticeTitle, User: authorName }), 80);
   };
   raiseNotification(NotificationType.INFOPUB, "", makeNotificationText, notice.ReadQWord("", "ID"));
   PlaySound();

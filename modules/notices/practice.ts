@@ -6,7 +6,7 @@ import { PracticeList } from "../../server/practice-list.ts";
 import { idIn, Refusal, type Routes, requirePermission } from "../../server/routes.ts";
 import { makeTree } from "../../server/trees.ts";
 import { NoticeBoard } from "./practice/board.ts";
-import { seedNotices } from "./practice/seeds.ts";
+import { addSampleNotices } from "./practice/seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
 const apiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
@@ -31,7 +31,7 @@ export default function createNoticesRoutes(company: Company): Routes {
     query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });
   const board: NoticeBoard = new NoticeBoard(company, notices);
-  seedNotices(company, board);
+  addSampleNotices(company, board);
 
   const requireWriteRightFor =
     (run: Routes[string]): Routes[string] =>
@@ -40,7 +40,7 @@ export default function createNoticesRoutes(company: Company): Routes {
       return run(call);
     };
   /** Adds to each notice of a page whether the user has read it. */
-  const addReadStatesTo =
+  const makeRouteWithReadStates =
     (name: string): Routes[string] =>
     async (call) => {
       const page = (await notices.routes[`POST ${apiPath}/${name}`]!(call)) as CConfig;
@@ -52,24 +52,24 @@ export default function createNoticesRoutes(company: Company): Routes {
 
   return {
     ...notices.routes,
-    [`POST ${apiPath}/RetriveList`]: addReadStatesTo("RetriveList"),
-    [`POST ${apiPath}/Query`]: addReadStatesTo("Query"),
+    [`POST ${apiPath}/RetriveList`]: makeRouteWithReadStates("RetriveList"),
+    [`POST ${apiPath}/Query`]: makeRouteWithReadStates("Query"),
     [`POST ${apiPath}/Get`]: async (call) => {
       const notice = (await notices.routes[`POST ${apiPath}/Get`]!(call)) as CConfig;
-      board.threads.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
+      board.discussionByNotice.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
       board.markRead(idIn(call), call);
       return notice;
     },
     [`POST ${apiPath}/Create`]: requireWriteRightFor(({ body, user }) =>
       makeTree({ ID: BigInt(board.createDraft(body, user)) }),
     ),
-    [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => board.edit(idIn(call), call.body)),
+    [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => board.editNotice(idIn(call), call.body)),
     [`POST ${apiPath}/Submit`]: requireWriteRightFor((call) => {
-      board.edit(idIn(call), call.body);
-      board.publish(idIn(call), GetNowDateTime(), call.push);
+      board.editNotice(idIn(call), call.body);
+      board.publishNotice(idIn(call), GetNowDateTime(), call.push);
     }),
     [`DELETE ${apiPath}/Remove`]: async (call) => {
-      const readers = board.readersOf(idIn(call));
+      const readers = board.listReaders(idIn(call));
       await notices.routes[`DELETE ${apiPath}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
@@ -79,14 +79,14 @@ export default function createNoticesRoutes(company: Company): Routes {
       notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(fileId));
       company.files.delete(fileId);
     }),
-    [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor((call) => void board.threads.delete(idIn(call))),
+    [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor((call) => void board.discussionByNotice.delete(idIn(call))),
     ...createDiscussionRoutes({
       apiPath: `${apiPath}/DIZ`,
       recordIdKey: "MsgID",
       recordIdParameter: "msg_id",
       threadOf: (id, user) => {
         notices.get(id, user);
-        const thread = board.threads.get(id);
+        const thread = board.discussionByNotice.get(id);
         if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
         return thread;
       },

@@ -25,7 +25,7 @@ import { noticeState } from "./states.ts";
 type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
 
 const { none } = noticeState;
-const stateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
+const readStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
 
 const noticeColumns = {
   stTitle: text("Title"),
@@ -35,7 +35,7 @@ const noticeColumns = {
   stSubmitTime: time("SubmitTime"),
 };
 
-export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: stateColumn }) {}
+export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: readStateColumn }) {}
 
 /** The audience, as rows of the desktop version's editor. */
 const audienceColumn = editorRows(

@@ -22,8 +22,8 @@ export class DocumentPanel {
       return;
     }
     const document = result.value;
-    const author = await models().GetUserMgr().fetchName(document.nAuthor);
-    Object.assign(this.state, { title: document.stTitle, document, author });
+    const authorName = await models().GetUserMgr().fetchName(document.nAuthor);
+    Object.assign(this.state, { title: document.stTitle, document, author: authorName });
   }
 
   close(): void {

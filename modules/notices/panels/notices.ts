@@ -17,17 +17,17 @@ export class NoticesPanel implements Panel {
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.suggestAuthor() });
   private isThreadLoaded = false;
   /** Ids of the notices that were opened in this view, in order. */
-  private readonly readNoticeIds: string[] = [];
+  private readonly idsOfReadNotices: string[] = [];
 
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
-      const readCountBeforeRequest = this.readNoticeIds.length;
+      const readCountBeforeRequest = this.idsOfReadNotices.length;
       const result = await noticeModel().GetInfoPubMgr().RetriveList(page);
       if (!result.bOk) return result;
       await noticeModel().GetInfoPubMgr().loadAuthorNames(result.value);
       // the response may still have notices as unread that were opened after the request
       for (const row of result.value)
-        if (this.readNoticeIds.includes(row.stId, readCountBeforeRequest)) row.nPendingState = noticeState.read;
+        if (this.idsOfReadNotices.includes(row.stId, readCountBeforeRequest)) row.nPendingState = noticeState.read;
       return result;
     },
     id: ({ stId }) => stId,
@@ -36,7 +36,7 @@ export class NoticesPanel implements Panel {
 
   /** Has an unread notice if there is one: the main list then shows a mark. `notices` may not have loaded it yet. */
   private readonly unreadNotices = new PageList<CPartInfo>({
-    load: () => noticeModel().GetInfoPubMgr().loadUnread({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
+    load: () => noticeModel().GetInfoPubMgr().loadUnreadNotices({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
     id: ({ stId }) => stId,
     failed: () => {},
   });
@@ -49,7 +49,7 @@ export class NoticesPanel implements Panel {
     return this.notices.load({ bShowLoadMask: false });
   }
   reload = () => this.notices.refresh();
-  refresh(): void {
+  markAsStale(): void {
     this.notices.invalidate();
     this.unreadNotices.invalidate();
   }
@@ -81,7 +81,7 @@ export class NoticesPanel implements Panel {
 
   markAsRead(stId: string): void {
     const nPendingState = noticeState.read;
-    this.readNoticeIds.push(stId);
+    this.idsOfReadNotices.push(stId);
     noticeModel().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
     this.unreadNotices.invalidate();
@@ -102,10 +102,12 @@ export class NoticesPanel implements Panel {
     this.state.tab = "thread";
     if (this.isThreadLoaded) return;
     this.isThreadLoaded = true;
-    const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
+    const discussionApiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
     const { stId: id, iDiz } = notice;
-    const read = () => noticeModel().GetInfoPubMgr().read(id, null, null, { bShowLoadMask: false });
-    this.thread.LoadData(threadCalls({ path, key: "MsgID", query: "msg_id", id, iDiz, read }));
+    const readNotice = () => noticeModel().GetInfoPubMgr().read(id, null, null, { bShowLoadMask: false });
+    this.thread.LoadData(
+      threadCalls({ path: discussionApiPath, key: "MsgID", query: "msg_id", id, iDiz, read: readNotice }),
+    );
   }
 
   /** The author, suggested first when the user mentions somebody. */
@@ -117,7 +119,7 @@ export class NoticesPanel implements Panel {
     return [[nAuthor, nAuthor, withNumber(stName, stNumber), "", "", "", "", "", stSp, stNumber]];
   }
 
-  close(): void {
+  closeNotice(): void {
     this.state.notice = null;
   }
 }

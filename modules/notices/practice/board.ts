@@ -9,7 +9,7 @@ import { type CInfo, draftColumns } from "../records.ts";
 import { noticeState } from "../states.ts";
 
 export class NoticeBoard {
-  readonly threads = new Map<string, DiscussionThread>();
+  readonly discussionByNotice = new Map<string, DiscussionThread>();
   private readonly company: Company;
   private readonly notices: PracticeList<CInfo>;
   private readonly readerIdsByNotice = new Map<string, Set<number>>();
@@ -22,7 +22,7 @@ export class NoticeBoard {
   // ---- readers ----
 
   /** Everybody in the chosen departments, or in the whole company if none is chosen. */
-  private audienceOf({ stTargetAudienceGrdData: rows }: CInfo): Person[] {
+  private listAudience({ stTargetAudienceGrdData: rows }: CInfo): Person[] {
     const departmentIds = rows.map(([department]) => String(department));
     const isInAudience = (department: string): boolean =>
       department !== "" &&
@@ -32,14 +32,14 @@ export class NoticeBoard {
     );
   }
 
-  readersOf(id: string): Person[] {
+  listReaders(id: string): Person[] {
     const notice = this.notices.get(id);
-    return notice.stSubmitTime === "" ? [] : this.audienceOf(notice);
+    return notice.stSubmitTime === "" ? [] : this.listAudience(notice);
   }
 
   /** Authors can read their drafts; all others only published notices. */
   mayRead(notice: CInfo, user: Person): boolean {
-    return notice.nAuthor === user.id || (notice.stSubmitTime !== "" && this.audienceOf(notice).includes(user));
+    return notice.nAuthor === user.id || (notice.stSubmitTime !== "" && this.listAudience(notice).includes(user));
   }
 
   stateOf({ stId, nAuthor, stSubmitTime }: CInfo, { id }: Person): number {
@@ -56,7 +56,7 @@ export class NoticeBoard {
 
   markUnread(id: string, push: Push): void {
     this.readerIdsByNotice.delete(id);
-    for (const reader of this.readersOf(id)) push(reader.id, "IPubMsg.Status", id);
+    for (const reader of this.listReaders(id)) push(reader.id, "IPubMsg.Status", id);
   }
 
   // ---- authors ----
@@ -69,24 +69,24 @@ export class NoticeBoard {
   }
 
   private startThread(id: string): void {
-    this.threads.set(id, new DiscussionThread((user) => this.notices.mayRead(id, user)));
+    this.discussionByNotice.set(id, new DiscussionThread((user) => this.notices.mayRead(id, user)));
   }
 
   createDraft(body: CConfig, { id: nAuthor }: Person): string {
     const id = this.notices.add({ nAuthor });
-    this.edit(id, body);
+    this.editNotice(id, body);
     return id;
   }
 
-  edit(id: string, body: CConfig): void {
+  editNotice(id: string, body: CConfig): void {
     const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(draftColumns, body);
     this.notices.change(id, (notice) => void Object.assign(notice, { stTitle, stContent, stTargetAudienceGrdData }));
-    if (!bWithDiz) this.threads.delete(id);
-    else if (!this.threads.has(id)) this.startThread(id);
+    if (!bWithDiz) this.discussionByNotice.delete(id);
+    else if (!this.discussionByNotice.has(id)) this.startThread(id);
   }
 
-  publish(id: string, stSubmitTime: string, push: Push): void {
-    const audience = this.audienceOf(this.notices.get(id));
+  publishNotice(id: string, stSubmitTime: string, push: Push): void {
+    const audience = this.listAudience(this.notices.get(id));
     if (audience.length === 0) throw new Refusal("err.gen.ipub.msg.no_valid_audience", "", 409);
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));

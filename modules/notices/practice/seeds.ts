@@ -12,7 +12,7 @@ const htmlWithScripts = `<p onclick="document.title = 'clicked'">${localize("请
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
 <p><a href="javascript:document.title = 'link'">${localize("了解更多|Read more")}</a></p>`;
 
-export function seedNotices(company: Company, board: NoticeBoard): void {
+export function addSampleNotices(company: Company, board: NoticeBoard): void {
   const now = Date.now();
   const allowEverybody = () => true;
   for (let week = 130; week > 0; week -= 1) {
@@ -35,8 +35,8 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
   const scheduleContent = Buffer.from(
     localize("07:30 公司门口集合\n09:00 登山\n12:00 午餐|07:30 Meet at the gate\n09:00 Hike\n12:00 Lunch"),
   );
-  const iAttInfo = new CAttMgr();
-  iAttInfo.AddAtt(
+  const attachments = new CAttMgr();
+  attachments.AddAtt(
     storeFile(
       company,
       { name: localize("日程.txt|Schedule.txt"), type: "text/plain", content: scheduleContent },
@@ -47,7 +47,7 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
 <p><img src="/KVB/GEN/ATT/Retrive?att_id=${pictureFile[0]}" alt="${localize("活动|Outing")}"></p>
 <p>${localize("集合时间：07:30|We meet at 07:30.")}</p>`;
   const invitationId = board.addSampleNotice(
-    { nAuthor: 3, stTitle: localize("周六登山活动|Hike on Saturday"), stContent: tripHtml, iAttInfo },
+    { nAuthor: 3, stTitle: localize("周六登山活动|Hike on Saturday"), stContent: tripHtml, iAttInfo: attachments },
     now - 2 * hourMs,
     {
       hasThread: true,
@@ -62,7 +62,7 @@ export function seedNotices(company: Company, board: NoticeBoard): void {
     },
     now - hourMs,
   );
-  board.threads
+  board.discussionByNotice
     .get(invitationId)!
     .addPost(company.people.get(4)!, { content: localize("我和家人一起去。|I'll come with my family.") });
 }
