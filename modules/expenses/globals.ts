@@ -10,7 +10,7 @@ import { CWftUsage } from "./requests/usage.ts";
 
 /** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
 export function DisplayDayByMinutes(minutes: number, hoursPerDay?: number): string {
-  const formatHours = (part: number) => ToFixedStr(part / 60, { bAuto: true });
+  const formatHours = (partMinutes: number) => ToFixedStr(partMinutes / 60, { bAuto: true });
   const minutesPerDay = (hoursPerDay || 24) * 60;
   if (minutes / minutesPerDay < 1) return lpk("fin_exp.{TH} hours", { TH: formatHours(minutes) });
   const [D, remainingMinutes] = [String(Math.floor(minutes / minutesPerDay)), minutes % minutesPerDay];

@@ -6,7 +6,7 @@ import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts"
 import { Refusal } from "../../../server/routes.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { type CurrencyTotal, totalsOf } from "../requests/amounts.ts";
+import { type CurrencyTotal, sumByCurrency } from "../requests/amounts.ts";
 
 /** Exchange rate to the company's currency. */
 type ExchangeRateLookup = (currency: number) => number;
@@ -20,10 +20,10 @@ export const [meetingEquipmentCategory, projectorSubCategory] = [
   localize("投影仪|Projector"),
 ];
 
-function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
+function sumRowsByCurrency(form: CConfig, amountColumn: string): CurrencyTotal[] {
   const detailRows = form.ObtainSubkeyIfExist("Details");
   const rowKeys = detailRows.GetAllSubkeys(false);
-  return totalsOf(
+  return sumByCurrency(
     rowKeys.map((name) => [detailRows.ReadDWord(name, "Currency"), detailRows.ReadDouble(name, amountColumn)]),
   );
 }
@@ -32,7 +32,7 @@ function totalsOfRows(form: CConfig, amountColumn: string): CurrencyTotal[] {
 function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOptional: boolean): void {
   const sentTotals = form.ObtainSubkeyIfExist("Subtotal\\Currency");
   const unmatchedCurrencyIds = new Set(sentTotals.GetAllSubkeys(false));
-  for (const [currency, total] of totalsOfRows(form, amountColumn)) {
+  for (const [currency, total] of sumRowsByCurrency(form, amountColumn)) {
     const id = String(currency);
     if (unmatchedCurrencyIds.delete(id) ? sentTotals.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
       throw new Refusal("err.fin.exp.totals");
@@ -54,7 +54,9 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
     targetIdOf: makeEmployeeReader(section),
     checkRequest: ({ form }: StoredRequest) => requireMatchingTotals(form, amountColumn, areTotalsOptional),
     makeSummaryValues({ form }: StoredRequest) {
-      const convertedTotals = totalsOfRows(form, amountColumn).map(([currency, total]) => total * rateOf(currency));
+      const convertedTotals = sumRowsByCurrency(form, amountColumn).map(
+        ([currency, total]) => total * rateOf(currency),
+      );
       return [Math.round(convertedTotals.reduce((all, one) => all + one, 0) * 100) / 100];
     },
   });

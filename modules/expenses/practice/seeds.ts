@@ -4,7 +4,7 @@ import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { makeColumnTree, type ValueTree } from "../../../server/trees.ts";
-import { totalsOf } from "../requests/amounts.ts";
+import { sumByCurrency } from "../requests/amounts.ts";
 import {
   depositType,
   type ExpenseType,
@@ -32,7 +32,7 @@ const toNumberedRows = (items: readonly ValueTree[]): ValueTree =>
 
 /** The totals by currency. With `payout`, the amount to pay out is stored under that name, too. */
 function makeTotalRows(items: readonly DetailRow[], amountColumn = "Amount", payout?: string): ValueTree {
-  const sums = totalsOf(items.map((item) => [item.Currency, Number(item[amountColumn])]));
+  const sums = sumByCurrency(items.map((item) => [item.Currency, Number(item[amountColumn])]));
   const rows = sums.map(([currency, sum]) => {
     return [currency, makeColumnTree({ Subtotal: ["double", sum], ...(payout && { [payout]: ["double", sum] }) })];
   });

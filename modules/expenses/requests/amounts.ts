@@ -31,14 +31,14 @@ const makeNumberFormatter = (
 /** Shows at least two decimals, and all that the user has typed. */
 export const formatMoney = makeNumberFormatter(2, maxDecimals);
 export const formatWithTwoDecimals = makeNumberFormatter(2, 2);
-export const formatShortMoney = makeNumberFormatter(0, 2);
+export const formatWithUpToTwoDecimals = makeNumberFormatter(0, 2);
 
 /** A row's currency and amount; null if they aren't set. */
 export type CurrencyAmount = readonly [currency: number | null, amount: number | null];
 export type CurrencyTotal = readonly [currency: number, total: number];
 
 /** Adds up the amounts of each currency, sorted by the currencies' ids. Rows without an amount don't count. */
-export function totalsOf(rows: readonly CurrencyAmount[]): CurrencyTotal[] {
+export function sumByCurrency(rows: readonly CurrencyAmount[]): CurrencyTotal[] {
   const totals = new Map<number, number>();
   for (const [currency, amount] of rows) {
     if (currency && amount !== null) totals.set(currency, addAmounts(totals.get(currency) ?? 0, amount));

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { addAmounts, formatMoney, totalsOf } from "./amounts.ts";
+import { addAmounts, formatMoney, sumByCurrency } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
@@ -222,7 +222,7 @@ it("amounts are added without rounding errors", () => {
     [2, 0],
     [3, 0.5],
   ];
-  expect(totalsOf(rows)).toEqual([
+  expect(sumByCurrency(rows)).toEqual([
     [2, 0],
     [3, 1.5],
   ]);

@@ -70,7 +70,7 @@ const journeysField = rowList(
   { exposedAs: { list: "gitems", id: "ID", readExtraMembers: readDisplayTimes } },
 );
 
-const sections = {
+const formSections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
     Precursor: precursorField(claimTypeId),
     Category: categoryField("fin_exp.exp.Category:", "Expense Categories", titleOfCategory),
@@ -126,10 +126,10 @@ const sections = {
   "Purchase Info": hiddenSection(linkedPrecursorFields),
 };
 
-type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
+type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(sections, extraGetterNames) {
+export class CWftExpense extends formModel(formSections, extraGetterNames) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");

@@ -15,7 +15,7 @@ import { totalsListField } from "./totals.ts";
 
 const loanTypeId = requestTypeIds.nLoanWftId;
 
-const sections = {
+const formSections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
     Precursor: precursorField(loanTypeId),
     Type: optionChoiceField("fin_exp.loan.Type:", "Loan Type"),
@@ -34,7 +34,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsListField("Currency") }),
 };
 
-export class CWftLoan extends formModel(sections, extraGetterNames) {}
+export class CWftLoan extends formModel(formSections, extraGetterNames) {}
 
 export const loan = defineWorkflow({
   id: loanTypeId,

@@ -16,7 +16,7 @@ import { totalsListField } from "./totals.ts";
 /** Offers approved and rejected payment requests and approved purchases. */
 const offeredPrecursorTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 
-const sections = {
+const formSections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
     Precursor: precursorField({ stWfTypes: offeredPrecursorTypes }),
     Type: optionChoiceField("fin_exp.pay.Type:", "Payment Type"),
@@ -39,7 +39,7 @@ const sections = {
   }),
 };
 
-export class CWftPayment extends formModel(sections, extraGetterNames) {}
+export class CWftPayment extends formModel(formSections, extraGetterNames) {}
 
 export const paymentRequest = defineWorkflow({
   id: requestTypeIds.nPaymentWftId,

@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypeIds } from "../request-types.ts";
-import { addAmounts, type CurrencyAmount, formatMoney, formatShortMoney, multiplyAmounts } from "./amounts.ts";
+import { addAmounts, type CurrencyAmount, formatMoney, formatWithUpToTwoDecimals, multiplyAmounts } from "./amounts.ts";
 import {
   applicantFields,
   bindApplicant,
@@ -46,14 +46,14 @@ function readAmountTexts(total: CConfig) {
 }
 
 const paidAmountField = withSetup(
-  number("double", labelKeyOfTotal(2), { show: formatShortMoney }),
+  number("double", labelKeyOfTotal(2), { show: formatWithUpToTwoDecimals }),
   (field, { isBlank, readOnly }) => {
     // older requests have totals without this amount
     if (!isBlank && !readOnly) field.value ??= 0;
   },
 );
 
-const sections = {
+const formSections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
     Precursor: precursorField(purchaseTypeId),
     Category: categoryField("fin_exp.pur.Category:", categoriesOptionName),
@@ -93,7 +93,7 @@ const sections = {
     Grid: rowList(
       {
         Currency: currencyField(labelKeyOfTotal(0), { readOnly: true }),
-        Subtotal: number("double", labelKeyOfTotal(1), { readOnly: true, show: formatShortMoney }),
+        Subtotal: number("double", labelKeyOfTotal(1), { readOnly: true, show: formatWithUpToTwoDecimals }),
         Disbursements: paidAmountField,
         Rebate: number("double", labelKeyOfTotal(3), {
           readOnly: true,
@@ -110,10 +110,10 @@ const sections = {
   }),
 };
 
-type DetailRow = FieldsOf<(typeof sections)["Details"]["fields"]>["Grid"]["rows"][number];
+type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndSumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(sections, extraGetterNames) {}
+export class CWftPurchase extends formModel(formSections, extraGetterNames) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
 const calculateRebatePercent = (subtotal: number, paid: number): number =>

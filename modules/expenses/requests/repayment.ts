@@ -21,7 +21,7 @@ const settledRequestField = (titleIndex: number, nWfType: number) =>
     { start: () => "", link: "always" },
   );
 
-const sections = {
+const formSections = {
   "Repayment Info": fieldSet("dlg.fin_exp.repay.Repayment Info", {
     Precursor: precursorField(repaymentTypeId),
     Employee: applicantFields.Employee,
@@ -42,7 +42,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(sections, extraGetterNames) {}
+export class CWftRepayment extends formModel(formSections, extraGetterNames) {}
 
 export const repayment = defineWorkflow({
   id: repaymentTypeId,

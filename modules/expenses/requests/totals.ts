@@ -17,7 +17,7 @@ import {
   type CurrencyTotal,
   formatMoney,
   formatWithTwoDecimals,
-  totalsOf,
+  sumByCurrency,
 } from "./amounts.ts";
 import { currencyField } from "./choices.ts";
 
@@ -73,7 +73,7 @@ export function bindTotals<L extends FieldTypes>(
   amountOf: (row: FieldsOf<L>) => CurrencyAmount,
 ): void {
   if (!rows.present || !totals.present || totals.readOnly) return;
-  const calculateTotals = () => totalsOf(rows.counted.map(amountOf));
+  const calculateTotals = () => sumByCurrency(rows.counted.map(amountOf));
   // compare rounded totals: other clients store sums such as 78.00000000000001
   const comparisonKeyOf = ([currency, total]: CurrencyTotal) =>
     `${currency} ${formatWithTwoDecimals(addAmounts(total))}`;
@@ -104,7 +104,7 @@ export function addMissingTotals<L extends FieldTypes>(
   typedColumn: string,
 ): void {
   const valuesByCurrency = new Map(totals.rows.map((row) => [currencyAndTotalOf(row)[0], rowValuesOf(row)]));
-  const missingTotals = totalsOf(rows.rows.map(amountOf)).filter(([currency]) => !valuesByCurrency.has(currency));
+  const missingTotals = sumByCurrency(rows.rows.map(amountOf)).filter(([currency]) => !valuesByCurrency.has(currency));
   if (!totals.present || missingTotals.length === 0) return;
   for (const total of missingTotals) valuesByCurrency.set(total[0], { ...toRowValues(total), [typedColumn]: null });
   totals.set([...valuesByCurrency].sort(([a], [b]) => a - b).map(([, values]) => values));

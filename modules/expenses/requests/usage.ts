@@ -25,7 +25,7 @@ const usageTypeId = 131350;
 const categoriesOptionName = "Equipment Categories";
 const labelKeyOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
 
-const sections = {
+const formSections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
     Precursor: precursorField(usageTypeId),
     Category: categoryField("fin_exp.equ.Category:", categoriesOptionName),
@@ -58,7 +58,7 @@ const sections = {
   }),
 };
 
-export class CWftUsage extends formModel(sections, extraGetterNames) {}
+export class CWftUsage extends formModel(formSections, extraGetterNames) {}
 
 export const usage = defineWorkflow({
   id: usageTypeId,

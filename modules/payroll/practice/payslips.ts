@@ -145,8 +145,8 @@ export class Payroll {
 
   /** Returns the day after the previous settlement. */
   private firstDayOfPeriod(period: number, day: string): string {
-    const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
-    return AddUTCMonth(this.settlementDayOf(period, lastMonth), 0, "-", 1);
+    const previousMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
+    return AddUTCMonth(this.settlementDayOf(period, previousMonth), 0, "-", 1);
   }
 
   /** Returns the day on which the salaries of a month are settled. `month` has the form "2024-02". */
@@ -169,10 +169,10 @@ export class Payroll {
     });
   }
 
-  changeState(id: string, to: number, accounting?: number): void {
+  changeState(id: string, newState: number, accounting?: number): void {
     this.payslips.change(id, (payslip) => {
-      if (payslip.nState !== to - 1) throw new Refusal("err.pr.payroll.state", id, 409);
-      payslip.nState = to;
+      if (payslip.nState !== newState - 1) throw new Refusal("err.pr.payroll.state", id, 409);
+      payslip.nState = newState;
       if (accounting !== undefined) payslip.nAccounting = accounting;
     });
   }

@@ -29,9 +29,9 @@ export function seedSalaries({ people, sites, privateSectionPrefixes }: Company)
 }
 
 /** Every third month has adjustments and remarks. */
-function makeSalary(month: number): StoredPayslip["iSalary"] {
+function makeSampleSalary(monthsAgo: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
-  if (month % 3 !== 2) return iSalary;
+  if (monthsAgo % 3 !== 2) return iSalary;
   iSalary.cfgComments.WriteString("", `[${standardBooksName}]:${baseSalaryName}`, localize("按新标准|New rate"));
   iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: localize("优秀员工|Employee of the month") };
   iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: localize("工会费|Union fee") };
@@ -46,9 +46,14 @@ export function seedPayslips({ people }: Company, payroll: Payroll): void {
     for (let monthsAgo = monthCount - 1; monthsAgo >= 0; monthsAgo -= 1) {
       const nState = monthsAgo < unpaidMonthCount ? monthsAgo : STATUS.PAID;
       const responsibleStaff = { nCreator: clerkId, nAccounting: nState === STATUS.PAID ? accountantId : 0 };
-      const day = AddUTCMonth(newestSettlementDay, -monthsAgo);
-      const creationTime = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());
-      payroll.createPayslip(person, day, { nState, ...responsibleStaff, iSalary: makeSalary(monthsAgo) }, creationTime);
+      const settlementDay = AddUTCMonth(newestSettlementDay, -monthsAgo);
+      const creationTime = Math.min(Date.parse(`${settlementDay}T02:00:00Z`), Date.now());
+      payroll.createPayslip(
+        person,
+        settlementDay,
+        { nState, ...responsibleStaff, iSalary: makeSampleSalary(monthsAgo) },
+        creationTime,
+      );
     }
   }
 }

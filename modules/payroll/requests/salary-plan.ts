@@ -5,7 +5,7 @@ import { CConfig } from "#records";
 const sectionName = "SalaryAdjustment";
 const savedTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
-const sections = {
+const formSections = {
   [sectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
     "!tblUser": savedTextField("tblUser"),
@@ -17,14 +17,14 @@ const sections = {
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
 const extraGetterNames = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(sections, extraGetterNames) {
+export class CWftSalarySchemeAdj extends formModel(formSections, extraGetterNames) {
   private sectionTree: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
     // clear the values that were read from the previous section
-    const form = new CConfig();
-    form.GainSubkey(sectionName);
-    this.Import(form);
+    const emptyForm = new CConfig();
+    emptyForm.GainSubkey(sectionName);
+    this.Import(emptyForm);
     this.sectionTree = cfgGrad;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {

@@ -48,11 +48,11 @@ const readProjectResult = (plan: CConfig): [score: number, status: ""] => [plan.
 
 /** Returns the goal's projects and routines, sorted by number. */
 function makePlanRows(goal: CConfig): PlanRow[] {
-  const planTypes = [
+  const planTypesWithReaders = [
     ["Project", HREMPPLANTYPE.PROJECT, readProjectResult],
     ["Routine", HREMPPLANTYPE.ROUTINE, readRoutineResult],
   ] as const;
-  const planRows = planTypes.flatMap(([subkey, type, resultOf]) =>
+  const planRows = planTypesWithReaders.flatMap(([subkey, type, resultOf]) =>
     rows(subkey, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(resultOf)])
       .read(goal, "")
       .map(([id, number, name, state, weight, [score, status]]): PlanRow => {

@@ -104,7 +104,12 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     ),
   );
   /** Finds an employee's evaluation. The callback's first argument is the evaluation's id, or "" if there is none. */
-  GetProcessByGoalManagerId = this.request("POST Query", employeeQueryColumns, (response) => readLastId(response), "");
+  GetProcessByGoalManagerId = this.request(
+    "POST Query",
+    employeeQueryColumns,
+    (response) => readLastEvaluationId(response),
+    "",
+  );
 
   // ---- one evaluation ----
 
@@ -205,7 +210,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
 }
 
-function readLastId(response: CConfig): string {
+function readLastEvaluationId(response: CConfig): string {
   const lastKey = response.GetAllSubkeys(false).at(-1);
   return lastKey === undefined ? "" : response.ReadQWord(lastKey, "ID");
 }

@@ -45,9 +45,9 @@ export class PendingPlanMgr extends Service {
 
   /** Returns the rows of the last response and removes them, so a second call returns none. */
   GetPlanInfo(nExportFor?: number): (string | number)[][] {
-    const index = this.progressIndexOf(nExportFor);
-    const plans = this.plansByProgress[index]!.filter(Boolean);
-    this.plansByProgress[index] = [];
+    const progressIndex = this.progressIndexOf(nExportFor);
+    const plans = this.plansByProgress[progressIndex]!.filter(Boolean);
+    this.plansByProgress[progressIndex] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const planValues = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];

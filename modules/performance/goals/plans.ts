@@ -81,7 +81,7 @@ export class NumberedEntries<T> {
 const listEntriesWithKeys = <T>(entries: NumberedEntries<T>): [key: string, entry: T][] =>
   Object.entries(entries).filter((pair): pair is [string, T] => /^\d+$/.test(pair[0]) && Boolean(pair[1]));
 /** Returns the entries without their keys. */
-export const entriesOf = <T>(entries?: NumberedEntries<T>): T[] =>
+export const listEntries = <T>(entries?: NumberedEntries<T>): T[] =>
   entries ? listEntriesWithKeys(entries).map(([, entry]) => entry) : [];
 
 interface NumberedEntriesColumn<T> extends Column<NumberedEntries<T>> {

@@ -53,7 +53,7 @@ export function listPendingPlans(
   const response = new CConfig();
   matchingPlans.slice(offset, offset + body.ReadDWord("", "Limit", 20)).forEach((row, index) => {
     const { id, plan, status, ownPeriod, tree, content } = row;
-    const entry = {
+    const responseRow = {
       Timestamp: BigInt(content.ReadQWord("", "_CreateTime")),
       Period: ownPeriod,
       "Owner UID": user.id,
@@ -67,7 +67,7 @@ export function listPendingPlans(
         Name: content.ReadString("", "Name"),
       },
     };
-    response.Replace(String(index), makeTree(entry));
+    response.Replace(String(index), makeTree(responseRow));
   });
   return response;
 }

@@ -44,10 +44,10 @@ const endOfPeriodByCycle: ((begin: Date, value: number) => number)[] = [
 
 /** Returns the ends of the routine's periods that are over, at most 60. */
 export function listPeriodEnds(plan: CConfig): string[] {
-  const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
+  const beginMicroseconds = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
   const periodEndOf = endOfPeriodByCycle[plan.ReadDWord("SchdPrd", "Type")];
   const periodEnds: string[] = [];
-  for (let endTime = begin / 1000; begin > 0 && periodEndOf && periodEnds.length < 60; ) {
+  for (let endTime = beginMicroseconds / 1000; beginMicroseconds > 0 && periodEndOf && periodEnds.length < 60; ) {
     endTime = periodEndOf(new Date(endTime), plan.ReadDWord("SchdPrd", "Value"));
     if (endTime > Date.now()) break;
     periodEnds.push(String(endTime * 1000));
@@ -80,10 +80,10 @@ export function storePeriodScore(plan: CConfig, end: string, value: number): voi
 function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
   const detailRecords = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
-    const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
+    const periodBegin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
     const recordKeys = detailRecords.GetAllSubkeys(false).filter((name) => {
       const occurrenceTime = Number(detailRecords.ReadQWord(name, "Occurrence Day"));
-      return occurrenceTime >= begin && occurrenceTime < Number(end);
+      return occurrenceTime >= periodBegin && occurrenceTime < Number(end);
     });
     const sum = recordKeys.reduce((total, name) => total + detailRecords.ReadDouble(name, "Delta"), 0);
     if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, sum);

@@ -56,16 +56,16 @@ export class ReviewedEvaluations {
    */
   reviewerIdsOf(tree: CConfig): number[] {
     const evaluatedId = tree.ReadRawValue("", "Under Evaluation");
-    const ownDepartment =
+    const evaluatedDepartment =
       typeof evaluatedId === "number" ? this.company.people.get(evaluatedId)?.departmentId : evaluatedId;
     const reviewerGroups = makePeopleGroupsColumn("Reviewers").read(tree, "").filter(Boolean);
     const reviewerDepartments = reviewerGroups.map(([, kind, department]) =>
-      kind === "D," ? ownDepartment : kind === "D" && department,
+      kind === "D," ? evaluatedDepartment : kind === "D" && department,
     );
-    const reviewers = [...this.company.people.values()].filter(({ departmentId }) =>
+    const possibleReviewers = [...this.company.people.values()].filter(({ departmentId }) =>
       reviewerDepartments.includes(departmentId),
     );
-    return reviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
+    return possibleReviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
   }
 
   edit(

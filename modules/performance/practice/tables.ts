@@ -2,7 +2,7 @@
 import { CConfig } from "#records";
 import { localize } from "../../../server/localize.ts";
 import { createTableRoutes, PracticeTable } from "../../../server/setting-table.ts";
-import { entriesOf, type NumberedEntries } from "../goals/plans.ts";
+import { listEntries, type NumberedEntries } from "../goals/plans.ts";
 import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/list-rows.ts";
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
 import { GoalSample, GoalTemplate } from "../tables/template-columns.ts";
@@ -141,7 +141,7 @@ const addMissingNumbers = <P extends { nId: number; stNumber: string }>(
   entries: NumberedEntries<P>,
   letter: string,
 ) => {
-  for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
+  for (const entry of listEntries(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 
 class StoredTemplate extends GoalTemplate {
@@ -160,7 +160,7 @@ class StoredSample extends GoalSample {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
       addMissingNumbers(this.iGoals, "G");
-      for (const { iProject, iRoutine } of entriesOf(this.iGoals)) {
+      for (const { iProject, iRoutine } of listEntries(this.iGoals)) {
         addMissingNumbers(iProject, "P");
         addMissingNumbers(iRoutine, "R");
       }
@@ -211,14 +211,14 @@ const makeSampleTable = () =>
   });
 
 /** Returns the tables' calls, and the settings that evaluations need. */
-export function makeSettings(advOpt: () => CConfig) {
+export function makeSettingTables(getCompanyOptions: () => CConfig) {
   const [periodTable, targetTable, templateTable, sampleTable] = [
     makePeriodTable(),
     makeTargetTable(),
     makeTemplateTable(),
     makeSampleTable(),
   ];
-  const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", advOpt()) };
+  const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", getCompanyOptions()) };
   const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
@@ -233,4 +233,4 @@ export function makeSettings(advOpt: () => CConfig) {
   const routes = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
   return { routes, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
-export type EvaluationSettings = ReturnType<typeof makeSettings>;
+export type EvaluationSettings = ReturnType<typeof makeSettingTables>;

@@ -1,6 +1,6 @@
 import { withRights } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
-import { entriesOf, GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
+import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
 
@@ -12,22 +12,22 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   Basic: "#hr.pe.empsample.basic.",
 }) {
   GetGoals() {
-    return entriesOf(this.iGoals).map((goal) => {
+    return listEntries(this.iGoals).map((goal) => {
       const { nId, stNumber, stName, stDesc, nPercentage } = goal;
       return [nId, stNumber, stName, stDesc, nPercentage, this.GetGoalPlans(goal)];
     });
   }
   GetGoalPlans({ iProject, iRoutine }: SampleGoal) {
     const rows = [
-      ...entriesOf(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
-      ...entriesOf(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
+      ...listEntries(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
+      ...listEntries(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
       return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(rows, 5);
   }
   GetGoalsArr() {
-    return entriesOf(this.iGoals).reverse();
+    return listEntries(this.iGoals).reverse();
   }
   SetGoalValues(goal: number, { stName, nPercentage, stDesc }: Pick<SampleGoal, "stName" | "nPercentage" | "stDesc">) {
     if (!this.iGoals[goal]) sampleGoalsColumn.addEmptyEntry(this.iGoals, goal);
@@ -38,20 +38,20 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
 
   GetProject(goal: number) {
-    return entriesOf(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
+    return listEntries(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
     });
   }
   GetRoutine(goal: number) {
-    return entriesOf(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+    return listEntries(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight];
     });
   }
   GetGoalProjectArr(goal: number) {
-    return entriesOf(this.iGoals[goal]?.iProject).reverse();
+    return listEntries(this.iGoals[goal]?.iProject).reverse();
   }
   GetGoalRoutineArr(goal: number) {
-    return entriesOf(this.iGoals[goal]?.iRoutine).reverse();
+    return listEntries(this.iGoals[goal]?.iRoutine).reverse();
   }
   RemoveProjectEntity(goal: number, plan: number) {
     delete this.iGoals[goal]?.iProject[plan];

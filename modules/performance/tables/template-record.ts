@@ -1,5 +1,5 @@
 import { withRights } from "#records";
-import { entriesOf, GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
+import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
 
@@ -8,23 +8,23 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
   GetProject() {
-    const rows = entriesOf(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
+    const rows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(rows, 6);
   }
   GetRoutine() {
-    const rows = entriesOf(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+    const rows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(rows, 4);
   }
   GetProjectArr(bReverse?: boolean) {
-    const entries = entriesOf(this.iProject);
+    const entries = listEntries(this.iProject);
     return bReverse ? entries.reverse() : entries;
   }
   GetRoutineArr(bReverse?: boolean) {
-    const entries = entriesOf(this.iRoutine);
+    const entries = listEntries(this.iRoutine);
     return bReverse ? entries.reverse() : entries;
   }
   /** Adds a project and returns its key. */
