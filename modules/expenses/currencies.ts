@@ -35,9 +35,9 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   GetById = this.load;
   GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew); // the selected currency
   GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
-  Add = this.add;
-  Reset = this.save;
-  AddOrUpdateCConfig = () => this.updateListRow(); // copies the current record into its row
+  Add = this.add; // creates the selected record on the server
+  Reset = this.save; // saves the selected record
+  AddOrUpdateCConfig = () => this.updateListRow(); // copies the selected record into its row
   RemoveById = this.remove;
   RemoveCConfigById = (id: Id) => this.removeListRow(id);
   RetriveCurrencyListRev = this.loadListAtTime;

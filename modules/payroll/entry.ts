@@ -2,7 +2,7 @@ import { defineModule, models, StartTables } from "#client";
 import module from "./module.json";
 
 class CPayRollCtl {
-  Init(): void {}
+  Init(): void {} // third-party code calls it
   GetContainerStatus = () => payrollView.GetContainerStatus();
   get iStatus() {
     return payrollView.GetContainerStatus();

@@ -71,9 +71,9 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
 
   GetById = this.load;
   GetCurSsob = (bNew?: boolean) => this.getCurrent(bNew); // the selected set of books
-  Add = this.add;
-  Reset = this.save;
-  AddOrUpdate = () => this.updateListRow(); // copies the current record into its row
+  Add = this.add; // creates the selected record on the server
+  Reset = this.save; // saves the selected record
+  AddOrUpdate = () => this.updateListRow(); // copies the selected record into its row
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");

@@ -33,9 +33,9 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
 
   GetById = this.load;
   GetCurSosec = (bNew?: boolean) => this.getCurrent(bNew); // the selected rules
-  Add = this.add;
-  Reset = this.save;
-  AddOrUpdate = () => this.updateListRow(); // copies the current record into its row
+  Add = this.add; // creates the selected record on the server
+  Reset = this.save; // saves the selected record
+  AddOrUpdate = () => this.updateListRow(); // copies the selected record into its row
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");

@@ -173,8 +173,8 @@ const RoutineRecord = record({
 
 /** A recurring task. It is evaluated at the end of each period. */
 export class CRoutine extends withRights(RoutineRecord, planRights) {
-  declare gnAvaPrdEndList: string[];
-  declare gEvaList: RoutineEvaluationRow[];
+  declare gnAvaPrdEndList: string[]; // ends of the periods that can be evaluated
+  declare gEvaList: RoutineEvaluationRow[]; // a row for each of these periods
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

@@ -61,8 +61,8 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
 
   GetDptPeTargetById = this.load;
   GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected target
-  AddDptPeTarget = this.add;
-  ResetDptPeTarget = this.save;
+  AddDptPeTarget = this.add; // creates the selected record on the server
+  ResetDptPeTarget = this.save; // saves the selected record
   RevmoeDptPeTarget = this.remove;
   GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
   RefreshDptPeTargetRevTbl = (tree: CConfig) => this.refillPastList(tree);

@@ -16,9 +16,9 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
 
   GetById = this.load;
   GetCurGoalModel = (bNew?: boolean) => this.getCurrent(bNew); // the selected sample
-  AddGoalModel = this.add;
-  ResetGoalModel = this.save;
-  AddOrUpdateIdx = () => this.updateListRow(); // copies the current record into its row
+  AddGoalModel = this.add; // creates the selected record on the server
+  ResetGoalModel = this.save; // saves the selected record
+  AddOrUpdateIdx = () => this.updateListRow(); // copies the selected record into its row
   RemoveGoalModel = this.remove;
   RemoveEntity = (id: Id) => this.removeListRow(id);
   RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPastList(tree);

@@ -21,9 +21,9 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
 
   GetPersonPeTargetById = this.load; // loads a goal template
   GetCurPersonPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected goal template
-  AddPersonPeTarget = this.add;
-  ResetPersonPeTarget = this.save;
-  AddOrUpdatePartByCurRecord = () => this.updateListRow(); // copies the current record into its row
+  AddPersonPeTarget = this.add; // creates the selected record on the server
+  ResetPersonPeTarget = this.save; // saves the selected record
+  AddOrUpdatePartByCurRecord = () => this.updateListRow(); // copies the selected record into its row
   RevmoePersonPeTarget = this.remove;
   RemovePersonPeTargetEntity = (id: Id) => this.removeListRow(id);
   GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");

@@ -58,9 +58,9 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   GetPePrdById = this.load;
   GetCurPePrd = (bNew?: boolean) => this.getCurrent(bNew); // the selected period
-  AddPePrd = this.add;
-  ResetPePrd = this.save;
-  AddOrUpdatePePrd = () => this.updateListRow(); // copies the current record into its row
+  AddPePrd = this.add; // creates the selected record on the server
+  ResetPePrd = this.save; // saves the selected record
+  AddOrUpdatePePrd = () => this.updateListRow(); // copies the selected record into its row
   RevmoePePrd = this.remove;
   RemovePePrdEntity = (id: Id) => this.removeListRow(id);
   GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
