@@ -145,6 +145,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   GetCurPayRoll = (bNew?: boolean) => this.getCurrent(bNew); // the selected payslip
 
   AddOrUpdateCConfig(): void {
+    // copies the selected payslip into its row, or adds a row
     const currentPayslip = this.getCurrent();
     if (!currentPayslip) return;
     const row = this.find(currentPayslip.nId);
@@ -158,6 +159,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   SubRuleItemPrefix(rows: SalaryRow[]): SalaryRow[] {
+    // removes "[set of books]:" from the names
     for (const row of rows) row[0] = payrollModel().GetSsobMgr().SubstrSsobPrefix(row[0]);
     return rows;
   }

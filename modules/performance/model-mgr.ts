@@ -21,7 +21,7 @@ export class CHRPEModelMgr extends TablesMgr {
   m_mdlPePrdMgr = new CPePrdMgr(); // evaluation periods
   m_mdlDptPeTargetMgr = new CDptPeTargetMgr(); // targets of departments
   m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr(); // goal templates
-  mdlGoalModelMgr = new CGoalModelMgr(); // sample goals
+  mdlGoalModelMgr = new CGoalModelMgr(); // goal samples
   m_mdlDptCheckMgr = new CDptCheckMgr(); // evaluations of departments
   m_mdl360CheckMgr = new C360CheckMgr(); // 360-degree feedback
   m_mdlEmpGoalMgr = new CEmpGoalMgr(); // employees' goals
@@ -34,7 +34,7 @@ export class CHRPEModelMgr extends TablesMgr {
   Get360CheckMgr = () => this.m_mdl360CheckMgr; // 360-degree feedback
   GetEmpGoalMgr = () => this.m_mdlEmpGoalMgr; // employees' goals
   GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr; // evaluations of employees
-  GetGoalModelMgr = () => this.mdlGoalModelMgr; // sample goals
+  GetGoalModelMgr = () => this.mdlGoalModelMgr; // goal samples
 
   BatchRetriveList = this.loadAllTables({
     Period: (part) => this.m_mdlPePrdMgr.RefreshPePrdTbl(part),
