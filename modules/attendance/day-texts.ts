@@ -64,6 +64,7 @@ interface RequestFormatters {
 /** A day with the requests that affect it. */
 export class CAttendantLog extends detailedDayRecord {
   GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
+    // one grid row for each request that affects the day
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
       const placeholderValues = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };

@@ -33,15 +33,15 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
-  /** Returns the page that was loaded last, and clears it: the next call returns an empty list. */
   GetAttendantLogInfo() {
+    // returns the latest page and clears it: the next call returns an empty list
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
   AdvQuery = this.query();
 
-  /** Makes the server compute an employee's days, so that `RetriveList` can list them. */
   RegardRange = this.request("POST RegardRange", {
+    // makes the server compute an employee's days, so that `RetriveList` can list them
     nUserId: dword("UID"),
     stStart: day("BeginDay"),
     stEnd: day("EndDay"),
@@ -55,9 +55,9 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   Recalculate = this.request("POST Recalculate", employeeDayColumns);
   ResetSchdRule = this.request("POST ResetSchdRule", { ...employeeDayColumns, nSchdRule: dword("SchdRule") });
 
-  AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
-  AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
-  AttendantLogCanQuery = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
-  BasicCanRead = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
-  DetailCanWrite = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
+  AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE); // may the user manage attendance?
+  AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE); // may the user change attendance?
+  AttendantLogCanQuery = () => this.HasPermission("#hr.am.attend.query.", BITS_READ); // may the user search attendance?
+  BasicCanRead = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ); // may the user read basic values?
+  DetailCanWrite = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE); // may the user change details?
 }

@@ -32,7 +32,7 @@ export class CDefaultCheckTypeMgr extends Service {
   GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
-  GetAdvOptInfo = () => this.advancedOptions;
+  GetAdvOptInfo = () => this.advancedOptions; // the loaded advanced options
   SetAdvOpt = this.request("PUT SetAdvOpt", () => this.advancedOptions);
-  DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
+  DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE); // may the user change them?
 }

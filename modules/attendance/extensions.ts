@@ -48,9 +48,9 @@ export class CUserExt extends withRights(extension(userRecordSections), {
 
 export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
-  CreateTempUseExtUser = this.create;
+  SetCurSelUserExtInfo = this.set; // selects an employee's attendance data
+  GetCurUserExt = this.get; // the selected employee's attendance data
+  CreateTempUseExtUser = this.create; // reads attendance data without selecting it
 
   /** True if the employee's balance of this vacation type isn't used up. */
   IsVacationValid = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
@@ -108,9 +108,9 @@ type PunchCallback = (
 export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
   record = CExtSite;
   private readonly punchService = new PunchService();
-  SetCurSelSiteExtInfo = this.set;
-  GetCurSiteExt = this.get;
-  CreateTempUseExtSite = this.create;
+  SetCurSelSiteExtInfo = this.set; // selects a site's attendance data
+  GetCurSiteExt = this.get; // the selected site's attendance data
+  CreateTempUseExtSite = this.create; // reads attendance data without selecting it
 
   async GpsPunch(request: PunchRequest, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
     const response = await this.punchService.sendPunch(request);

@@ -16,21 +16,21 @@ declare global {
 
 export class CHRAMModelMgr extends TablesMgr {
   path = "HR/AM";
-  mdlAmPrdMgr = new CAmPrdMgr();
-  mdlSchdRuleMgr = new CSchdRuleMgr();
-  mdlVaTypeMgr = new CVacationTypeMgr();
-  mdlDefaultCheckTypeMgr = new CDefaultCheckTypeMgr();
-  mdlAttendAntLogMgr = new CAttendantLogMgr();
-  mdlUserExtMgr = new CHRAMUserExtMgr();
-  mdlSiteExtMgr = new CHRAMSiteExtMgr();
+  mdlAmPrdMgr = new CAmPrdMgr(); // vacation periods
+  mdlSchdRuleMgr = new CSchdRuleMgr(); // schedule rules
+  mdlVaTypeMgr = new CVacationTypeMgr(); // vacation types
+  mdlDefaultCheckTypeMgr = new CDefaultCheckTypeMgr(); // default attendance types
+  mdlAttendAntLogMgr = new CAttendantLogMgr(); // attendance days
+  mdlUserExtMgr = new CHRAMUserExtMgr(); // attendance data of employees
+  mdlSiteExtMgr = new CHRAMSiteExtMgr(); // attendance data of sites
 
-  GetAmPrdMgr = () => this.mdlAmPrdMgr;
-  GetSchdRuleMgr = () => this.mdlSchdRuleMgr;
-  GetVaTypeMgr = () => this.mdlVaTypeMgr;
-  GetDefaultCheckTypeMgr = () => this.mdlDefaultCheckTypeMgr;
-  GetAttendantLogMgr = () => this.mdlAttendAntLogMgr;
-  GetExtUserMgr = () => this.mdlUserExtMgr;
-  GetExtSiteMgr = () => this.mdlSiteExtMgr;
+  GetAmPrdMgr = () => this.mdlAmPrdMgr; // vacation periods
+  GetSchdRuleMgr = () => this.mdlSchdRuleMgr; // schedule rules
+  GetVaTypeMgr = () => this.mdlVaTypeMgr; // vacation types
+  GetDefaultCheckTypeMgr = () => this.mdlDefaultCheckTypeMgr; // default attendance types
+  GetAttendantLogMgr = () => this.mdlAttendAntLogMgr; // attendance days
+  GetExtUserMgr = () => this.mdlUserExtMgr; // attendance data of employees
+  GetExtSiteMgr = () => this.mdlSiteExtMgr; // attendance data of sites
 
   override reuseStartupResponse(start?: StartTables): this {
     offerDayQueryFields(this.mdlAttendAntLogMgr);

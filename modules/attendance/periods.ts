@@ -9,10 +9,10 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   row = CPartAmPrd;
   record = CAmPrd;
 
-  RefreshAmPrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
-  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
-  GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
-  PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
+  RefreshAmPrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
+  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the periods as choices
+  GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
+  PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE); // may the user manage periods?
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
@@ -26,16 +26,16 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
   GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the periods as grid rows
 
-  GetPrdById = this.load;
-  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew);
+  GetPrdById = this.load; // loads a period and makes it current
+  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew); // the current period
   GetDefaultPrdCust = this.loadDefaultOptions(module.name, "va_prd");
-  AddPrd = this.add;
-  ResetPrd = this.save;
-  AddOrUpdatePrd = () => this.updateListRow();
-  RevmoePrd = this.remove;
-  RemovePrdEntity = (id: Id) => this.removeListRow(id);
+  AddPrd = this.add; // sends the current period as a new one
+  ResetPrd = this.save; // saves the current period
+  AddOrUpdatePrd = () => this.updateListRow(); // copies the current period into the list
+  RevmoePrd = this.remove; // deletes a period on the server
+  RemovePrdEntity = (id: Id) => this.removeListRow(id); // removes a period from the list
   RetrivePrdListRev = this.loadListAtTime;
   RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
   GetPrdRev = this.loadRevision;

@@ -34,8 +34,8 @@ function toMinutesArgument(time: string): readonly [number] {
   return [GetMinutes(time)];
 }
 
-/** The states as nodes for the tree view of desktop pages. */
 function GetAttendantLogState({ bAddAny = true } = {}) {
+  // all states that a day can have, as nodes for the tree view of desktop pages
   const nodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
     text: TranslateStates(id),
     id,

@@ -28,8 +28,8 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   row = CPartSchdRule;
   record = ScheduleRuleForEditor;
 
-  RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
-  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
+  RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
+  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the rules as choices
   /** Working hours of a day; 0 for an unknown rule. */
   hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
@@ -78,7 +78,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
   GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the rules as grid rows
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
@@ -91,15 +91,15 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     return rows.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
-  SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
-  GetSchdRuleById = this.load;
+  SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?
+  GetSchdRuleById = this.load; // loads a rule and makes it current
   GetCurSchdRule = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultSchdRuleCust = this.loadDefaultOptions(module.name, "schd_rule");
-  AddSchdRule = this.add;
-  ResetSchdRule = this.save;
-  AddOrUpdate = () => this.updateListRow();
-  Revmoe = this.remove;
-  RemoveEntity = (id: Id) => this.removeListRow(id);
+  AddSchdRule = this.add; // sends the current rule as a new one
+  ResetSchdRule = this.save; // saves the current rule
+  AddOrUpdate = () => this.updateListRow(); // copies the current rule into the list
+  Revmoe = this.remove; // deletes a rule on the server
+  RemoveEntity = (id: Id) => this.removeListRow(id); // removes a rule from the list
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
   RetriveSchdRuleListRev = this.loadListAtTime;
   RefreshSchdRuleRevTbl = (tree: CConfig) => this.refillPastList(tree);

@@ -135,18 +135,20 @@ const summaryFormats: Record<number, SummaryFormat> = {
   },
 };
 
-export function TranslateOper(nWftId: number, stExtInfo: string, stWfeId: string): string {
-  return !stExtInfo ? "" : (summaryFormats[nWftId]?.format(new SummaryCells(stExtInfo, stWfeId)) ?? "");
+export function TranslateOper(requestTypeId: number, storedSummary: string, requestId: string): string {
+  return !storedSummary
+    ? ""
+    : (summaryFormats[requestTypeId]?.format(new SummaryCells(storedSummary, requestId)) ?? "");
 }
 
 /** Returns the day for which the request was made. */
-export function TranslateTime(nWftId: number, stExtInfo: string): string {
-  const summaryFormat = summaryFormats[nWftId];
-  return summaryFormat && stExtInfo ? new SummaryCells(stExtInfo).dayAt(summaryFormat.dayIndex) : "";
+export function TranslateTime(requestTypeId: number, storedSummary: string): string {
+  const summaryFormat = summaryFormats[requestTypeId];
+  return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }
 
-export function TranslateDesc(nWftId: number, stExtInfo: string, stWfeId: string): string {
-  const cells = new SummaryCells(stExtInfo || "", stWfeId);
-  const [current, earlier] = summaryFormats[nWftId]?.descriptionIndexes ?? [-1, -1];
+export function TranslateDesc(requestTypeId: number, storedSummary: string, requestId: string): string {
+  const cells = new SummaryCells(storedSummary || "", requestId);
+  const [current, earlier] = summaryFormats[requestTypeId]?.descriptionIndexes ?? [-1, -1];
   return cells.textAt(cells.hasDayLength ? current : earlier);
 }

@@ -176,6 +176,7 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   }
 
   GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
+    // text such as "B1/X"
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
   }
 }

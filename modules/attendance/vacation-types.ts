@@ -31,7 +31,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   /** Types that were loaded with `RetriveListByUID`. They may be missing in the user's own list. */
   private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
-  RefreshVacationTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
+  RefreshVacationTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
   /** Returns an array with the ids as indexes, so it has empty elements. */
   GetVaTypes(): CPartVacationType[] {
     const typesById: CPartVacationType[] = [];
@@ -61,11 +61,11 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     [] as CPartVacationType[],
   );
 
-  /** False if the employee must use up another type first. */
-  CanUse(vacationTypeId: Id, ext: CUserExt): boolean {
+  CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
+    // false if the employee must use up another type first
     let type = super.GetEntityById(vacationTypeId);
     for (let step = 0; type && type.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
-      if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
+      if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, employee)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
     return true;
@@ -94,23 +94,23 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     return gridRow(row, [...cells, ...otherCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
   GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the types as grid rows
 
   GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
     return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
-  VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
+  VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
   SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false });
-  GetVaTypeById = this.load;
-  GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew);
+  GetVaTypeById = this.load; // loads a type and makes it current
+  GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew); // the current type
   GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
-  AddVacationType = this.add;
-  ResetVacationType = this.save;
-  AddOrUpdate = () => this.updateListRow();
-  Revmoe = this.remove;
-  RemoveEntity = (id: Id) => this.removeListRow(id);
+  AddVacationType = this.add; // sends the current type as a new one
+  ResetVacationType = this.save; // saves the current type
+  AddOrUpdate = () => this.updateListRow(); // copies the current type into the list
+  Revmoe = this.remove; // deletes a type on the server
+  RemoveEntity = (id: Id) => this.removeListRow(id); // removes a type from the list
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },

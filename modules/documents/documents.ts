@@ -24,7 +24,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ),
   );
   Update = this.request("POST Update", this.exportEditedDocument);
-  RemoveById = this.remove;
+  RemoveById = this.remove; // deletes a document on the server
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
@@ -46,12 +46,12 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ]);
   }
 
-  GetEntityById = (id: Id) => this.find(id) ?? undefined;
-  RemoveTblById = (id: Id) => this.removeListRow(id);
-  GetCurDoc = (bNew?: boolean) => this.getCurrent(bNew);
-  AddOrUpdateTbl = () => this.updateListRow();
+  GetEntityById = (id: Id) => this.find(id) ?? undefined; // a document of the latest page
+  RemoveTblById = (id: Id) => this.removeListRow(id); // removes a document from the list
+  GetCurDoc = (bNew?: boolean) => this.getCurrent(bNew); // the current document
+  AddOrUpdateTbl = () => this.updateListRow(); // copies the current document into the list
 
-  DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
-  DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);
-  DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ);
+  DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE); // may the user manage documents?
+  DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE); // may the user change documents?
+  DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ); // may the user search documents?
 }

@@ -106,22 +106,22 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return bAddNone ? [...rows, [0, lpk("<None>"), ""]] : rows;
   }
 
-  GetById = this.load;
-  GetCurDocTree = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add;
-  Reset = this.save;
+  GetById = this.load; // loads a folder and makes it current
+  GetCurDocTree = (bNew?: boolean) => this.getCurrent(bNew); // the current folder
+  Add = this.add; // sends the current folder as a new one
+  Reset = this.save; // saves the current folder
   private readonly renameFolder = this.request("PUT Reset", () => this.getCurrent().Export());
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().SetName(steps);
     return this.renameFolder(...rest);
   };
-  RemoveById = this.remove;
-  RecalcAllSp = this.RecalAllSp;
-  RemoveTblById = (nId: Id) => this.removeListRow(nId);
-  AddOrUpdateTbl = () => this.updateListRow();
+  RemoveById = this.remove; // deletes a folder on the server
+  RecalcAllSp = this.RecalAllSp; // updates the phrases for searching
+  RemoveTblById = (nId: Id) => this.removeListRow(nId); // removes a folder from the list
+  AddOrUpdateTbl = () => this.updateListRow(); // copies the current folder into the list
   GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
-  DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
-  DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
+  DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE); // may the user manage folders?
+  DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ); // may the user export folders?
 
   RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);

@@ -9,12 +9,12 @@ declare global {
 }
 
 export class CDocModelMgr {
-  readonly mdlDocTreeMgr = new CDocTreeMgr();
+  readonly mdlDocTreeMgr = new CDocTreeMgr(); // manager of folders
   /** Created by view.ts, so undefined until the view has loaded. */
-  declare mdlDocMgr: CDocMgr;
+  declare mdlDocMgr: CDocMgr; // manager of documents
 
-  GetDocTreeMgr = () => this.mdlDocTreeMgr;
-  GetDocMgr = () => this.mdlDocMgr;
+  GetDocTreeMgr = () => this.mdlDocTreeMgr; // manager of folders
+  GetDocMgr = () => this.mdlDocMgr; // manager of documents
 
   /** Does nothing, but third-party code calls it on every module. Folders load at start-up, documents when a folder opens. */
   RefreshAll = asStartUpTask(async () => {});

@@ -11,7 +11,7 @@ import { completeView } from "../../src/public/module.ts";
 import pack from "./lpk/en/main.json";
 import module from "./module.json";
 
-it("only new notices that the user hasn't read refresh the list and show a notification", async () => {
+it("only new notices that the user hasn't read markAsStale the list and show a notification", async () => {
   setMainPack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
@@ -22,11 +22,11 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   vi.spyOn(root.GetLpWaitMessageMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
     events.set(stKey, fnCallback as never);
   });
-  const [showNotification, cancelNotification, refresh] = [vi.fn(), vi.fn(), vi.fn()];
+  const [showNotification, cancelNotification, markAsStale] = [vi.fn(), vi.fn(), vi.fn()];
   vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
   setPhone({ showNotification, cancelNotification } as unknown as Phone);
   await import("./entry.ts");
-  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, refresh } as never);
+  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, markAsStale } as never);
   await new Promise((resolve) => setTimeout(resolve));
 
   const push = (key: string, payload: string) => events.get(key)!(["", payload]);
@@ -38,7 +38,7 @@ it("only new notices that the user hasn't read refresh the list and show a notif
     push("IPubMsg.Add", notice.SaveIni());
   }
   push("IPubMsg.Add", "[no tree");
-  expect([refresh.mock.calls.length, showNotification.mock.calls.length]).toEqual([0, 0]);
+  expect([markAsStale.mock.calls.length, showNotification.mock.calls.length]).toEqual([0, 0]);
   notice.WriteDWord("", "PendingState", 1);
   push("IPubMsg.Add", notice.SaveIni());
   const text = `${"$& ".repeat(40).slice(0, 80)}...`;
@@ -46,9 +46,9 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   expect(showNotification.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
   push("IPubMsg.Status", "");
   push("IPubMsg.Remove", "");
-  expect([refresh.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
+  expect([markAsStale.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
   // browsers have no notifications
   setPhone(null);
   push("IPubMsg.Add", notice.SaveIni());
-  expect([refresh.mock.calls.length, showNotification.mock.calls.length]).toEqual([4, 1]);
+  expect([markAsStale.mock.calls.length, showNotification.mock.calls.length]).toEqual([4, 1]);
 });

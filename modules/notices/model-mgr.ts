@@ -10,7 +10,7 @@ declare global {
 export class CInfoPubModelMgr {
   /** Created by view.ts, so undefined until the view has loaded. */
   declare mdlInfoPubMgr: CInfoPubMgr;
-  GetInfoPubMgr = () => this.mdlInfoPubMgr;
+  GetInfoPubMgr = () => this.mdlInfoPubMgr; // manager of notices
 
   RefreshAll = asStartUpTask(async () => {
     // undefined during start-up: the panel then loads the first page itself

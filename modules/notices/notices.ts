@@ -50,10 +50,10 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     ),
   );
   SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
-  Submit = this.request("POST Submit", noticeUpdateColumns);
-  RemoveById = this.remove;
-  CloseDiz = this.request("POST DIZ/Close", qword("ID"));
-  ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID"));
+  Submit = this.request("POST Submit", noticeUpdateColumns); // publishes the notice
+  RemoveById = this.remove; // deletes a notice on the server
+  CloseDiz = this.request("POST DIZ/Close", qword("ID")); // closes the notice's discussion
+  ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID")); // marks the notice as unread for all
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
   // ---- the latest page ----
@@ -68,7 +68,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     const authorName = models().GetUserMgr().GetUserNameById(nAuthor);
     return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, authorName];
   };
-  GetListInfo = (): NoticeGridRow[] => this.rows.map(this.toGridRow);
+  GetListInfo = (): NoticeGridRow[] => this.rows.map(this.toGridRow); // the latest page for a grid
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
@@ -94,8 +94,8 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (row) row.nPendingState = nPendingState;
   }
 
-  GetCurInfo = (bNew?: boolean) => this.getCurrent(bNew);
-  AddOrUpdateCConfig = () => this.updateListRow();
+  GetCurInfo = (bNew?: boolean) => this.getCurrent(bNew); // the notice opened last
+  AddOrUpdateCConfig = () => this.updateListRow(); // copies the current notice into the list
 
   /** Removes a row, but leaves a hole in the page, so that the other rows keep their positions. */
   RemoveCConfigById(position: number): void {
@@ -117,7 +117,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().GetBrowserMgr().GetDefaultItemsPerPage();
   }
 
-  IsPageCacheValid = (): boolean => this.isFirstPageComplete;
+  IsPageCacheValid = (): boolean => this.isFirstPageComplete; // is the first page complete?
   SetPageCacheValid(bValid: boolean): void {
     this.isFirstPageComplete = bValid;
   }
@@ -139,9 +139,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize - 1) this.isFirstPageComplete = false;
   }
 
-  GetCacheInfo = (): NoticeGridRow[] => this.GetListInfo().slice(0, this.pageSize);
+  GetCacheInfo = (): NoticeGridRow[] => this.GetListInfo().slice(0, this.pageSize); // the first page
 
-  MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
-  MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);
-  InfoCanQuery = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ);
+  MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE); // may the user manage notices?
+  MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE); // may the user write notices?
+  InfoCanQuery = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ); // may the user search notices?
 }

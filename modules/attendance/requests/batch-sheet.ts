@@ -167,12 +167,12 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
     return day === "" ? "0" : String(GetUTCSecond(day));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow);
+  GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow); // rows for third-party code
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
-  IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type");
-  IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type");
-  IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks");
+  IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type"); // is there a column for meal allowances?
+  IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type"); // is there a column for the place of work?
+  IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks"); // is there a column for remarks?
   get iOTSheetUseCol() {
     const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCellTypes).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };

@@ -13,7 +13,7 @@ const sheetDefinition = {
 };
 
 export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {
-  GetAttendSheet = this.readRows;
+  GetAttendSheet = this.readRows; // returns the sheet's rows
 }
 export const floatingAttendanceRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,

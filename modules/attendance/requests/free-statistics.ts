@@ -13,7 +13,7 @@ const sheetDefinition = {
 };
 
 export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {
-  GetStatisticsSheet = this.readRows;
+  GetStatisticsSheet = this.readRows; // returns the sheet's rows
 }
 export const freeStatisticsRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,

@@ -60,8 +60,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly nAnyTimesFlag1 = unlimitedTimesMarker;
-  readonly nAnyTimesFlag2 = -1;
+  readonly nAnyTimesFlag1 = unlimitedTimesMarker; // means "any number of times" in fields
+  readonly nAnyTimesFlag2 = -1; // means "any number of times" on the server
 
   constructor(form?: CConfig) {
     super(form);
@@ -99,37 +99,37 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
     return this.fields["Vacation Info"];
   }
   GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value;
+  GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
   GetVacationType = () => this.info["Vacation Type"].value ?? 0;
   GetReason = () => this.info.Reason.value;
 
   private get balance() {
     return this.fields["Vacation Adj."];
   }
-  GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
+  GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]); // remaining minutes
   GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text;
-  GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
-  GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text;
-  GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
-  GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text;
+  GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]); // change in hours or days
+  GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text; // text of the change
+  GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? ""; // minutes after the change
+  GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text; // balance after the change
   GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
   GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
   GetVacationRollInAdj = () => {
     const rollIn = this.balance["Roll-in Minutes Detla"];
     return rollIn.value === null ? "" : amountInUnitOf(rollIn);
   };
-  GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text;
-  GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text;
+  GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text; // text of the change
+  GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text; // text of the result
   GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
   GetVacationAdjBeforeRemainingTimesTxt = () => displayTimesOf(this.balance["!Remaining Times"]);
-  GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? "";
-  GetVacationAdjAdjResultTimes = () => displayTimesOf(this.balance["!AdjTimesResult"]);
+  GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? ""; // change of the number of times
+  GetVacationAdjAdjResultTimes = () => displayTimesOf(this.balance["!AdjTimesResult"]); // times after the change
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
     return this.fields["Leave Info"];
   }
-  GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0;
+  GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
   GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
@@ -146,7 +146,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get travel() {
     return this.fields["Travel Info"];
   }
-  GetTravelInfoPrecursor = () => this.travel.Precursor.value || 0;
+  GetTravelInfoPrecursor = () => this.travel.Precursor.value || 0; // id of the travel request
   GetTravelDays = () => this.travel.Days.value ?? 0;
   GetTravelDaysTxt = () => this.travel.Days.text;
   GetTravelBeginDayTxt = () => this.travel["!Begin Day"].value;
