@@ -11,7 +11,7 @@ import { completeView } from "../../src/public/module.ts";
 import pack from "./lpk/en/main.json";
 import module from "./module.json";
 
-it("only new notices that the user hasn't read markAsStale the list and show a notification", async () => {
+it("only new notices that the user hasn't read refresh the list and show a notification", async () => {
   setMainPack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
