@@ -25,9 +25,10 @@ async function getValueOrThrow<V>(response: Promise<Result<V>>, errorKey: string
 async function findEmployee(employeeNumber: string) {
   const userMgr = models().GetUserMgr();
   const user = userMgr.GetMiniUser(null, employeeNumber);
-  const result = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
-  if (!user || !result?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
-  const { iSchd } = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(result.value);
+  const userResult = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
+  if (!user || !userResult?.bOk)
+    throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
+  const { iSchd } = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(userResult.value);
   return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
 }
 

@@ -25,7 +25,7 @@ export class PositionMarkers {
   private readonly site: PunchSite;
   private readonly trackPoints: MapPoint[] = [];
   private userMarker: Drawing | null = null;
-  private drawCount = 0;
+  private positionDrawCount = 0;
 
   constructor(site: PunchSite) {
     this.site = site;
@@ -33,7 +33,7 @@ export class PositionMarkers {
 
   /** Call this when a new map is created, so that `drawUserPosition` zooms to the site and the user again. */
   zoomOnNextDraw(): void {
-    this.drawCount = 0;
+    this.positionDrawCount = 0;
   }
 
   drawUserPosition(map: GeoMap, measuredPoint: MeasuredPoint): void {
@@ -52,7 +52,7 @@ export class PositionMarkers {
       this.userMarker = markUser(map, point);
     }
     // zoom to the site and the user only at first, because the user may move the map later
-    this.drawCount += 1;
-    if (this.drawCount <= 2) map.fit([center, point]);
+    this.positionDrawCount += 1;
+    if (this.positionDrawCount <= 2) map.fit([center, point]);
   }
 }

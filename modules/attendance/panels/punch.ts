@@ -36,8 +36,8 @@ export class PunchPage {
   private readonly positionMarkers: PositionMarkers;
   private clockTimer: ReturnType<typeof setInterval> | undefined;
   private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly latestPageUpdatesStart = new LatestOnly();
-  private readonly latestDayRequest = new LatestOnly();
+  private readonly pageUpdatesTracker = new LatestOnly();
+  private readonly dayRequestTracker = new LatestOnly();
   private today = GetNowDate();
   private isPageShown = true;
 
@@ -55,7 +55,7 @@ export class PunchPage {
   async startPageUpdates(stRenderId: string): Promise<void> {
     this.stopPageUpdates();
     this.isPageShown = true;
-    const isLatest = this.latestPageUpdatesStart.start();
+    const isLatest = this.pageUpdatesTracker.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecondMs);
     this.positionMarkers.zoomOnNextDraw();
     this.schedulePositionUpdate(isLatest);
@@ -68,7 +68,7 @@ export class PunchPage {
   }
 
   stopPageUpdates(): void {
-    this.latestPageUpdatesStart.cancel();
+    this.pageUpdatesTracker.cancel();
     this.isPageShown = false;
     clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);
@@ -82,7 +82,7 @@ export class PunchPage {
     if (this.today === GetNowDate()) return;
     // the page may stay open overnight: remove yesterday's times
     this.today = GetNowDate();
-    this.latestDayRequest.cancel();
+    this.dayRequestTracker.cancel();
     this.state.workTimesText = "";
     void this.showWorkTimesOfCurrentDay();
   }
@@ -128,7 +128,7 @@ export class PunchPage {
   }
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
-    const isLatest = this.latestDayRequest.start();
+    const isLatest = this.dayRequestTracker.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const result = await attendanceModel()
       .GetAttendantLogMgr()

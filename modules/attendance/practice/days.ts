@@ -175,8 +175,8 @@ function evaluateDay(
   if (!rule || plannedSpans.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const arrival = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
-  const departure = stop === missingTimeMarker ? arrival : day * minutesPerDay + stop;
+  const arrivalMinutes = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const departureMinutes = stop === missingTimeMarker ? arrivalMinutes : day * minutesPerDay + stop;
   // time that a request covers isn't missing
   const countMissingMinutes = (span: MinuteSpan): number =>
     plannedSpans.reduce((sum, plannedSpan) => {
@@ -187,9 +187,9 @@ function evaluateDay(
       );
       return sum + Math.max(0, missedSpan[1] - missedSpan[0] - coveredMinutes);
     }, 0);
-  const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrival]);
+  const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrivalMinutes]);
   const earlyMinutes =
-    arrival === Number.POSITIVE_INFINITY ? 0 : countMissingMinutes([departure, Number.POSITIVE_INFINITY]);
+    arrivalMinutes === Number.POSITIVE_INFINITY ? 0 : countMissingMinutes([departureMinutes, Number.POSITIVE_INFINITY]);
   const stateLetters = new Set(requests.map(({ type }) => stateLetterByRequestType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [lateMinutes, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],

@@ -29,9 +29,9 @@ const balancePathOf = (type: number): string => `#user.hr.vacation.\\${type}`;
 
 /** Undefined if the person has no balance of this leave type. */
 export function remainingMinutesOf({ sections }: Person, type: number): number | undefined {
-  const path = balancePathOf(type);
-  return sections.IsSubkeyExist(path)
-    ? CConfig.DWordToSigned(sections.ReadDWord(path, "_Remaining Minutes"))
+  const balancePath = balancePathOf(type);
+  return sections.IsSubkeyExist(balancePath)
+    ? CConfig.DWordToSigned(sections.ReadDWord(balancePath, "_Remaining Minutes"))
     : undefined;
 }
 

@@ -25,14 +25,14 @@ function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): nu
   const weekSchedule = rule.gSchedule as [string, ...string[]][];
   const toMinutes = (row?: readonly string[]) => row?.slice(1).map((time) => GetMinutes(time));
   const isWorkingDay = (row?: number[]): row is number[] => row !== undefined && row[0] !== row[3];
-  const dayTimes = toMinutes(weekSchedule[weekDayOf(day)]);
+  const weekDayTimes = toMinutes(weekSchedule[weekDayOf(day)]);
   const holiday = (rule.gHolidays as HolidayRow[]).find(([, period]) =>
     datesByHoliday[period]?.includes(monthAndDayOf(day)),
   );
   if (holiday && option === 0) return null;
   if (holiday && option === 1 && !holiday[3]) return null;
-  const plannedTimes = isWorkingDay(dayTimes)
-    ? dayTimes
+  const plannedTimes = isWorkingDay(weekDayTimes)
+    ? weekDayTimes
     : option === 2
       ? weekSchedule.map(toMinutes).find(isWorkingDay)
       : undefined;

@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const holidayOptionOfScheme = -1;
+const schemeHolidayOptionMarker = -1;
 
 export async function countLeaveMinutes(
   ask: Ask,
@@ -29,7 +29,7 @@ export async function countLeaveMinutes(
         BeginOffset: spanFields["Begin Offset"].value!,
         EndDay: String(to),
         EndOffset: spanFields["End Offset"].value!,
-        nHDayOpt: nHolidayAlgorithm === holidayOptionOfScheme ? await readSchemeHolidayOption() : nHolidayAlgorithm,
+        nHDayOpt: nHolidayAlgorithm === schemeHolidayOptionMarker ? await readSchemeHolidayOption() : nHolidayAlgorithm,
       }),
   );
 }

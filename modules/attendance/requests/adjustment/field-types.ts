@@ -42,8 +42,8 @@ interface SavedValueNames {
 function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedValueNames): number {
   const [, unit] = codecs.text.read(storedSection, entered).split(",");
   if (unit !== undefined) return unit === "d" ? minutesPerDay : minutesPerHour;
-  const amount = Number.parseFloat(codecs.text.read(storedSection, legacyAmount));
-  return codecs.dword.read(storedSection, key) === amount * minutesPerDay && amount !== 0
+  const legacyAmountValue = Number.parseFloat(codecs.text.read(storedSection, legacyAmount));
+  return codecs.dword.read(storedSection, key) === legacyAmountValue * minutesPerDay && legacyAmountValue !== 0
     ? minutesPerDay
     : minutesPerHour;
 }
