@@ -38,7 +38,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
-  AdvQuery = this.query();
+  AdvQuery = this.query(); // searches with conditions
 
   RegardRange = this.request("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them

@@ -8,7 +8,7 @@ import { TranslateOper } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  GetContainerStatus = () => attendanceView.GetContainerStatus();
+  GetContainerStatus = () => attendanceView.GetContainerStatus(); // has the view loaded?
 }
 
 const attendanceView = defineModule<JournalPanel>({

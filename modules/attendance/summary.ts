@@ -136,18 +136,20 @@ const summaryFormats: Record<number, SummaryFormat> = {
 };
 
 export function TranslateOper(requestTypeId: number, storedSummary: string, requestId: string): string {
+  // one-line summary for the request lists
   return !storedSummary
     ? ""
     : (summaryFormats[requestTypeId]?.format(new SummaryCells(storedSummary, requestId)) ?? "");
 }
 
-/** Returns the day for which the request was made. */
 export function TranslateTime(requestTypeId: number, storedSummary: string): string {
+  // the day for which the request was made
   const summaryFormat = summaryFormats[requestTypeId];
   return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }
 
 export function TranslateDesc(requestTypeId: number, storedSummary: string, requestId: string): string {
+  // the description in the summary, such as the reason
   const cells = new SummaryCells(storedSummary || "", requestId);
   const [current, earlier] = summaryFormats[requestTypeId]?.descriptionIndexes ?? [-1, -1];
   return cells.textAt(cells.hasDayLength ? current : earlier);

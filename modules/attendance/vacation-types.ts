@@ -73,7 +73,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   // ---- the editor ----
 
-  TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
+  TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0); // display text
 
   private readonly toGridRow = (row: CPartVacationType) => {
     const [, ...cells] = makeVacationTypeRow(row);
@@ -102,7 +102,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   }
 
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
-  SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false });
+  SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false }); // asynchronous
   GetVaTypeById = this.load; // loads a type and makes it current
   GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew); // the current type
   GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");

@@ -12,7 +12,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   record = CDoc;
 
   RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
-  AdvQuery = this.query();
+  AdvQuery = this.query(); // searches with conditions
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
   private readonly exportEditedDocument = () => this.getEditedDocument().Export();
@@ -35,6 +35,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   }
 
   GetListInfo() {
+    // the latest page for a grid
     const folderMgr = documentModel().GetDocTreeMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
       nId,

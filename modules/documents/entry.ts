@@ -3,6 +3,7 @@ import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
 const ctlDoc = {
+  // third-party code calls this controller
   Init(): void {},
   GetContainerStatus: () => documentsView.GetContainerStatus(),
   get iStatus() {

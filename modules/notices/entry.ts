@@ -13,8 +13,9 @@ function formatReplyMessage(id: string): string {
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE: noticeTitle });
 }
 
-/** Third-party code calls this controller. */
 const ctlPubInfoCtl = {
+  // third-party code calls this controller
+
   /** Does nothing: the module registers for the server's events itself. */
   Init(): void {},
   GetContainerStatus: () => noticesView.GetContainerStatus(),

@@ -38,7 +38,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
     { take: () => {} },
   );
-  AdvQuery = this.query();
+  AdvQuery = this.query(); // searches with conditions
 
   // ---- writing ----
 

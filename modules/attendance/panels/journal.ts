@@ -37,7 +37,7 @@ export class JournalPanel implements Panel {
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 
-  LoadFirst = () => this.days.load(optionsWithoutLoadMask);
+  LoadFirst = () => this.days.load(optionsWithoutLoadMask); // loads what the panel shows first
   refresh = () => this.days.refresh();
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */

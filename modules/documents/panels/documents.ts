@@ -58,7 +58,7 @@ export class FolderPanel implements Panel {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(withoutLoadMask);
+  LoadFirst = () => this.documents.load(withoutLoadMask); // loads what the panel shows first
 
   reload(): Promise<boolean> {
     if (this.isTopLevel) documentModel().GetDocTreeMgr().isLoaded = false;
