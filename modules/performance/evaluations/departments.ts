@@ -27,7 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected makeGridCells = this.TransDptCheckInfo;
+  protected override makeGridCells = this.TransDptCheckInfo;
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny); // list of all states
 
   RetriveList = this.clearResultsFirst(

@@ -94,7 +94,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   };
-  protected readonly makeGridCells = this.TransEmpCheckInfo;
+  protected override readonly makeGridCells = this.TransEmpCheckInfo;
   GetState = listPhaseChoices; // list of all phases
   GetStateDisValueByValue = phaseTitleOf;
 

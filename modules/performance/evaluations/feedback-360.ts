@@ -25,7 +25,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
       ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected makeGridCells = this.Trans360CheckInfo;
+  protected override makeGridCells = this.Trans360CheckInfo;
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny); // list of all states
 
   RetriveList = this.clearResultsFirst(
