@@ -2,12 +2,12 @@
 import { CConfig } from "../../src/core/config.ts";
 import { makeServerTree, readColumns } from "../../src/core/record.ts";
 import {
+  approvalDecisionColumns,
   approvalStepNamesColumn,
   CPartWfs,
-  decisionColumns,
   newRequestColumns,
+  requestListContent,
   requestQueryColumns,
-  requestRowsColumn,
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
 import { approverCodeNames } from "../approval-path.ts";
@@ -58,7 +58,7 @@ function writeRequestRows(requests: readonly StoredRequest[]): CConfig {
     EffectiveDay: request.effectiveAtMs === 0 ? "" : new Date(request.effectiveAtMs).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
-  requestRowsColumn.write(tree, rows, true);
+  requestListContent.write(tree, rows, true);
   return tree;
 }
 
@@ -78,7 +78,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
   const requestIdIn = ({ body }: ApiCall) => body.ReadQWord("", "ID");
   const readForm = ({ body }: ApiCall) => body.ObtainSubkeyIfExist("Form");
   const readDecision = ({ body }: ApiCall) => {
-    const { nResult, nStep, stComments, cfgFormData } = readColumns(decisionColumns, body);
+    const { nResult, nStep, stComments, cfgFormData } = readColumns(approvalDecisionColumns, body);
     return { result: nResult ?? -1, step: nStep, comments: stComments, form: cfgFormData };
   };
 

@@ -49,7 +49,12 @@ export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value
 export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
-export { loadScripts, type Outcome, type Scripts, tryLoadScripts } from "../workflow/scripts/scripts.ts";
+export {
+  loadScriptRunner as loadScripts,
+  type ScriptOutcome as Outcome,
+  type ScriptRunner as Scripts,
+  tryLoadScriptRunner as tryLoadScripts,
+} from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // lazy, because the sanitizer and the markdown converter are large and rarely needed

@@ -190,7 +190,11 @@ describe("to-dos", () => {
     workflow.RegistWfeTodoCauseByTrans();
     todos.AddTask(pushed(907));
     for (const stId of ["907", "1"]) todos.openTodo({ stId, stType: 1 });
-    expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "〈Invalid〉"]);
+    expect([opened, todos.typeTitleOf(1), todos.typeTitleOf(99)]).toEqual([
+      ["77"],
+      "Request and Approval",
+      "〈Invalid〉",
+    ]);
   });
 });
 

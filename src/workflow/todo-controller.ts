@@ -12,13 +12,13 @@ import { CConfig } from "../core/config.ts";
 import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
-import type { TodoRecord } from "./model/todo-mgr.ts";
+import type { TodoListRow } from "./model/todo-mgr.ts";
 import TodoListView from "./TodoListView.vue";
 
-const maxShownCount = 20;
+const maxShownTodoCount = 20;
 
 /** Runs at the first call, and ignores further calls within the same task. */
-function oncePerTask(run: () => void): () => void {
+function limitToOncePerTask(run: () => void): () => void {
   let hasRun = false;
   return () => {
     if (hasRun) return;
@@ -31,13 +31,13 @@ function oncePerTask(run: () => void): () => void {
 }
 
 /** Loads the name of the person whom a to-do is about, if that person is newer than the page. */
-const fetchTargetName = (id: string): Promise<string> =>
+const fetchNameOfTodoTarget = (id: string): Promise<string> =>
   models()
     .GetUserMgr()
     .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
 
 export class CTodoTaskCtl {
-  readonly list = new PageList<TodoRecord>({
+  readonly list = new PageList<TodoListRow>({
     load: (page) => this.loadPage(page),
     id: ({ stId }) => stId,
     failed: (result) => showFailure("err.todo.loadlist", result),
@@ -45,14 +45,14 @@ export class CTodoTaskCtl {
 
   private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
-  private readonly updateRequests = oncePerTask(() => mainPage()?.UpdateWorkFlow());
-  private readonly scheduleCountReload = oncePerTask(() => queueMicrotask(() => void this.reloadCount()));
+  private readonly updateRequests = limitToOncePerTask(() => mainPage()?.UpdateWorkFlow());
+  private readonly scheduleCountReload = limitToOncePerTask(() => queueMicrotask(() => void this.reloadCount()));
 
   constructor() {
-    const pushedEvents = models().GetLpWaitMessageMgr();
-    pushedEvents.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
-    pushedEvents.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
-    pushedEvents.RegistUpLimitCb(() => {
+    const pushedEventMgr = models().GetLpWaitMessageMgr();
+    pushedEventMgr.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
+    pushedEventMgr.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+    pushedEventMgr.RegistUpLimitCb(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
       this.scheduleCountReload();
@@ -71,10 +71,10 @@ export class CTodoTaskCtl {
     });
   }
 
-  private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
+  private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Result<TodoListRow[]>> {
     this.loadingPageCount += 1;
     const result = await models().GetTodoMgr().RetriveList(page);
-    for (const { stId } of result.bOk ? result.value : []) void fetchTargetName(stId);
+    for (const { stId } of result.bOk ? result.value : []) void fetchNameOfTodoTarget(stId);
     this.loadingPageCount -= 1;
     this.UpdateMainPanelTodoCount();
     return result;
@@ -90,30 +90,30 @@ export class CTodoTaskCtl {
   }
 
   private readonly reloadCount = refreshWithRetry(async () => {
-    const result = await models().GetTodoMgr().loadCount();
+    const result = await models().GetTodoMgr().loadTodoCount();
     this.UpdateMainPanelTodoCount();
     return result;
   });
 
   AddTask([, payload]: readonly (string | undefined)[]): void {
-    const tree = new CConfig();
-    tree.OpenIni(payload ?? "");
+    const todoTree = new CConfig();
+    todoTree.OpenIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
-    const isListed = this.list.rows.some(({ stId }) => stId === tree.ReadQWord("", "ID"));
-    const todo = todoMgr.GetTodoTaskObj(tree);
+    const isListed = this.list.rows.some(({ stId }) => stId === todoTree.ReadQWord("", "ID"));
+    const todo = todoMgr.GetTodoTaskObj(todoTree);
     if (!isListed) todoMgr.AddTaskCount();
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
     this.refreshAfterPushedChange();
-    void fetchTargetName(todo.stId);
-    if (phone()) this.notifyUser(todo, tree.ReadQWord("Content", "WfID"));
+    void fetchNameOfTodoTarget(todo.stId);
+    if (phone()) this.notifyUser(todo, todoTree.ReadQWord("Content", "WfID"));
   }
 
-  AddTodoListItem = (todo: TodoRecord): void => this.list.prepend(todo);
+  AddTodoListItem = (todo: TodoListRow): void => this.list.prepend(todo);
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
-  private notifyUser({ stId, stType }: TodoRecord, request: string): void {
+  private notifyUser({ stId, stType }: TodoListRow, request: string): void {
     PlaySound();
     const makeCountText = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
     if (stType !== 1) {
@@ -121,7 +121,7 @@ export class CTodoTaskCtl {
       return;
     }
     const makeNotificationText = async (count: number) => {
-      await fetchTargetName(stId);
+      await fetchNameOfTodoTarget(stId);
       return moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
@@ -137,9 +137,9 @@ export class CTodoTaskCtl {
 
   UpdateMainPanelTodoCount(): void {
     const count = models().GetTodoMgr().GetTodoTaskCount();
-    const isShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
-    const text = count > maxShownCount ? `${maxShownCount}+` : String(count);
-    mainPage()?.showTodoCount(isShown ? text : "");
+    const isCountShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
+    const countText = count > maxShownTodoCount ? `${maxShownTodoCount}+` : String(count);
+    mainPage()?.showTodoCount(isCountShown ? countText : "");
   }
 
   GetPageSize(): number {
@@ -148,9 +148,9 @@ export class CTodoTaskCtl {
   }
 
   /** The title that was registered for the type of the to-do. */
-  titleOf = (type: number): string => moduleHooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
+  typeTitleOf = (type: number): string => moduleHooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
-  openTodo({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {
+  openTodo({ stId, stType }: Pick<TodoListRow, "stId" | "stType">): void {
     moduleHooks.ShowEditorByTodoType(stType, stId);
   }
 }

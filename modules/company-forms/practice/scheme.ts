@@ -1,7 +1,7 @@
 /** Sample of a company-defined form: a company event with a budget and two approval steps. It has a script of each kind. */
 import { localize } from "../../../server/localize.ts";
 import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
-import { openListMarker } from "../../../src/workflow/model/records.ts";
+import { ownValueAllowedMarker } from "../../../src/workflow/model/records.ts";
 
 type ColumnValue = ColumnTree[string];
 
@@ -64,7 +64,7 @@ const eventFields = makeSection(1, 0, {
     "On Blur": `${codeOfEventField(subjectLabel)} = ${codeOfEventField(subjectLabel)}.trim()`,
   }),
   [typeLabel]: makeField(
-    ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), openListMarker]],
+    ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), ownValueAllowedMarker]],
     {
       "On Changed": `${codeOfEventField(perPersonLabel)} = { '${teamBuildingLabel}': 200, '${trainingLabel}': 80 }[${codeOfEventField(typeLabel)}] ?? ${codeOfEventField(perPersonLabel)}`,
     },

@@ -1,8 +1,12 @@
 /** Runs a scheme's formulas while a form is open. */
 
-import { type GuardedScripts, isScriptTimeout, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
+import {
+  isScriptTimeout,
+  type ScriptRunnerWithCircuitBreaker,
+  withCircuitBreaker,
+} from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
-import { type Scripts, tryLoadScripts } from "../scripts/scripts.ts";
+import { type ScriptRunner, tryLoadScriptRunner } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
@@ -11,7 +15,7 @@ import type { Form } from "./field.ts";
  * other values.
  */
 export class Formulas {
-  scripts: GuardedScripts | null;
+  scripts: ScriptRunnerWithCircuitBreaker | null;
   /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
@@ -20,12 +24,12 @@ export class Formulas {
   private readonly onComplete: () => void;
 
   /** `onComplete` is called after all missing results were computed again. */
-  constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
+  constructor({ task }: Pick<Form, "task">, scripts: ScriptRunner | null = null, onComplete = () => {}) {
     this.scripts = scripts && withCircuitBreaker(scripts);
     this.onComplete = onComplete;
     this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loadedScripts = await ask(tryLoadScripts(), "err.wfe.load");
+      const loadedScripts = await ask(tryLoadScriptRunner(), "err.wfe.load");
       this.scripts ??= withCircuitBreaker(loadedScripts);
       this.computeUnfinished();
     });

@@ -1,7 +1,7 @@
 /** Fields that companies define in their schemes as values of a tree. The type of the value determines the type of the field. */
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
-import { openListMarker } from "../model/records.ts";
+import { ownValueAllowedMarker } from "../model/records.ts";
 import type { Field, FieldType, FormContext, Label, Options } from "./field.ts";
 import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
 
@@ -34,8 +34,8 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
         name,
         type,
         start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
-        choices: choiceTexts.filter((one) => one !== "" && one !== openListMarker),
-        allowsOtherValues: choiceTexts.includes(openListMarker),
+        choices: choiceTexts.filter((one) => one !== "" && one !== ownValueAllowedMarker),
+        allowsOtherValues: choiceTexts.includes(ownValueAllowedMarker),
         expression: isFormula ? String(value) : "",
       };
     });
@@ -68,7 +68,7 @@ export const schemeInputs = ({ request, scheme }: FormContext) => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
   nTargetUID: request.nTargetUID,
-  cfgWfs: scheme.tree,
+  cfgWfs: scheme.schemeTree,
 });
 
 /** The shown text of a formula's result. */

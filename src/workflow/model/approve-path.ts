@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 
-const codesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
+const approverCodesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 const specifiedByOptionsTextIndex = 17;
 
 export function TranslateApprovePathScope(type: string, argument: string): string {
@@ -16,12 +16,12 @@ export function TranslateApprovePathScope(type: string, argument: string): strin
 
 export function TranslateApprovePath(code: string): string {
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptionsTextIndex);
-  const codesAndNames = models().GetWFSMgr().GetWfsAp();
-  const nameOf = (wanted: string): string => codesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
-  if (codesWithOwnName.includes(code)) return nameOf(code);
+  const approverCodesAndNames = models().GetWFSMgr().GetWfsAp();
+  const nameOf = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
+  if (approverCodesWithOwnName.includes(code)) return nameOf(code);
   const [typeCode = "", argumentCode = ""] = code.split(",");
   const [type, argument] = argumentCode === "" ? [code, ""] : [typeCode, argumentCode];
-  const name = nameOf(type);
-  const scope = TranslateApprovePathScope(type, argument);
-  return name !== "" && scope !== "" ? `${name} - ${scope}` : name;
+  const typeName = nameOf(type);
+  const scopeName = TranslateApprovePathScope(type, argument);
+  return typeName !== "" && scopeName !== "" ? `${typeName} - ${scopeName}` : typeName;
 }

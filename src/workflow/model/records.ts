@@ -20,18 +20,18 @@ import {
 } from "../../core/record.ts";
 
 /** Reads the id 0 as "". */
-const readZeroAsEmpty = (id: Column<string>): Column<string> => ({
+const emptyIfZero = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
 /** A time that the client reads as local time. Only the practice server writes it, as microseconds. */
-const timeAsMicroseconds = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
+const timeSentAsMicroseconds = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
 
 /** A request, as in the response of POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
-  stId: readZeroAsEmpty(ownId()),
-  stTimestamp: timeAsMicroseconds("Timestamp"),
-  stReferencedBy: readZeroAsEmpty(qword("ReferencedBy")),
+  stId: emptyIfZero(ownId()),
+  stTimestamp: timeSentAsMicroseconds("Timestamp"),
+  stReferencedBy: emptyIfZero(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
   nNextApprover: dword("NextApprover"),
@@ -55,7 +55,7 @@ export const requestColumns = {
     "Approvals",
     {
       stId: qword("ID"),
-      stTime: timeAsMicroseconds("Timestamp"),
+      stTime: timeSentAsMicroseconds("Timestamp"),
       nApprover: dword("Approver"),
       nDelegation: dword("Delegation"),
       stCause: text("Caused By"),
@@ -74,8 +74,8 @@ export const requestRowColumns = {
   Applicant: dword("Applicant"),
   Department: text("Department"),
   State: dword("State"),
-  Timestamp: timeAsMicroseconds("Timestamp"),
-  SubmitTime: timeAsMicroseconds("SubmitTime"),
+  Timestamp: timeSentAsMicroseconds("Timestamp"),
+  SubmitTime: timeSentAsMicroseconds("SubmitTime"),
   NextApprover: dword("NextApprover"),
   NextTruestee: dword("NextTruestee"),
   Type: dword("Type"),
@@ -84,7 +84,7 @@ export const requestRowColumns = {
   ExtInfo: text("ExtInfo"),
   EffectiveDay: day("EffectiveDay"),
 };
-export const requestRowsColumn = rows("Content", requestRowColumns, 4);
+export const requestListContent = rows("Content", requestRowColumns, 4);
 
 /** The filter of the lists of requests. */
 export const requestQueryColumns = {
@@ -110,7 +110,7 @@ export const newRequestColumns = {
  * An approval or rejection, or its draft. "Step" is the step that the user saw: the server refuses the decision if the request
  * is at another step by now.
  */
-export const decisionColumns = {
+export const approvalDecisionColumns = {
   nId: qword("ID"),
   nResult: sentIfGiven(dword("Result")),
   nStep: sentIfGiven(dword("Step")),
@@ -140,7 +140,7 @@ export const SchemeRecord = record({
 /** A to-do, as a pushed event or as a row of the list. */
 export const todoColumns = {
   stId: qword("ID"),
-  stTime: timeAsMicroseconds("Timestamp"),
+  stTime: timeSentAsMicroseconds("Timestamp"),
   nOwner: dword("Owner"),
   nType: dword("Type"),
   nTarget: dword("Target"),
@@ -157,4 +157,4 @@ export const todoContentColumns = {
 export const requestTodoColumn = nested("Content", todoContentColumns);
 
 /** If a list of choices has this entry, the user may also enter other values. */
-export const openListMarker = "...";
+export const ownValueAllowedMarker = "...";

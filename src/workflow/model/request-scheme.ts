@@ -17,22 +17,22 @@ export function findStepArguments(path: CConfig, name: string): CConfig | null {
 
 export class RequestScheme {
   /** Has "CUST" and "Approver Path", among others. Formulas and scripts find it as `cfgWfs`. */
-  readonly tree: CConfig;
+  readonly schemeTree: CConfig;
 
   constructor(tree: CConfig) {
-    this.tree = tree;
+    this.schemeTree = tree;
   }
 
   GetApArgsCfgByName(name: string): CConfig | null {
-    return findStepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
+    return findStepArguments(this.schemeTree.ObtainSubkeyIfExist("Approver Path"), name);
   }
 }
 
 /** The scheme of a request. A new request doesn't have one yet: then the chosen scheme is used. */
 export function schemeOf({ isNew, options, request, models }: Omit<FormContext, "scheme">): RequestScheme {
   if (!isNew) return new RequestScheme(request.cfgScheme);
-  const tree = new CConfig();
-  tree.Replace("CUST", options);
-  tree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
-  return new RequestScheme(tree);
+  const schemeTree = new CConfig();
+  schemeTree.Replace("CUST", options);
+  schemeTree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
+  return new RequestScheme(schemeTree);
 }

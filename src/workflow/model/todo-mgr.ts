@@ -7,7 +7,7 @@ import { todoColumns, todoPageColumns } from "./records.ts";
 export type CTodo = ValuesOf<typeof todoColumns>;
 
 /** A row of the list. Third-party code reads its columns by position, so their order must stay. */
-export interface TodoRecord {
+export interface TodoListRow {
   stKey: string;
   stId: string;
   stTimestamp: string;
@@ -26,71 +26,71 @@ interface TodoPageQuery {
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
   private readonly todosById = new Map<string, CTodo>();
-  private lastPage: TodoRecord[] = [];
-  private totalCount = 0;
+  private lastLoadedRows: TodoListRow[] = [];
+  private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
-  private lastRequestNumber = 0;
-  private lastCountedRequestNumber = 0;
+  private latestRequestNumber = 0;
+  private requestNumberOfCount = 0;
 
   GetTodoById(id: string): CTodo | undefined {
     return this.todosById.get(String(id));
   }
 
   /** Makes the row of a to-do. First adds it to `todosById`, where the callback that makes the text looks it up. */
-  private makeRow(todo: CTodo): TodoRecord {
+  private storeAndMakeRow(todo: CTodo): TodoListRow {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
     const causeText = moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
     return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy: causeText };
   }
 
-  GetTodoTaskObj(tree: CConfig): TodoRecord {
-    return this.makeRow(readColumns(todoColumns, tree));
+  GetTodoTaskObj(tree: CConfig): TodoListRow {
+    return this.storeAndMakeRow(readColumns(todoColumns, tree));
   }
 
   /** Takes the count from the start-up response. */
   readStartUpResponse(list: CConfig): void {
-    this.totalCount = todoPageColumns.nTotal.read(list, "");
+    this.todoCount = todoPageColumns.nTotal.read(list, "");
   }
 
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
-  private changeCount(count: number): void {
-    this.totalCount = Math.max(0, count);
-    this.lastCountedRequestNumber = this.lastRequestNumber;
+  private setTodoCount(count: number): void {
+    this.todoCount = Math.max(0, count);
+    this.requestNumberOfCount = this.latestRequestNumber;
   }
   AddTaskCount(): void {
-    this.changeCount(this.totalCount + 1);
+    this.setTodoCount(this.todoCount + 1);
   }
   ReduceTaskCount(): void {
-    this.changeCount(this.totalCount - 1);
+    this.setTodoCount(this.todoCount - 1);
   }
   GetTodoTaskCount(): number {
-    return this.totalCount;
+    return this.todoCount;
   }
 
   /** Each page of the list also has the total count. */
-  private loadPage<V>(take: (todos: CTodo[]) => V): Operation<[TodoPageQuery], V> {
-    this.lastRequestNumber += 1;
-    const requestNumber = this.lastRequestNumber;
+  private makePageLoader<V>(take: (todos: CTodo[]) => V): Operation<[TodoPageQuery], V> {
+    this.latestRequestNumber += 1;
+    const requestNumber = this.latestRequestNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
-      if (requestNumber > this.lastCountedRequestNumber) {
-        this.totalCount = nTotal;
-        this.lastCountedRequestNumber = requestNumber;
+      if (requestNumber > this.requestNumberOfCount) {
+        this.todoCount = nTotal;
+        this.requestNumberOfCount = requestNumber;
       }
       return take(gTodos);
     }) as Operation<[TodoPageQuery], V>;
   }
 
-  RetriveList: Operation<[TodoPageQuery], TodoRecord[]> = (...args) =>
-    this.loadPage((todos) => {
-      this.lastPage = todos.map((todo) => this.makeRow(todo));
-      return this.lastPage;
+  RetriveList: Operation<[TodoPageQuery], TodoListRow[]> = (...args) =>
+    this.makePageLoader((todos) => {
+      this.lastLoadedRows = todos.map((todo) => this.storeAndMakeRow(todo));
+      return this.lastLoadedRows;
     })(...args);
 
-  loadCount = (): Promise<Result> => this.loadPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
+  loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): unknown[][] {
-    return this.lastPage.map(Object.values);
+    return this.lastLoadedRows.map(Object.values);
   }
 }

@@ -7,7 +7,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
-import { approvalStepNamesColumn, CPartWfs, openListMarker, SchemeRecord } from "./records.ts";
+import { approvalStepNamesColumn, CPartWfs, ownValueAllowedMarker, SchemeRecord } from "./records.ts";
 import { findStepArguments } from "./request-scheme.ts";
 
 /** A scheme: the form of its requests and their approval path. */
@@ -49,23 +49,23 @@ export class CWfsMgr extends Service {
   RetriveList = this.request("GET RetriveList", undefined, (response) => this.readSchemes(response));
 
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
-  private findOrLoad(id: Id): CPartWfs | undefined {
+  private findSchemeOrReloadList(id: Id): CPartWfs | undefined {
     const scheme = this.schemes.get(id);
-    if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void this.reloadList(id);
+    if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void this.reloadSchemes(id);
     return scheme;
   }
-  private readonly reloadList = shareInFlight(async (id: Id) => {
+  private readonly reloadSchemes = shareInFlight(async (id: Id) => {
     this.idsSearchedOnServer.add(id);
     await retryUntilDone(() => this.RetriveList(null, null, { bShowLoadMask: false }));
   });
 
   GetNameById(id: Id): string {
-    return this.findOrLoad(id)?.stName ?? "";
+    return this.findSchemeOrReloadList(id)?.stName ?? "";
   }
 
   /** 0 for an unknown scheme. */
   GetTypeById(id: Id): number {
-    return this.findOrLoad(id)?.nType ?? 0;
+    return this.findSchemeOrReloadList(id)?.nType ?? 0;
   }
 
   GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
@@ -100,11 +100,11 @@ export class CWfsMgr extends Service {
   }
 
   JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
-    return choices.includes(openListMarker);
+    return choices.includes(ownValueAllowedMarker);
   }
 
   GetJudgeCustStringSetFieldCanEditFlag(): string {
-    return openListMarker;
+    return ownValueAllowedMarker;
   }
 
   GetWfsAp(): [code: string, name: string][] {

@@ -10,11 +10,11 @@ import { runSafely } from "../../core/rethrow.ts";
 import { type Callback, type Operation, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import {
-  decisionColumns,
+  approvalDecisionColumns,
   newRequestColumns,
+  requestListContent,
   requestQueryColumns,
   type requestRowColumns,
-  requestRowsColumn,
 } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
 
@@ -37,14 +37,15 @@ export interface ApprovalDecision {
 }
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
-export function computeTypeColumns({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
-  const translator = moduleHooks.translatorOf(Type);
-  const describeExtraInfo = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
+export function makeDisplayTexts({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
+  const extraInfoTranslator = moduleHooks.translatorOf(Type);
+  const describeExtraInfo = () =>
+    extraInfoTranslator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
     TypeDisValue: moduleHooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
     ExtInfoDesc: (ExtInfo !== "" && runSafely(describeExtraInfo)) || "",
-    bAlignRight: translator?.bAlignRight ?? false,
+    bAlignRight: extraInfoTranslator?.bAlignRight ?? false,
   };
 }
 
@@ -54,7 +55,7 @@ const makeListRow = (row: ValuesOf<typeof requestRowColumns>, SequenceId: number
   ...row,
   ApplicantDisValue: models().GetUserMgr().GetUserNameById(row.Applicant),
   TargetUIDDisValue: models().GetUserMgr().GetUserNameById(row.TargetUID),
-  ...computeTypeColumns(row),
+  ...makeDisplayTexts(row),
   IdDisplayValue: row.ID,
   // filled in by third-party pages that show the list
   StateDisValue: "",
@@ -64,7 +65,7 @@ export type RequestRow = ReturnType<typeof makeListRow>;
 
 type CallbackArguments = [fnCb?: Callback | null, scope?: unknown, options?: RequestOptions];
 
-const requestIdColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
+const requestLoadColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
 /** Loads and saves requests. One is the current request; others can be loaded without changing it. */
 export class CWorkFlowMgr extends Service {
@@ -83,24 +84,24 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** A copy of this manager in which the given request is always the current one. */
-  withCurrentRequest(request: CWorkFlow): CWorkFlowMgr {
+  copyWithCurrentRequest(request: CWorkFlow): CWorkFlowMgr {
     return Object.create(this, { currentRequest: { value: request, writable: true } });
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
   GetById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
     const isLatest = this.latestRequestLoad.start();
-    const loadRequest = this.request("POST Get", requestIdColumns, (response) => {
-      const workflow = new CWorkFlow(id, response);
-      if (isLatest()) this.currentRequest = workflow;
-      return workflow;
+    const loadRequest = this.request("POST Get", requestLoadColumns, (response) => {
+      const request = new CWorkFlow(id, response);
+      if (isLatest()) this.currentRequest = request;
+      return request;
     });
     return loadRequest({ stId: id, bWithRights: true }, ...rest);
   }
 
   /** Loads a request, with the user's rights, and doesn't change the current request. */
   loadRequestWithRights(id: string, options?: RequestOptions): Promise<Result<CWorkFlow>> {
-    const loadRequest = this.request("POST Get", requestIdColumns, (response) => new CWorkFlow(id, response));
+    const loadRequest = this.request("POST Get", requestLoadColumns, (response) => new CWorkFlow(id, response));
     return loadRequest({ stId: id, bWithRights: true, ...options });
   }
 
@@ -113,7 +114,7 @@ export class CWorkFlowMgr extends Service {
   LoadEntityById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
     const loadRequest = this.request(
       "POST Get",
-      requestIdColumns,
+      requestLoadColumns,
       (response) => new CWorkFlow(id, response),
       new CWorkFlow(),
     );
@@ -125,11 +126,11 @@ export class CWorkFlowMgr extends Service {
     wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
     ...rest: CallbackArguments
   ): Promise<Result<void>> {
-    const workflow = this.currentRequest;
+    const request = this.currentRequest;
     const createRequest = this.request("POST Create", newRequestColumns, (response) => {
-      workflow.Import(response.ReadQWord("", "ID"), response);
+      request.Import(response.ReadQWord("", "ID"), response);
     });
-    return createRequest({ ...wanted, stToken: workflow.stToken }, ...rest);
+    return createRequest({ ...wanted, stToken: request.stToken }, ...rest);
   }
 
   SaveFormDraft: Operation<[FormSubmission]> = (value, ...rest) =>
@@ -158,7 +159,7 @@ export class CWorkFlowMgr extends Service {
 
   private makeDecisionBody(record: ApprovalDecision): CConfig {
     const pendingStep = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
-    return writeColumns(decisionColumns, new CConfig(), { nStep: pendingStep, ...record });
+    return writeColumns(approvalDecisionColumns, new CConfig(), { nStep: pendingStep, ...record });
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
@@ -174,7 +175,7 @@ export class CWorkFlowMgr extends Service {
       "POST RetriveList",
       () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
       (response) => {
-        const rows = requestRowsColumn.read(response, "").map(makeListRow);
+        const rows = requestListContent.read(response, "").map(makeListRow);
         query.ggmixResults = rows.map(Object.values);
         return rows;
       },
@@ -201,11 +202,11 @@ export class CWorkFlowMgr extends Service {
 }
 
 function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
-  const tree = new CConfig();
-  tree.WriteQWord("", "ID", nWfID);
-  if (cfgFormData) tree.Replace("Form", cfgFormData);
+  const body = new CConfig();
+  body.WriteQWord("", "ID", nWfID);
+  if (cfgFormData) body.Replace("Form", cfgFormData);
   for (const { stSubKey, stName, nType, stValue } of gFormData) {
-    WriteValueByType(tree.GainSubkey("Form"), stName, nType, stValue, stSubKey);
+    WriteValueByType(body.GainSubkey("Form"), stName, nType, stValue, stSubKey);
   }
-  return tree;
+  return body;
 }

@@ -87,8 +87,8 @@ export class CWorkFlow extends record({
     const form = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
-    const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
-    moduleHooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
+    const hookArgument = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
+    moduleHooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, hookArgument);
     if (form.IsEmpty()) return [];
     form.Import("", this.cfgDraftForm);
     return [["0", 0, 0, "", "", "", form, "", ""]];

@@ -99,7 +99,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   const request = Object.assign(new CWorkFlow(), { stToken });
   const result = await models()
     .GetWorkFlowMgr()
-    .withCurrentRequest(request)
+    .copyWithCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
   if (!result.bOk) return open.reportFailure("err.wfe.reset", result);
   panel.requestLists.invalidate();

@@ -70,7 +70,7 @@ export class OpenRequest {
     this.request = request;
     this.isNew = request.stId === "";
     this.knownVersions = knownVersionsOf(request);
-    this.requestMgr = models().GetWorkFlowMgr().withCurrentRequest(request);
+    this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
     this.panel = panel.copyWithRequest(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;

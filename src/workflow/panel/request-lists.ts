@@ -9,7 +9,7 @@ import type { Failure } from "../../model/service.ts";
 import { userNameOf } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, formatApprover, requestState } from "../model/workflow.ts";
-import { computeTypeColumns, type RequestRow, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+import { makeDisplayTexts, type RequestRow, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export const deletedRequestErrorId = "err.wfe.not_exist";
 
@@ -109,7 +109,7 @@ export class RequestLists {
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateTypeColumns(): void {
-    for (const list of this.bothLists) list.change((row) => ({ ...row, ...computeTypeColumns(row) }));
+    for (const list of this.bothLists) list.change((row) => ({ ...row, ...makeDisplayTexts(row) }));
   }
 
   /** Updates a request's row from the loaded record. */
@@ -134,7 +134,7 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (hasId(one) ? { ...updatedRow, ...computeTypeColumns(updatedRow) } : one));
+      list.change((one) => (hasId(one) ? { ...updatedRow, ...makeDisplayTexts(updatedRow) } : one));
     }
   }
 

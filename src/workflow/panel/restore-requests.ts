@@ -70,7 +70,7 @@ async function findCreatedRequest(
   if (unsavedRequest.id !== "" || !unsavedRequest.isSent) return;
   const request = Object.assign(new CWorkFlow(), { stToken: unsavedRequest.token });
   const result = await mdlWorkFlow
-    .withCurrentRequest(request)
+    .copyWithCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...withoutLoadMask });
   if (!result.bOk) return;
   unsavedRequest.id = request.stId;

@@ -1,5 +1,5 @@
 /** Computes fields whose formulas may use each other's results. */
-import type { Scripts } from "./scripts.ts";
+import type { ScriptRunner } from "./scripts.ts";
 
 export interface ComputedField {
   name: string;
@@ -23,12 +23,12 @@ const timeoutMs = 2000;
  * change, at most once for each field, because formulas may depend on each other in a circle.
  * Throws if a formula fails, with the field's name; earlier results stay.
  */
-export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
+export function computeFields<F extends ComputedField>(scripts: ScriptRunner, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
   const deadline = Date.now() + timeoutMs;
   const isLate = () => Date.now() > deadline;
-  const compute = (field: F): boolean => {
+  const updateFieldValue = (field: F): boolean => {
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
       const [before, now] = [values[field.name], show(field, result)];
@@ -45,7 +45,7 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
       const dependentFields = isLate()
         ? []
         : fields.filter((other) => other !== field && other.expression.includes(field.name));
-      for (const one of [field, ...dependentFields]) if (compute(one)) hasChanged = true;
+      for (const fieldToUpdate of [field, ...dependentFields]) if (updateFieldValue(fieldToUpdate)) hasChanged = true;
     }
     if (!hasChanged) return;
     if (isLate()) throw new Error("The formulas take too long");

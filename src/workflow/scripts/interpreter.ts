@@ -18,8 +18,14 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
-import { type Outcome, type RunOptions, type ScriptInputs, type Scripts, ScriptTimeout } from "./scripts.ts";
-import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
+import {
+  type ScriptInputs,
+  type ScriptOutcome,
+  type ScriptRunner,
+  type ScriptRunOptions,
+  ScriptTimeout,
+} from "./scripts.ts";
+import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
@@ -42,8 +48,8 @@ class Engine {
   }
   static async start(program: WebAssembly.Module): Promise<Engine> {
     const memory = new WebAssembly.Memory(memoryLimits.pages);
-    const limitedVariant = newVariant(variant, { wasmModule: program, wasmMemory: memory });
-    return new Engine(await newQuickJSWASMModuleFromVariant(limitedVariant), memory);
+    const memoryLimitedVariant = newVariant(variant, { wasmModule: program, wasmMemory: memory });
+    return new Engine(await newQuickJSWASMModuleFromVariant(memoryLimitedVariant), memory);
   }
 
   /** The counter that scripts/wasm-loop-limit.ts adds to the WebAssembly code; 0 turns the limit off. */
@@ -82,17 +88,17 @@ class Interpreter {
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
-    const trees: CConfig[] = [];
-    const replaceTrees = (_: string, value: unknown) =>
-      value instanceof CConfig ? { [treeKey]: trees.push(value) - 1 } : value;
+    const inputTrees: CConfig[] = [];
+    const replaceTreeWithNumber = (_: string, value: unknown) =>
+      value instanceof CConfig ? { [serializedTreeKey]: inputTrees.push(value) - 1 } : value;
     const argumentTexts = [
       script,
-      JSON.stringify(inputs, replaceTrees),
+      JSON.stringify(inputs, replaceTreeWithNumber),
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];
     const fetchTree = context.newFunction("fetchTree", (number) =>
-      context.newString(JSON.stringify(trees[context.getNumber(number)]?.m_iKey)),
+      context.newString(JSON.stringify(inputTrees[context.getNumber(number)]?.m_iKey)),
     );
     const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), fetchTree];
     const deadline = Date.now() + timeout;
@@ -149,7 +155,7 @@ class Engines {
   }
 }
 
-function makeScripts(engines: Engines): Scripts {
+function makeScriptRunner(engines: Engines): ScriptRunner {
   let currentInterpreter: Interpreter | undefined;
   const closeInterpreter = (which: Interpreter) => {
     if (currentInterpreter !== which) return;
@@ -162,7 +168,7 @@ function makeScripts(engines: Engines): Scripts {
     script: string,
     inputs: I,
     timeout: number,
-    { args, returnInputs = [] }: RunOptions<I> = {},
+    { args, returnInputs = [] }: ScriptRunOptions<I> = {},
   ) {
     const interpreter = currentInterpreter ?? new Interpreter(engines.first);
     if (!currentInterpreter) setTimeout(closeInterpreter, 0, interpreter);
@@ -170,8 +176,8 @@ function makeScripts(engines: Engines): Scripts {
     try {
       const response = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(response, (_, value) =>
-        isSerializedTree<KeyNode>(value) ? parseTree(value[treeKey]) : value,
-      ) as Outcome<I>;
+        isSerializedTree<KeyNode>(value) ? parseTree(value[serializedTreeKey]) : value,
+      ) as ScriptOutcome<I>;
     } catch (error) {
       closeInterpreter(interpreter);
       throw error;
@@ -189,10 +195,10 @@ const loadEngines = once(async () => {
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await response.arrayBuffer()));
-  return { engines, scripts: makeScripts(engines) };
+  return { engines, scripts: makeScriptRunner(engines) };
 });
 
-export async function loadInterpreter(): Promise<Scripts> {
+export async function loadInterpreter(): Promise<ScriptRunner> {
   const { engines, scripts } = await loadEngines();
   await engines.replaceBrokenEngines();
   return scripts;

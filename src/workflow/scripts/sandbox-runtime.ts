@@ -1,14 +1,14 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
-import { isSerializedTree, parseTree, treeKey } from "./tree-json.ts";
+import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
 
 /** Returns a tree as JSON. Trees are transferred only when a script reads them, because some are large. */
 type FetchTree = (number: number) => string;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
-    return { [treeKey]: this.m_iKey };
+    return { [serializedTreeKey]: this.m_iKey };
   },
 });
 
@@ -26,7 +26,7 @@ function reviveTrees(holder: object, fetch: FetchTree): void {
       const setTree = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
       const getTree = () => {
-        const tree = parseTree(JSON.parse(fetch(value[treeKey])) as KeyNode);
+        const tree = parseTree(JSON.parse(fetch(value[serializedTreeKey])) as KeyNode);
         setTree(tree);
         return tree;
       };
@@ -45,14 +45,14 @@ const runWithInputs = new Function("with (arguments[0]) return eval(arguments[1]
 
 type ScriptInputs = Record<string, unknown>;
 /** The lists of objects in an input, as copies in their current order. */
-const listsIn = (input: unknown): [name: string, rows: unknown[]][] =>
+const copyListsOf = (input: unknown): [name: string, rows: unknown[]][] =>
   Object.entries(input ?? {}).flatMap(([name, list]) => (typeof list?.[0] === "object" ? [[name, [...list]]] : []));
 
 /**
  * Restores the order of the lists: a script may sort the rows only to find the cheapest one. If it has replaced a row by a
  * new object, that takes the row's place.
  */
-function restoreListOrder(input: ScriptInputs | undefined, lists: ReturnType<typeof listsIn>): void {
+function restoreListOrder(input: ScriptInputs | undefined, lists: ReturnType<typeof copyListsOf>): void {
   for (const [name, rows] of lists) {
     const changedList = input?.[name];
     if (!Array.isArray(changedList)) continue;
@@ -76,17 +76,17 @@ function isExpression(script: string): boolean {
 export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
   const inputs = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
   const returnedNames = JSON.parse(returned) as string[];
-  const listsBefore = returnedNames.map((name) => listsIn(inputs[name]));
+  const originalLists = returnedNames.map((name) => copyListsOf(inputs[name]));
   reviveTrees(inputs, fetch);
   namesReadByScript.clear();
   let value = runWithInputs(inputs, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
-  const argNames = JSON.parse(args) as string[] | null;
-  if (isFunction && argNames) {
-    value = (value as (...given: unknown[]) => unknown)(...argNames.map((name) => inputs[name]));
+  const argumentNames = JSON.parse(args) as string[] | null;
+  if (isFunction && argumentNames) {
+    value = (value as (...given: unknown[]) => unknown)(...argumentNames.map((name) => inputs[name]));
   }
   for (const [index, name] of returnedNames.entries())
-    restoreListOrder(inputs[name] as ScriptInputs | undefined, listsBefore[index]!);
+    restoreListOrder(inputs[name] as ScriptInputs | undefined, originalLists[index]!);
   const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
   return JSON.stringify({ value, isFunction, inputs: changedInputs, readNames: [...namesReadByScript] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,

@@ -3,14 +3,14 @@ import type { Result } from "../../model/service.ts";
 
 export type ScriptInputs = Record<string, unknown>;
 
-export interface RunOptions<I extends ScriptInputs> {
+export interface ScriptRunOptions<I extends ScriptInputs> {
   /** If the script is a function, it is called with these inputs. */
   args?: readonly (keyof I & string)[];
   /** The script may change these inputs: they are returned in `Outcome.inputs`. */
   returnInputs?: readonly (keyof I & string)[];
 }
 
-export interface Outcome<I extends ScriptInputs> {
+export interface ScriptOutcome<I extends ScriptInputs> {
   value: unknown;
   /** The script is a function, whether it was called or not. */
   isFunction: boolean;
@@ -31,22 +31,22 @@ export class ScriptTimeout extends Error {
   }
 }
 
-export interface Scripts {
+export interface ScriptRunner {
   /** Returns the value of a formula. Throws if it fails. */
   evaluate(formula: string, inputs: ScriptInputs): unknown;
   /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
-  run<I extends ScriptInputs>(script: string, inputs: I, options?: RunOptions<I>): Outcome<I>;
+  run<I extends ScriptInputs>(script: string, inputs: I, options?: ScriptRunOptions<I>): ScriptOutcome<I>;
 }
 
 /** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */
-export async function loadScripts(): Promise<Scripts> {
+export async function loadScriptRunner(): Promise<ScriptRunner> {
   const { loadInterpreter } = await import("./interpreter.ts");
   return loadInterpreter();
 }
 
 /** Like `loadScripts`, but returns an error as a `Result` instead of throwing it. */
-export const tryLoadScripts = (): Promise<Result<Scripts>> =>
-  loadScripts().then(
+export const tryLoadScriptRunner = (): Promise<Result<ScriptRunner>> =>
+  loadScriptRunner().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),
   );

@@ -3,10 +3,10 @@ import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 
 /** The key of an object that stands for a tree. The null character avoids conflicts with names of fields. */
-export const treeKey = "\0tree";
+export const serializedTreeKey = "\0tree";
 
-export const isSerializedTree = <D>(value: unknown): value is { [treeKey]: D } =>
-  typeof value === "object" && value !== null && Object.hasOwn(value, treeKey);
+export const isSerializedTree = <D>(value: unknown): value is { [serializedTreeKey]: D } =>
+  typeof value === "object" && value !== null && Object.hasOwn(value, serializedTreeKey);
 
 export function parseTree(node: KeyNode): CConfig {
   const tree = new CConfig();
