@@ -1,10 +1,6 @@
 /** Runs a scheme's formulas while a form is open. */
 
-import {
-  isScriptTimeout,
-  type ScriptRunnerWithCircuitBreaker,
-  withCircuitBreaker,
-} from "../scripts/circuit-breaker.ts";
+import { isScriptTimeout, type ScriptsWithCircuitBreaker, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
 import { type ScriptRunner, tryLoadScriptRunner } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
@@ -15,7 +11,7 @@ import type { Form } from "./field.ts";
  * other values.
  */
 export class Formulas {
-  scripts: ScriptRunnerWithCircuitBreaker | null;
+  scripts: ScriptsWithCircuitBreaker | null;
   /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */

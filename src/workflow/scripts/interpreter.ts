@@ -155,7 +155,7 @@ class Engines {
   }
 }
 
-function makeScriptRunner(engines: Engines): ScriptRunner {
+function makeScripts(engines: Engines): ScriptRunner {
   let currentInterpreter: Interpreter | undefined;
   const closeInterpreter = (which: Interpreter) => {
     if (currentInterpreter !== which) return;
@@ -195,7 +195,7 @@ const loadEngines = once(async () => {
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await response.arrayBuffer()));
-  return { engines, scripts: makeScriptRunner(engines) };
+  return { engines, scripts: makeScripts(engines) };
 });
 
 export async function loadInterpreter(): Promise<ScriptRunner> {
