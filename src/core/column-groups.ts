@@ -3,21 +3,21 @@ import type { Column, Columns, ConfigCodec, RecordClass, ValuesOf } from "./colu
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
 
-export type MemberValues = Record<string, unknown>;
+export type ValuesByMember = Record<string, unknown>;
 
 function entriesOf(columns: Columns): [member: string, column: Column<unknown>][] {
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
 export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): ValuesOf<C> {
-  const values = (Array.isArray(columns) ? [] : {}) as MemberValues;
+  const values = (Array.isArray(columns) ? [] : {}) as ValuesByMember;
   for (const [member, column] of entriesOf(columns)) values[member] = column.read(tree, name);
   return values as ValuesOf<C>;
 }
 
 export function writeColumns(columns: Columns, tree: CConfig, values: object, isServer = false): CConfig {
   for (const [member, column] of entriesOf(columns)) {
-    if (column.sent || isServer) column.write(tree, (values as MemberValues)[member], isServer);
+    if (column.sent || isServer) column.write(tree, (values as ValuesByMember)[member], isServer);
   }
   return tree;
 }
@@ -49,11 +49,11 @@ export const section = <const C extends Columns>(path: string, columns: C): Colu
   makeSubkeyColumn(path, columns, true);
 
 /** Row of a record class. It has its own method for writing. */
-interface RecordRow {
+interface WritableRow {
   write(tree: CConfig, isServer?: boolean): CConfig;
   readonly subkeyName?: string;
 }
-const isRecord = (row: unknown): row is RecordRow => typeof (row as Partial<RecordRow>).write === "function";
+const isWritableRow = (row: unknown): row is WritableRow => typeof (row as Partial<WritableRow>).write === "function";
 
 const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
 
@@ -112,8 +112,8 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   const keyMemberName = isRecordClass(row) ? undefined : entriesOf(row).find(([, column]) => "isKey" in column)?.[0];
   const subkeyNameOf = (item: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
-    if (isRecord(item) && item.subkeyName !== undefined) return item.subkeyName;
-    return (keyMemberName !== undefined && String((item as MemberValues)[keyMemberName] ?? "")) || String(index);
+    if (isWritableRow(item) && item.subkeyName !== undefined) return item.subkeyName;
+    return (keyMemberName !== undefined && String((item as ValuesByMember)[keyMemberName] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
@@ -135,7 +135,7 @@ export function rows<const C extends Columns | RecordClass<Row>>(
       subkey.ClearSubkeys();
       list.forEach((item, index) => {
         const rowSubkey = subkey.GainSubkey(subkeyNameOf(item, index));
-        if (isRecord(item)) item.write(rowSubkey, isServer);
+        if (isWritableRow(item)) item.write(rowSubkey, isServer);
         else writeColumns(row as Columns, rowSubkey, item as object, isServer);
       });
     },

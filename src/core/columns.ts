@@ -97,14 +97,14 @@ const readStoredTime = (tree: CConfig, path: string, name: string): string =>
 export const day: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) => ReadDate(readStoredTime(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
-    const time = GetUTCSecond(value);
-    tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
+    const microseconds = GetUTCSecond(value);
+    tree.WriteQWord(path, name, Number.isNaN(microseconds) ? NOT_VALID_Number : microseconds);
   },
 );
 
 function writeLocalTime(tree: CConfig, path: string, name: string, value: string): void {
-  const time = GetUTCSecondByDateTime(value);
-  tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
+  const microseconds = GetUTCSecondByDateTime(value);
+  tree.WriteQWord(path, name, Number.isNaN(microseconds) ? NOT_VALID_Number : microseconds);
 }
 /** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
 export const time: ColumnFactory<string> = defineColumnFactory(

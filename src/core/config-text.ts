@@ -94,13 +94,13 @@ const valueTypes = new Map<string, ValueType>([
 ]);
 
 /** The part before "=" in a line `name:TYPE=value`. */
-interface LineHead {
+interface NameAndType {
   name: string;
   lowerCaseName: string;
   type?: ValueType;
 }
 
-function makeLineHead(name: string, typeName: string): LineHead {
+function makeNameAndType(name: string, typeName: string): NameAndType {
   return {
     name,
     lowerCaseName: name.toLowerCase(),
@@ -110,31 +110,31 @@ function makeLineHead(name: string, typeName: string): LineHead {
 
 /** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
 class ValueLineParser {
-  private readonly headsByText = new Map<string, LineHead>();
+  private readonly namesAndTypesByText = new Map<string, NameAndType>();
 
   parseInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
     const textBeforeEquals = line.slice(0, equalsIndex);
-    let lineHead = equalsIndex < 0 ? undefined : this.headsByText.get(textBeforeEquals);
+    let nameAndType = equalsIndex < 0 ? undefined : this.namesAndTypesByText.get(textBeforeEquals);
     let valueStart = equalsIndex + 1;
-    if (!lineHead) {
+    if (!nameAndType) {
       const colonIndex = line.indexOf(":");
       if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(textBeforeEquals)) {
-        lineHead = makeLineHead(textBeforeEquals.slice(0, colonIndex), textBeforeEquals.slice(colonIndex + 1));
-        this.headsByText.set(textBeforeEquals, lineHead);
+        nameAndType = makeNameAndType(textBeforeEquals.slice(0, colonIndex), textBeforeEquals.slice(colonIndex + 1));
+        this.namesAndTypesByText.set(textBeforeEquals, nameAndType);
       } else {
         const [name, behindName] = readEscapedText(line, 0, ":");
         const [typeName, behindType] = readEscapedText(line, behindName, "=");
-        lineHead = makeLineHead(name, typeName);
+        nameAndType = makeNameAndType(name, typeName);
         valueStart = behindType;
       }
     }
-    if (!lineHead.type) return;
-    const { eType, parseText } = lineHead.type;
-    node.tblValues[lineHead.lowerCaseName] = {
+    if (!nameAndType.type) return;
+    const { eType, parseText } = nameAndType.type;
+    node.tblValues[nameAndType.lowerCaseName] = {
       eType,
       mixValue: parseText(line.slice(valueStart)),
-      stNameWithCase: lineHead.name,
+      stNameWithCase: nameAndType.name,
     };
   }
 }
@@ -157,21 +157,21 @@ export function fillFromIni(tree: CConfig, text: string): boolean {
 
 const escapesByCharacter: Record<string, string> = { "\r": "~r", "\n": "~n" };
 const makeEscapeFunction = (pattern: RegExp) => {
-  const searchPattern = new RegExp(pattern.source);
+  const patternWithoutFlags = new RegExp(pattern.source);
   return (text: string): string =>
-    searchPattern.test(text)
+    patternWithoutFlags.test(text)
       ? text.replace(pattern, (character) => escapesByCharacter[character] ?? `~${character}`)
       : text;
 };
 const escapeText = makeEscapeFunction(/[\r\n~]/g);
-const escapeItem = makeEscapeFunction(/[\r\n~|]/g);
+const escapeListItem = makeEscapeFunction(/[\r\n~|]/g);
 const escapeNameCharacters = makeEscapeFunction(/[\r\n~:]/g);
 const escapeName = (name: string): string => (/^[#;[]/.test(name) ? "~" : "") + escapeNameCharacters(name);
 
 function formatIniValue({ eType, mixValue }: StoredValue): string {
   if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
   if (eType === TYPE.BLOB) return binaryStringToHex(mixValue as string);
-  if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
+  if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeListItem).join("|");
   // QWORDs are stored as the given text, which may contain any character
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
@@ -179,20 +179,20 @@ function formatIniValue({ eType, mixValue }: StoredValue): string {
 export function toIni(root: KeyNode): string {
   let text = "";
   // cached: all records of a list have the same names and types
-  const headsByType: Map<string, string>[] = [];
-  const lineHeadOf = ({ stNameWithCase: name, eType }: StoredValue): string => {
-    headsByType[eType] ??= new Map();
-    let head = headsByType[eType].get(name);
-    if (head === undefined) {
-      head = `${escapeName(name)}:${typeNameOf(eType)}=`;
-      headsByType[eType].set(name, head);
+  const lineStartsByType: Map<string, string>[] = [];
+  const lineStartOf = ({ stNameWithCase: name, eType }: StoredValue): string => {
+    lineStartsByType[eType] ??= new Map();
+    let lineStart = lineStartsByType[eType].get(name);
+    if (lineStart === undefined) {
+      lineStart = `${escapeName(name)}:${typeNameOf(eType)}=`;
+      lineStartsByType[eType].set(name, lineStart);
     }
-    return head;
+    return lineStart;
   };
   const writeNode = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
       const value = node.tblValues[key]!;
-      text += `${lineHeadOf(value)}${formatIniValue(value)}\r\n`;
+      text += `${lineStartOf(value)}${formatIniValue(value)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;

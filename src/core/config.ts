@@ -161,31 +161,31 @@ export class CConfig {
   ReadString(path: string, name: string, defaultValue?: string): string {
     const value = this.findValue(path, name);
     if (value?.eType === TYPE.STRING_EXP) return value.mixValue as string;
-    return this.readTyped<string>("ReadString", TYPE.STRING, path, name, value) ?? (defaultValue || "");
+    return this.readValueOfType<string>("ReadString", TYPE.STRING, path, name, value) ?? (defaultValue || "");
   }
 
   ReadBlob(path: string, name: string, defaultValue?: string): string {
-    return this.readTyped<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
+    return this.readValueOfType<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
   }
 
   ReadDWord(path: string, name: string, defaultValue?: number): number {
-    return this.readTyped<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
+    return this.readValueOfType<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
   }
 
   ReadQWord(path: string, name: string, defaultValue?: string | number): string {
-    return this.readTyped<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
+    return this.readValueOfType<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
   }
 
   ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
-    return this.readTyped<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
+    return this.readValueOfType<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
   ReadDouble(path: string, name: string, defaultValue?: number): number {
-    return this.readTyped<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
+    return this.readValueOfType<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
   }
 
   ReadBool(path: string, name: string, defaultValue?: boolean): boolean {
-    return this.readTyped<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
+    return this.readValueOfType<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
   }
 
   /** Returns a value of any type, or undefined if it is missing. */
@@ -376,7 +376,7 @@ export class CConfig {
     this.findOrCreateNode(path).tblValues[name.toLowerCase()] = { eType, mixValue, stNameWithCase: name };
   }
 
-  private readTyped<T extends ConfigValue>(
+  private readValueOfType<T extends ConfigValue>(
     operation: string,
     eType: number,
     path: string,

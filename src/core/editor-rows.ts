@@ -3,7 +3,7 @@ import type { Column } from "./record.ts";
 
 const csvSpecialCharacters = ["|", ",", "`"] as const;
 
-function readOlderRows(json: string): unknown[][] {
+function readJsonRows(json: string): unknown[][] {
   try {
     const rows: unknown = JSON.parse(json);
     return Array.isArray(rows) ? rows : [];
@@ -23,7 +23,7 @@ export function editorRows(path: string, name: string, olderName = ""): Column<u
     has: (tree) => tree.IsValueExist(path, name),
     read(tree) {
       if (tree.IsValueExist(path, name)) return CSV.Import(tree.ReadString(path, name), ...csvSpecialCharacters);
-      return readOlderRows(tree.ReadString(path, olderName));
+      return readJsonRows(tree.ReadString(path, olderName));
     },
     write(tree, list) {
       if (list) tree.WriteString(path, name, CSV.Export(list as string[][], CSV.QT_IN_DEMAND, ...csvSpecialCharacters));

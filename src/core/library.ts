@@ -1,6 +1,6 @@
 const escapeRegExp = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
-function makeWildcardPattern(rule: string): string {
+function toRegExpSource(rule: string): string {
   return rule.replace(/\\([\s\S])|[\s\S]/g, (part, escapedCharacter: string | undefined) => {
     if (escapedCharacter !== undefined) return escapeRegExp(/[?*\\]/.test(escapedCharacter) ? escapedCharacter : part);
     if (part === "?") return ".";
@@ -12,7 +12,7 @@ function makeWildcardPattern(rule: string): string {
 /** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
 export function CompileRule(rule: string, bIgnoreCase = true): (text: string) => boolean {
   if (rule === "") return () => true;
-  const pattern = rule.startsWith("/") ? rule.slice(1) : makeWildcardPattern(rule);
+  const pattern = rule.startsWith("/") ? rule.slice(1) : toRegExpSource(rule);
   const expression = new RegExp(pattern, bIgnoreCase ? "i" : "");
   return (text) => expression.test(text);
 }

@@ -13,7 +13,7 @@ function shiftDecimalPoint(value: number, places: number): number {
   return Number(`${digits}e${Number(exponent) + places}`);
 }
 
-function decimalsOf(hundredths: number): number {
+function countDecimals(hundredths: number): number {
   if (hundredths % 100 === 0) return 0;
   return hundredths % 10 === 0 ? 1 : 2;
 }
@@ -25,7 +25,7 @@ export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: Dec
   if (!Number.isFinite(amount)) return String(amount);
   const roundToWhole = bRound ? Math.round : Math.floor;
   const toRoundedUnits = (places: number) => roundToWhole(shiftDecimalPoint(amount, places));
-  const places = nDigit === 1 ? 1 : bAuto ? decimalsOf(toRoundedUnits(2)) : 2;
+  const places = nDigit === 1 ? 1 : bAuto ? countDecimals(toRoundedUnits(2)) : 2;
   return (shiftDecimalPoint(toRoundedUnits(places), -places) || 0).toFixed(places);
 }
 

@@ -11,7 +11,7 @@ import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice }
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
 const toRowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
 
-type OnRows<R, A> = (rows: R[], query: A) => void;
+type RowsCallback<R, A> = (rows: R[], query: A) => void;
 
 const pageColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
 const recordIdColumn = idWithRights(qword("ID"));
@@ -20,7 +20,7 @@ interface WithId {
   nId?: Id;
   stId?: string;
 }
-const idMemberOf = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
+const idMemberNameOf = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
 
 /** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
@@ -51,7 +51,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     {
       call = "POST RetriveList",
       take = this.setPage,
-    }: { call?: string; take?: OnRows<R, RequestValues<C> & PageRange> } = {},
+    }: { call?: string; take?: RowsCallback<R, RequestValues<C> & PageRange> } = {},
   ): Operation<[query?: RequestValues<C> & PageRange], R[]> {
     const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
       const newRows = this.rowsOf(response);
@@ -67,7 +67,9 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Runs an advanced query. By default its result becomes the current page. */
-  protected query(onRows: OnRows<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
+  protected query(
+    onRows: RowsCallback<R, Conditions> = this.setPage,
+  ): Operation<[asked: Conditions, paging?: Paging], R[]> {
     const send = this.request("POST Query", conditions(""), (response, query) => {
       const newRows = this.rowsOf(response);
       onRows(newRows, query);
@@ -82,7 +84,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- rows of the page ----
 
   protected idOf(row: R | F): string {
-    return String((row as Row & WithId)[idMemberOf(row)] ?? 0);
+    return String((row as Row & WithId)[idMemberNameOf(row)] ?? 0);
   }
 
   protected find(id: Id): R | null {
@@ -174,7 +176,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.currentRecord.updateWith((update) =>
       this.request(call, makeBody, (response) => {
         if (!response.IsValueExist("", "ID")) return;
-        update((record) => Object.assign(record, { [idMemberOf(record)]: response.ReadQWord("", "ID") }));
+        update((record) => Object.assign(record, { [idMemberNameOf(record)]: response.ReadQWord("", "ID") }));
       }),
     );
   }

@@ -88,11 +88,11 @@ export const userEditor = gridEditor(
 );
 
 const getColumnTitle = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
-let gridCount = 0;
+let createdGridCount = 0;
 export const jobPositionEditor: ValueEditor = (operator) => {
-  gridCount += 1;
+  createdGridCount += 1;
   // the grid finds its widest column by element id, which must be unique on the page
-  const stAutoExpandCol = `jobPositions${gridCount}autoExpandColumn`;
+  const stAutoExpandCol = `jobPositions${createdGridCount}autoExpandColumn`;
   return gridEditor(
     () => jobPositionMgr()?.GetJobPositionInfo() ?? [],
     () => jobPositionMgr()?.GetJobPositionInfoForCombo() ?? [],

@@ -89,14 +89,14 @@ const flattenNodes = (nodes: readonly FieldNode[]): FieldNode[] =>
 
 /** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
-  const makeTree = () => makeFieldNodes(table, titles);
-  const listNodes = () => flattenNodes(makeTree());
-  const makeRows = () =>
-    listNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
+  const makeFieldTree = () => makeFieldNodes(table, titles);
+  const listFieldNodes = () => flattenNodes(makeFieldTree());
+  const makeIdAndPathRows = () =>
+    listFieldNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
   function fnBeforeEdit(this: QueryEditor, { column, record }: EditEvent): void {
     const fieldId = String(record.get("Field"));
-    const node = listNodes().find(({ id }) => String(id) === fieldId);
+    const node = listFieldNodes().find(({ id }) => String(id) === fieldId);
     const { operators = "text", editor = plainText } = node?.field ?? {};
     if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(makeOperatorRows(operators));
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
@@ -111,18 +111,18 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
     ...(field.fields && { children: children.map((child) => toQueryNode(child, isChoice)) }),
     fnBeforeEdit,
   });
-  const makeChoiceTree = () => makeTree().map((node) => toQueryNode(node, true));
+  const makeChoiceTree = () => makeFieldTree().map((node) => toQueryNode(node, true));
 
   return {
-    rows: makeRows,
+    rows: makeIdAndPathRows,
     /** Tree in which each node has its path as search phrase. */
-    tree: () => makeTree().map((node) => toQueryNode(node, false)),
+    tree: () => makeFieldTree().map((node) => toQueryNode(node, false)),
     /** Tree without search phrases, in which each node has `bCanSelect`. */
     choiceTree: makeChoiceTree,
-    rowsAndTree: () => ({ ggmixCmbData: makeRows(), giTreeData: makeChoiceTree() }),
+    rowsAndTree: () => ({ ggmixCmbData: makeIdAndPathRows(), giTreeData: makeChoiceTree() }),
     /** The `send` functions by field id. */
     sendFunctions: () =>
-      Object.fromEntries(listNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
+      Object.fromEntries(listFieldNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
 export type QueryFields = ReturnType<typeof queryFields>;

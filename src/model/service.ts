@@ -61,7 +61,7 @@ type ResponseReader = ((response: CConfig, ...args: never[]) => unknown) | Colum
 const isColumn = (content: RequestContent): content is Column<unknown> =>
   typeof content === "object" && typeof (content as Column<unknown>).read === "function";
 
-function bodyOf(content: RequestContent, argument: unknown): CConfig | undefined {
+function makeRequestBody(content: RequestContent, argument: unknown): CConfig | undefined {
   if (!content) return undefined;
   if (typeof content === "function") return content();
   const tree = new CConfig();
@@ -115,7 +115,7 @@ export abstract class Service extends CBaseModel {
       const response = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
-        cfgSendData: bodyOf(content, operationArguments[0]),
+        cfgSendData: makeRequestBody(content, operationArguments[0]),
         bShowLoadMask,
       });
       let result: Result<unknown>;

@@ -35,7 +35,7 @@ const idColumn = dword("ID") as Column<Id>;
 const recordIdColumn = idWithRights(idColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
 const pastRecordColumns = { nId: sentIfGiven(idColumn), stToPoint: sentIfNonZero(qword("To Point")) };
-const recordAtTimeColumns = { nId: sentIfGiven(idColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const pastNameColumns = { nId: sentIfGiven(idColumn), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPageColumns = {
   nId: sentIfGiven(idColumn),
   nOffset: withDefault(dword("Offset"), 0),
@@ -148,13 +148,13 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     conditions(""),
     (response) => void this.keepFound(response),
   );
-  private readonly requestQueryAt = this.request(
+  private readonly requestPastRows = this.request(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
     (response) => void this.keepFound(response),
   );
   protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
-    this.requestQueryAt({ list, stToPoint }, ...rest);
+    this.requestPastRows({ list, stToPoint }, ...rest);
 
   protected takeFound(bIncDeprecated = false): R[] {
     const foundRows = this.foundRows.filter((row) => bIncDeprecated || !row.bIsDeprecated);
@@ -198,9 +198,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   protected loadChangeSummary: Operation<[RevisionQuery]> = (query, ...rest) => {
     query.stDiffBrief = "";
-    return this.requestDiffBrief(query, ...rest);
+    return this.requestChangeSummary(query, ...rest);
   };
-  private readonly requestDiffBrief = this.request(
+  private readonly requestChangeSummary = this.request(
     "POST GetDiffBrief",
     { nId: sentIfGiven(idColumn), stTime: sentIfGiven(qword("Revision")) },
     (response, query) => {
@@ -214,7 +214,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const send = this.request(`POST ${call}`, recordAtTimeColumns, (response) => response);
+    const send = this.request(`POST ${call}`, pastNameColumns, (response) => response);
     const result = await send(query, null, null, { bShowLoadMask: false });
     if (!result.bOk) return lpk("<Invalid>");
     return markFormer(name(result.value), result.value.ReadQWord("", "Deprecated") !== "0");

@@ -76,14 +76,14 @@ export class CUserMgr extends GroupTable {
   /** Loads a user's name by id, but each one only once. */
   private readonly loadMissingUser = wrapPerKey(once, (id: number) => {
     const loadWithRetry = refreshWithRetry(async (_, isRetry) => {
-      const result = await this.requestName(id, null, null, { bShowLoadMask: false });
+      const result = await this.requestUser(id, null, null, { bShowLoadMask: false });
       if (result.bOk && isRetry) void refreshLists();
       return result;
     });
     return loadWithRetry();
   });
 
-  private readonly requestName = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
+  private readonly requestUser = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
     this.AddPartUserEntity(new CPartUser(id, response));
   });
 
@@ -151,11 +151,11 @@ export class CUserMgr extends GroupTable {
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
    */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
-    return [...this.iterateMiniUsers()].filter(([id]) => id !== except);
+    return [...this.iterateUserRows()].filter(([id]) => id !== except);
   }
 
   /** Yields the rows of `GetMiniUserInfo` one by one, so that a search can stop early. */
-  *iterateMiniUsers(): Generator<(string | number)[]> {
+  *iterateUserRows(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } =
         this.makeMiniUser(user);
