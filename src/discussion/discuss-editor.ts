@@ -44,7 +44,7 @@ export class CDiscussEditor {
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
-  private iDizArgData: DiscussionSource | null = null;
+  private discussionSource: DiscussionSource | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
     this.owner = owner;
@@ -67,23 +67,23 @@ export class CDiscussEditor {
   LoadData(source: DiscussionSource): void {
     const thread = threadOf(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
-    thread.showRecord(source.iDiz);
-    this.iDizArgData = source;
+    thread.showDiscussion(source.iDiz);
+    this.discussionSource = source;
     this.shownThread.value = thread;
   }
 
   /** Shows new posts of other users. `requestInFlight` is a request for the record that has already been sent. */
   async refresh(requestInFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
-    const { iDiz, read } = this.iDizArgData ?? {};
+    const { iDiz, read } = this.discussionSource ?? {};
     if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
   SendFileSuccess(result: UploadResult): void {
-    this.shownThread.value.addFile(uploadedRow(result));
+    this.shownThread.value.addPendingFile(uploadedRow(result));
   }
 
   async removePendingFile(nAttID: string): Promise<void> {
-    const source = this.iDizArgData;
+    const source = this.discussionSource;
     if (!source) return;
     const thread = this.shownThread.value;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = source;
@@ -99,8 +99,8 @@ export class CDiscussEditor {
   async postComment(): Promise<void> {
     const thread = this.shownThread.value;
     const { state, editor } = thread;
-    if (!this.iDizArgData || state.isPosting) return;
-    const { stUrl, fnBeforePost, iDiz, read } = this.iDizArgData;
+    if (!this.discussionSource || state.isPosting) return;
+    const { stUrl, fnBeforePost, iDiz, read } = this.discussionSource;
     const [stContent, sent] = [editor.GetValue(), [...state.pendingFiles]];
     if (stContent === "" && sent.length === 0) return;
     state.isPosting = true;

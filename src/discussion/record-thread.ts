@@ -72,19 +72,19 @@ export class RecordThread {
     this.recordKey = record;
     this.upload = new FileUpload({
       address: () => stAddAttUrl && uploadUrl(stAddAttUrl),
-      sent: (result) => this.addFile(uploadedRow(result)),
+      sent: (result) => this.addPendingFile(uploadedRow(result)),
     });
   }
 
   /** Shows a record that has just been read. It may lack the latest changes of this page, so they are applied again. */
-  showRecord(iDiz: CDiscuss): void {
+  showDiscussion(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
     this.latestRefresh.cancel();
     this.discussion = iDiz;
     this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
     this.updateState();
-    this.clearPostedComment();
+    this.clearEditorIfPosted();
   }
 
   /**
@@ -97,12 +97,12 @@ export class RecordThread {
     const result = await ((!isRetry && requestInFlight) || read());
     if (!result.bOk || !isLatest()) return result;
     this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));
-    this.showRecord(Object.assign(iDiz, result.value.iDiz));
+    this.showDiscussion(Object.assign(iDiz, result.value.iDiz));
     return result;
   });
 
   /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */
-  private clearPostedComment(): void {
+  private clearEditorIfPosted(): void {
     const { text, nPosts } = this.lastPostAttempt;
     const isPosted = (post: Post) => hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
     if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPosted)) return;
@@ -115,14 +115,14 @@ export class RecordThread {
     this.state.pendingFiles = [...this.discussion.gPendingAtt];
   }
 
-  private applyLocally(apply: LocalChange["apply"]): void {
+  private applyLocalChange(apply: LocalChange["apply"]): void {
     this.localChanges = [...this.localChanges, { changedAt: Date.now(), apply }];
     apply(this.discussion);
     this.updateState();
   }
 
-  addFile(row: AttachmentRow): void {
-    this.applyLocally(({ gPendingAtt, gDizData }) => {
+  addPendingFile(row: AttachmentRow): void {
+    this.applyLocalChange(({ gPendingAtt, gDizData }) => {
       // a post whose response got lost may already contain the file
       const isPosted = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
       if (!isPosted && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
@@ -130,7 +130,7 @@ export class RecordThread {
   }
 
   removePendingFiles(ids: readonly string[]): void {
-    this.applyLocally((iDiz) => {
+    this.applyLocalChange((iDiz) => {
       iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !ids.includes(id));
     });
   }
@@ -138,9 +138,9 @@ export class RecordThread {
   /** Adds the new post, unless the record already contains it. `unescapedText` is the text that the user has typed. */
   addPost(makePost: (nSeq: number) => Post, unescapedText: string): void {
     const newPost = makePost(this.lastPostAttempt.nPosts);
-    this.applyLocally(({ gDizData }) => {
-      const isInRecord = gDizData.slice(newPost.nSeq).some((post) => isSamePost(post, newPost, unescapedText));
-      if (!isInRecord) gDizData.push(makePost(gDizData.length));
+    this.applyLocalChange(({ gDizData }) => {
+      const isAlreadyPosted = gDizData.slice(newPost.nSeq).some((post) => isSamePost(post, newPost, unescapedText));
+      if (!isAlreadyPosted) gDizData.push(makePost(gDizData.length));
     });
   }
 }

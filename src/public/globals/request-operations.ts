@@ -37,8 +37,8 @@ export function addRequestOperations(): void {
   });
   addPrototypeMethods(CWorkFlowPanel.prototype, {
     // operations on the visible request
-    ClearEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.clear(),
-    StartJudgeAuth: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.build(),
+    ClearEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.clearForms(),
+    StartJudgeAuth: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.buildFormsOfSavedRequest(),
     _GenerateWFTRequestForm: (
       { shownRequest }: CWorkFlowPanel,
       type: number,
@@ -49,7 +49,7 @@ export function addRequestOperations(): void {
     GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: CWorkFlowPanel) =>
       shownRequest.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
     GetCurApproveFormInfo: ({ pnlApproveInfoForm }: CWorkFlowPanel) => pnlApproveInfoForm.DoGetFormValueCb(),
-    ActiveEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.showInfo(),
+    ActiveEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.showInfoTab(),
     // operations on the lists
     ActiveMyRequest: ({ requestLists }: CWorkFlowPanel) => requestLists.showList("requests"),
     ActiveMyApproval: ({ requestLists }: CWorkFlowPanel) => requestLists.showList("approvals"),

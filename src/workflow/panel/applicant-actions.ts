@@ -11,7 +11,7 @@ import { findRequestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { FormSubmission } from "../model/workflow-mgr.ts";
 import { collectForm } from "./collect-form.ts";
-import { reopenIfMovedOn, saveUnlessConflict } from "./conflicts.ts";
+import { reopenIfStepChanged, saveUnlessConflict } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
 
@@ -37,24 +37,24 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
 
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
 export async function saveRequest(open: OpenRequest): Promise<boolean> {
-  const whenUploaded = open.files.upload.whenDone();
+  const uploadPromise = open.filesPanel.upload.whenDone();
   const filledForm = await collectForm(open, "draft");
   if (!filledForm || !(await withLoadMask(open.ensureCreated())) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
   if (filledForm.form) filledForm.form.isTouched = false;
   refreshLists(open);
-  return withLoadMask(whenUploaded);
+  return withLoadMask(uploadPromise);
 }
 
 export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const { requestMgr, panel } = open;
   // started before the form is collected, to notice an upload that fails meanwhile
-  const whenUploaded = open.files.upload.whenDone();
+  const uploadPromise = open.filesPanel.upload.whenDone();
   const filledForm = await collectForm(open, "final");
   // creates a new request before waiting for its uploads, which need it
   if (!filledForm || !(await withLoadMask(open.ensureCreated()))) return false;
-  if (!(await withLoadMask(whenUploaded))) return false;
+  if (!(await withLoadMask(uploadPromise))) return false;
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);
   const isAllowed = await moduleHooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
@@ -78,7 +78,7 @@ export async function removeRequest(open: OpenRequest): Promise<boolean> {
   // no error if somebody else has already removed the request
   if (!result.bOk && result.stErrId !== deletedRequestErrorId) {
     open.reportFailure("err.wfe.reset", result);
-    await reopenIfMovedOn(open);
+    await reopenIfStepChanged(open);
     return false;
   }
   // the request is removed, so don't show an error about its uploads
@@ -104,15 +104,15 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   if (!result.bOk) return open.reportFailure("err.wfe.reset", result);
   panel.requestLists.invalidate();
   const successor = new OpenRequest(panel, request);
-  if (open.isInBackground) successor.build();
-  else panel.openRequests.show(successor);
+  if (open.isInBackground) successor.buildForms();
+  else panel.openRequests.showRequest(successor);
   await panel.openRequests.runAction(successor, async () => {
     const { editedForm } = successor.forms;
     await editedForm?.isReadyToSave();
-    const rejectedRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-    moduleHooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, rejectedRequest);
+    const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
+    moduleHooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
-    const filledForm = await successor.forms.collect("draft");
+    const filledForm = await successor.forms.collectEditedForm("draft");
     const isSaved = filledForm !== null && (await saveDraft(successor, filledForm));
     // a link that isn't saved yet counts as unsaved input
     editedForm!.isTouched = !isSaved;

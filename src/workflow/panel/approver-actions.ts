@@ -17,9 +17,9 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, requestMgr, panel, typeId } = open;
   const { stId: nId } = open.request;
   const { comments: stComments, decision: nResult } = state;
-  const lacksReason = nResult === 1 && normalizeSpaces(stComments) === "";
-  state.missingInput = nResult === null ? "decision" : lacksReason ? "comments" : "";
-  if (nResult === null || lacksReason) return false;
+  const isReasonMissing = nResult === 1 && normalizeSpaces(stComments) === "";
+  state.missingInput = nResult === null ? "decision" : isReasonMissing ? "comments" : "";
+  if (nResult === null || isReasonMissing) return false;
   const filledForm = await collectForm(open, "final");
   if (!filledForm) return false;
   // a step without fields has no form; its type's hooks then get the request's form
@@ -30,8 +30,8 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false)
     return false;
   const { cfgFormData } = hookArgument;
-  const send = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
-  if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
+  const sendDecision = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
+  if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, sendDecision))) return false;
   runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
   void panel.runOnFinishedHook(nId, typeId, form);
   panel.openRequests.savedDecisions.delete(nId);
@@ -48,8 +48,8 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   if (!filledForm) return false;
   const [stComments, cfgFormData] = [state.comments, filledForm.read()];
   if (!(await open.runTypeHook("OnSaveApprove"))) return false;
-  const send = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
-  if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
+  const sendDecision = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
+  if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDecision))) return false;
   panel.openRequests.savedDecisions.set(nId, state.decision);
   panel.requestLists.approvals.invalidate();
   return showApprovalsList(open);

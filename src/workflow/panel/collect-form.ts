@@ -7,12 +7,12 @@ import type { OpenRequest } from "./open-request.ts";
 
 /** Returns the form to send, or null if a value is missing or invalid. Then the user has been told, or the form shows errors. */
 export async function collectForm(open: OpenRequest, purpose: "draft" | "final"): Promise<FilledForm | null> {
-  const filledForm = await open.forms.collect(purpose);
+  const filledForm = await open.forms.collectEditedForm(purpose);
   const { form } = filledForm ?? {};
   if (!form) return filledForm;
   if (purpose === "draft") return (await confirmIncompleteRows(open, form)) ? filledForm : null;
   if (form.check()) return filledForm;
-  open.showInfo();
+  open.showInfoTab();
   return null;
 }
 
@@ -28,7 +28,7 @@ async function confirmIncompleteRows(open: OpenRequest, form: LiveForm): Promise
     { id: "cancel", text: lpk("mob.Save without them") },
   ]);
   if (choice === "ok") {
-    open.showInfo();
+    open.showInfoTab();
     form.markMissingCells();
   }
   return choice === "cancel";

@@ -34,8 +34,8 @@ export function fingerprintOf(remarksOrComments: string, form: CConfig): string 
   const values = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const value = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
-    const isEmpty = value === "" || definitionTypes.includes(form.GetValueType(stKey, stValue));
-    return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
+    const isIgnored = value === "" || definitionTypes.includes(form.GetValueType(stKey, stValue));
+    return isIgnored ? [] : JSON.stringify([stKey, stValue, value]);
   });
   return [normalizeSpaces(remarksOrComments), ...values.sort()].join("\n");
 }
@@ -157,7 +157,7 @@ function closeIfDeleted(open: OpenRequest, result: Failure): void {
 }
 
 /** Shows the server's version if the request was deleted or has moved on to another step. */
-export async function reopenIfMovedOn(open: OpenRequest): Promise<void> {
+export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
   const loadResult = await reloadRequest(open);
   if (!loadResult.bOk) closeIfDeleted(open, loadResult);
   else if (!isAtSameStep(loadResult.value, open.knownVersions))

@@ -21,9 +21,9 @@ const makeTextChoices = (key: string, values: number[]): FilterChoice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
 export function makeFilterFields(list: RequestListName): FilterField[] {
-  const typesAndNames = moduleHooks.GetWft().map(([text, value]) => [value, String(text)] as const);
+  const typeIdsAndNames = moduleHooks.GetWft().map(([text, value]) => [value, String(text)] as const);
   const commonFields: FilterField[] = [
-    { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typesAndNames, [0, lpk("<Any>")]]) },
+    { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typeIdsAndNames, [0, lpk("<Any>")]]) },
     { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
   ];
   if (list === "approvals") {

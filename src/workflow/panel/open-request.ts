@@ -39,7 +39,7 @@ export class OpenRequest {
   readonly requestMgr: CWorkFlowMgr;
   readonly canEdit: boolean;
   readonly forms: RequestForms;
-  readonly files: AttPanel;
+  readonly filesPanel: AttPanel;
   readonly state = reactive({
     tab: "info" as RequestTab,
     isDeciding: false,
@@ -52,7 +52,7 @@ export class OpenRequest {
     isBusy: false,
   });
   fnCustEditGoBack: (() => void) | null = null;
-  private isBuilt = false;
+  private areFormsBuilt = false;
   knownVersions: KnownVersions;
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
   isObsolete = false;
@@ -76,7 +76,7 @@ export class OpenRequest {
     this.state.remarks = request.stRemarks;
     this.state.comments = this.initialComments;
     this.forms = new RequestForms(this);
-    this.files = createFilesPanel(this);
+    this.filesPanel = createFilesPanel(this);
   }
 
   /** True if the request isn't on the screen, because the user has opened something else. */
@@ -104,7 +104,7 @@ export class OpenRequest {
   get hasInput(): boolean {
     const { canEdit, forms, request, remarksOrComments } = this;
     const hasChangedText = remarksOrComments !== (canEdit ? request.stRemarks : this.initialComments);
-    const isUploading = this.files.upload.state.sending > 0;
+    const isUploading = this.filesPanel.upload.state.sending > 0;
     return hasChangedText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
   }
   /** False while an action runs, because that saves the input. */
@@ -112,9 +112,9 @@ export class OpenRequest {
     return !this.state.isBusy && this.hasInput;
   }
 
-  build(): void {
-    if (this.isBuilt) return;
-    this.isBuilt = true;
+  buildForms(): void {
+    if (this.areFormsBuilt) return;
+    this.areFormsBuilt = true;
     const { openRequests } = this.panel;
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
@@ -122,7 +122,7 @@ export class OpenRequest {
     this.state.decision = hasSavedDecision
       ? (openRequests.savedDecisions.get(stId) ?? null)
       : openRequests.lastDecision;
-    this.forms.build();
+    this.forms.buildFormsOfSavedRequest();
     showFiles(this);
   }
 
@@ -132,7 +132,7 @@ export class OpenRequest {
     this.panel.openRequests.lastDecision = result;
   }
 
-  showInfo(): void {
+  showInfoTab(): void {
     this.state.isDeciding = false;
     this.state.tab = "info";
   }
@@ -162,9 +162,9 @@ export class OpenRequest {
     this.isObsolete = isDeleted && !canBeCreatedAgain;
     if (canBeCreatedAgain) this.resetToNewRequest();
     const shownFailure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
-    const reason = lpk(shownFailure.stErrId);
+    const reasonText = lpk(shownFailure.stErrId);
     if (this.isInBackground && this.state.isBusy)
-      this.pendingErrorText = result.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
+      this.pendingErrorText = result.stErrId === timeoutErrorId ? reasonText : `${lpk(operation)}\n${reasonText}`;
     else showFailure(operation, shownFailure);
     return false;
   }
@@ -210,7 +210,7 @@ export class OpenRequest {
     showFiles(this);
   }
 
-  requireScheme(): boolean {
+  checkSchemeIsChosen(): boolean {
     this.state.missingInput = this.forms.schemeId === 0 ? "scheme" : "";
     return this.state.missingInput === "";
   }
@@ -221,7 +221,7 @@ export class OpenRequest {
    */
   ensureCreated(): Promise<boolean> {
     if (this.request.stId !== "") return Promise.resolve(true);
-    if (!this.requireScheme()) return Promise.resolve(false);
+    if (!this.checkSchemeIsChosen()) return Promise.resolve(false);
     this.pendingCreation ??= this.createOnServer().finally(() => {
       this.pendingCreation = null;
     });
@@ -249,7 +249,7 @@ export class OpenRequest {
     return { nWfID: this.request.stId, cfgFormData };
   }
 
-  close(): void {
-    this.forms.clear();
+  clearForms(): void {
+    this.forms.clearForms();
   }
 }

@@ -102,7 +102,7 @@ describe("an action that fails after the user has left the request", () => {
     await write("Kunming");
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sendResponse = delayResponse("Create");
-    void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
+    void panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
     const acted = panel[act]();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
@@ -118,7 +118,7 @@ describe("an action that fails after the user has left the request", () => {
   it("shows no error for the upload of a request that was closed without saving", async () => {
     await panel.OnEditWfe(seeded(RequestState.preparing).id);
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
-    const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
+    const sent = panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
     boxes.pop()!.done!("cancel");
     expect([await sent, panel.currentPage, boxes]).toEqual([false, "main", []]);
@@ -133,7 +133,7 @@ describe("an action that fails after the user has left the request", () => {
       const removed = panel.RemoveWfe();
       boxes.pop()!.done!("ok");
       await vi.waitFor(() => expect(countCalls("Remove")).toBe(1));
-      const sent = panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
+      const sent = panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
       if (how === "goes back") panel.GoBack();
       await sent;
       sendResponse();
@@ -313,11 +313,11 @@ it("a request that was created from a rejected one can be linked later if saving
 
 it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
   await panel.OnEditWfe();
-  expect(panel.shownRequest.files.state.canAdd).toBe(false);
+  expect(panel.shownRequest.filesPanel.state.canAdd).toBe(false);
   const { id } = seeded(RequestState.preparing);
-  const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
+  const names = () => panel.shownRequest.filesPanel.state.rows.map(([, name]) => name);
   await panel.OnEditWfe(id);
-  const { upload } = panel.shownRequest.files;
+  const { upload } = panel.shownRequest.filesPanel;
   panel.GoBack();
   // the file is in the loaded request and in the late response to the upload
   serverRequests().findRequest(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
@@ -327,14 +327,14 @@ it("attachments need a scheme, and each shows once, also if a response is late o
   expect(names()).toEqual(["a.txt"]);
   // the server has this file, but its response got lost
   serverRequests().findRequest(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
-  panel.shownRequest.files.upload.options.failed!({} as never, async () => null);
+  panel.shownRequest.filesPanel.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
 it("a file that is uploaded while the request is being refreshed stays in the list, as after taking a photo", async () => {
   const { id } = seeded(RequestState.preparing);
   await panel.OnEditWfe(id);
-  const names = () => panel.shownRequest.files.state.rows.map(([, name]) => name);
+  const names = () => panel.shownRequest.filesPanel.state.rows.map(([, name]) => name);
   const { whenHandled: isMade, send: arrive } = delayNextResponse(server);
   const refreshed = refreshRequest(panel.shownRequest);
   await isMade;
@@ -343,7 +343,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
     .findRequest(id, server.company.people.get(employee)!)
     .files.push([...file]);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
-  panel.shownRequest.files.upload.options.sent!({ success: true, result }, "");
+  panel.shownRequest.filesPanel.upload.options.sent!({ success: true, result }, "");
   arrive();
   await refreshed;
   expect(names()).toEqual(["a.txt"]);
@@ -354,7 +354,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
   await panel.OnEditWfe(id);
   serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refusedCalls.add(`POST ${call}ATT/AddTo`);
-  void panel.shownRequest.files.upload.upload(new File(["x"], "a.txt"));
+  void panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   boxes[0]!.done!("ok");
   await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(RequestState.submitted));
@@ -362,7 +362,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
 
 it("submitting waits for the uploads, also of a new request, and stops if one fails", async () => {
   await write("Kunming");
-  const { upload } = panel.shownRequest.files;
+  const { upload } = panel.shownRequest.filesPanel;
   const { address } = upload.options;
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {
@@ -391,7 +391,7 @@ it("submitting waits for the uploads, also of a new request, and stops if one fa
 it("after saving with a failed upload the form has no unsaved input", async () => {
   await write("Kunming");
   panel.shownRequest.state.remarks = "by train";
-  const { upload } = panel.shownRequest.files;
+  const { upload } = panel.shownRequest.filesPanel;
   upload.options.address = async () => null;
   void upload.upload(new File(["x"], "a.txt"));
   await panel.SaveRequest();
@@ -421,7 +421,7 @@ it("a new request that the list shows before its create request was answered is 
 it("the scheme can't be changed while the first upload creates the request", async () => {
   await write("Kunming");
   const sendResponse = delayResponse("Create");
-  void panel.shownRequest.files.upload.options.address!();
+  void panel.shownRequest.filesPanel.upload.options.address!();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.cmbScheme.SetValue({ value: 2 });
   await panel.OnSchemeChange();

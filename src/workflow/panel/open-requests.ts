@@ -81,7 +81,7 @@ export class OpenRequests {
   ];
 
   /** Finds an open copy of a request that has unsaved input or is just being saved. */
-  findUnsaved(id: string): OpenRequest | undefined {
+  findUnsavedOrBusy(id: string): OpenRequest | undefined {
     return this.all.find((open) => {
       if (open.request.stId !== id) return false;
       return open.hasUnsavedInput || (id !== "" && open.state.isBusy);
@@ -94,20 +94,20 @@ export class OpenRequests {
     await Promise.all(this.all.filter(hasScheme).map(({ pendingCreation }) => pendingCreation));
   }
 
-  takeUnopened(id: string): UnsavedRequest | undefined {
+  takeUnopenedRequest(id: string): UnsavedRequest | undefined {
     const index = this.unopenedRequests.findIndex((saved) => saved.id === id);
     return index < 0 ? undefined : this.unopenedRequests.splice(index, 1)[0];
   }
 
   // ---- opening ----
 
-  show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: OpenRequestOptions = {}): void {
+  showRequest(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: OpenRequestOptions = {}): void {
     const { isOpen, shownRequest } = this.state;
     viewport.changeWithin(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shownRequest !== open) {
-      if (isOpen) this.suspend(shownRequest);
-      this.activate(open);
+      if (isOpen) this.suspendOrClose(shownRequest);
+      this.activateRequest(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
     cancelNavigation();
@@ -118,7 +118,7 @@ export class OpenRequests {
    * Closes the request, or keeps it if it has unsaved input. Its decision page doesn't show again: it would appear right after
    * a tap on "OK" for another request, and a second tap would submit this decision, too.
    */
-  private suspend(open: OpenRequest): void {
+  private suspendOrClose(open: OpenRequest): void {
     open.state.isDeciding = false;
     if (open.hasUnsavedInput) this.suspendedRequests.add(open);
     else this.closeRequest(open);
@@ -131,17 +131,17 @@ export class OpenRequests {
 
   private closeRequest(open: OpenRequest): void {
     if (open.state.isBusy) this.closedBusyRequests.add(open);
-    else open.close();
+    else open.clearForms();
   }
 
-  private activate(open: OpenRequest): void {
+  private activateRequest(open: OpenRequest): void {
     this.removeFromBackground(open);
     // third-party code finds the request on the screen as the current one
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
     this.state.shownRequest = open;
     this.state.isOpen = true;
-    open.build();
+    open.buildForms();
   }
 
   // ---- closing ----
@@ -151,14 +151,14 @@ export class OpenRequests {
     viewport.changeWithin(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
     const requestBelow = [...this.suspendedRequests].at(-1);
-    if (requestBelow) this.activate(requestBelow);
+    if (requestBelow) this.activateRequest(requestBelow);
     else this.state.isOpen = false;
   }
 
   goBack(): void {
     const { shownRequest } = this.state;
     if (this.currentPage === "main") mainPage()?.ActiveMain();
-    else if (this.currentPage === "approve") shownRequest.showInfo();
+    else if (this.currentPage === "approve") shownRequest.showInfoTab();
     else if (shownRequest.hasUnsavedInput) this.askBeforeLeaving(shownRequest);
     else this.leaveRequest(shownRequest);
   }
@@ -212,32 +212,32 @@ export class OpenRequests {
       return hasSucceeded;
     }
     const isFinished = hasSucceeded || open.isObsolete;
-    if (isFinished) this.discard(open);
-    if (!isFinished || open.pendingErrorText) void this.offerToOpen(open);
+    if (isFinished) this.discardRequest(open);
+    if (!isFinished || open.pendingErrorText) void this.offerToOpenRequest(open);
     return hasSucceeded;
   }
 
-  private discard(open: OpenRequest): void {
+  private discardRequest(open: OpenRequest): void {
     open.isObsolete = true;
     this.removeFromBackground(open);
-    open.close();
+    open.clearForms();
   }
 
   /** An action has failed in the background: asks whether to open the request. */
-  private async offerToOpen(open: OpenRequest): Promise<void> {
+  private async offerToOpenRequest(open: OpenRequest): Promise<void> {
     const buttons = [
       { id: "ok", text: lpk("mob.Open") },
       { id: "cancel", text: lpk("mob.Later") },
     ];
-    const reason = open.pendingErrorText || lpk("mob.Something is missing or was refused");
-    const hint = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
+    const reasonText = open.pendingErrorText || lpk("mob.Something is missing or was refused");
+    const hintText = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // the box stays open when the user navigates, because it isn't about the current view
-    const wantsToOpen = (await askChoice(open.schemeName, reason + hint, buttons, false)) === "ok";
+    const wantsToOpen = (await askChoice(open.schemeName, reasonText + hintText, buttons, false)) === "ok";
     if (wantsToOpen && !open.isObsolete) {
-      this.show(open, bringToFrontOptions);
+      this.showRequest(open, bringToFrontOptions);
       return;
     }
-    if (open.isObsolete || !open.hasInput) this.discard(open);
+    if (open.isObsolete || !open.hasInput) this.discardRequest(open);
     // this copy is obsolete, so load the request again
     if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, bringToFrontOptions);
   }
@@ -252,6 +252,6 @@ export class OpenRequests {
     replacement.state.tab = open.state.tab;
     viewport.changeWithin(this.panel);
     this.closeRequest(open);
-    this.activate(replacement);
+    this.activateRequest(replacement);
   }
 }

@@ -30,8 +30,8 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
 }
 
 /** Files can be added only after a scheme was chosen: the first one creates the request on the server. */
-export function showFiles({ request, canEdit, files, forms }: OpenRequest): void {
-  files.LoadAttData(request.GetAttInfo());
-  files.ShowAddBtn(canEdit && forms.schemeId !== 0);
-  files.ShowRemoveBtn(canEdit);
+export function showFiles({ request, canEdit, filesPanel, forms }: OpenRequest): void {
+  filesPanel.LoadAttData(request.GetAttInfo());
+  filesPanel.ShowAddBtn(canEdit && forms.schemeId !== 0);
+  filesPanel.ShowRemoveBtn(canEdit);
 }

@@ -16,7 +16,7 @@ import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { fingerprintOf } from "./conflicts.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
-import { ensureShowable } from "./request-info.ts";
+import { ensureTypeCanBeShown } from "./request-info.ts";
 
 const getLoginUserId = (): number => models().GetAppMgr().GetLoginUserId();
 /** True if the user is the next approver, or the approver's deputy. */
@@ -38,24 +38,24 @@ export class RequestForms {
   /** The scheme whose form is shown or loading. `cmbScheme` has no value while its list is open. */
   schemeId: number;
   private pendingFormLoad: Promise<void> = Promise.resolve();
-  private readonly open: OpenRequest;
+  private readonly openRequest: OpenRequest;
 
   constructor(open: OpenRequest) {
-    this.open = open;
+    this.openRequest = open;
     this.schemeId = open.request.nScheme;
     this.cmbScheme = companyPickerFactories.scheme({
       label: lpk("Scheme:"),
       placeHolder: lpk("Search Workflow Schemes"),
       required: true,
       readOnly: open.request.stId !== "",
-      fnEveryListTapCb: () => void this.chooseScheme(),
+      fnEveryListTapCb: () => void this.applyChosenScheme(),
     });
     if (this.schemeId !== 0) this.cmbScheme.SetValue({ value: this.schemeId });
   }
 
   /** The panel that the user can edit: the request for its applicant, else the form of the pending approval step. */
   private get editedFormPanel(): RequestFormPanel {
-    return this.open.canEdit ? this.requestFormPanel : this.approvalFormPanel;
+    return this.openRequest.canEdit ? this.requestFormPanel : this.approvalFormPanel;
   }
   get editedForm(): LiveForm | undefined {
     return this.editedFormPanel.editedForm;
@@ -68,7 +68,7 @@ export class RequestForms {
     return [...editableForms, ...forms].map((form) => form.findField(name)).find(Boolean);
   }
 
-  clear(): void {
+  clearForms(): void {
     this.requestFormPanel.clear();
     this.approvalFormPanel.clear();
     this.requestFormPanel.SetWftModelEntity(null);
@@ -78,9 +78,9 @@ export class RequestForms {
    * The form with all computed values, for saving ("draft") or submitting ("final"). Returns null if it isn't complete; the
    * user has been told. A draft may lack data that could not be loaded.
    */
-  async collect(purpose: "draft" | "final"): Promise<FilledForm | null> {
+  async collectEditedForm(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.pendingFormLoad;
-    if (!this.open.requireScheme()) return null;
+    if (!this.openRequest.checkSchemeIsChosen()) return null;
     const filledForm = this.editedFormPanel.collect();
     const { form } = filledForm;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
@@ -93,8 +93,8 @@ export class RequestForms {
 
   // ---- existing requests ----
 
-  build(): void {
-    const { request, canEdit } = this.open;
+  buildFormsOfSavedRequest(): void {
+    const { request, canEdit } = this.openRequest;
     if (request.stId === "") return;
     const { nSchemeType: nWft, nApplicant } = request;
     const cfgCust = schemeOptionsOf(request);
@@ -109,7 +109,7 @@ export class RequestForms {
   }
 
   buildRequestForm(type: number, form: CConfig, args: FormBuilderOptions): void {
-    this.clear();
+    this.clearForms();
     this.runFormBuilder(type, form, args, this.requestFormPanel);
   }
 
@@ -120,11 +120,11 @@ export class RequestForms {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    runSafely(() => moduleHooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
+    runSafely(() => moduleHooks.GetFormFieldByWfsType(this.openRequest.panel, type, form, args, owner));
   }
 
   buildApprovalForms(): void {
-    const { request } = this.open;
+    const { request } = this.openRequest;
     const cfgCust = schemeOptionsOf(request);
     const buildForms = (form: ApprovalStepRow[], bEditable: boolean) =>
       this.runFormBuilder(
@@ -142,7 +142,7 @@ export class RequestForms {
   // ---- the scheme of a new request ----
 
   async loadSchemes(): Promise<void> {
-    const { schemeChoices } = this.open.panel;
+    const { schemeChoices } = this.openRequest.panel;
     if (!schemeChoices.schemes) {
       const schemeMgr = models().GetWFSMgr();
       const result = await schemeMgr.RetriveListForApplicant();
@@ -157,9 +157,9 @@ export class RequestForms {
   }
 
   /** Loads the form of the chosen scheme, unless it is the same scheme as before. */
-  chooseScheme(options?: RequestOptions): Promise<void> {
+  applyChosenScheme(options?: RequestOptions): Promise<void> {
     // the request is just being created with the current scheme, so the choice can't be changed any more
-    if (this.open.pendingCreation) this.cmbScheme.SetValue({ value: this.schemeId });
+    if (this.openRequest.pendingCreation) this.cmbScheme.SetValue({ value: this.schemeId });
     const chosenSchemeId = Number(this.cmbScheme.GetValue());
     if (chosenSchemeId !== 0 && chosenSchemeId !== this.schemeId) {
       this.schemeId = chosenSchemeId;
@@ -169,24 +169,24 @@ export class RequestForms {
   }
 
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
-    const { panel, knownVersions } = this.open;
+    const { panel, knownVersions } = this.openRequest;
     this.requestFormPanel.clear();
     const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShow =
-      result.bOk && (await ensureShowable(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
+      result.bOk && (await ensureTypeCanBeShown(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
     if (scheme !== this.schemeId) return;
     if (result.bOk && canShow) {
       const { nType: nWft, cfgCust } = result.value;
-      const columns = result.value.GetColFields();
-      knownVersions.contents.push(fingerprintOf("", columns));
-      const form = withOptionFields(nWft, columns, cfgCust);
+      const formColumns = result.value.GetColFields();
+      knownVersions.contents.push(fingerprintOf("", formColumns));
+      const form = withOptionFields(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.schemeId = 0;
       this.cmbScheme.ClearValue();
       if (!result.bOk) showFailure("err.wfs.load", result);
     }
-    showFiles(this.open);
+    showFiles(this.openRequest);
   }
 }

@@ -35,7 +35,11 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
  * Shows an error and returns false if no installed module has the request's type, or if only the desktop version can show
  * it. Some schemes ("extensions") have forms for the desktop only.
  */
-export async function ensureShowable(controller: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
+export async function ensureTypeCanBeShown(
+  controller: CWorkflowCtl,
+  type: number,
+  isExtension = false,
+): Promise<boolean> {
   const errorTitle = lpk("Error");
   if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
   const areViewsLoaded = moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));

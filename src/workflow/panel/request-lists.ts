@@ -34,7 +34,7 @@ export class RequestList extends PageList<RequestRow> {
    * The list was loaded with filter values that aren't applied yet, because it refreshed or scrolled while the filter form
    * was open.
    */
-  private hasUnappliedFilter = false;
+  private mayShowFilteredRows = false;
   private readonly latestQuery = new LatestOnly();
 
   constructor(name: RequestListName) {
@@ -42,7 +42,7 @@ export class RequestList extends PageList<RequestRow> {
       load: async (page) => {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
-        if (!isUnfiltered) this.hasUnappliedFilter = true;
+        if (!isUnfiltered) this.mayShowFilteredRows = true;
         const isLatest = this.latestQuery.peek();
         const approvalFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const result = await models()
@@ -51,7 +51,7 @@ export class RequestList extends PageList<RequestRow> {
         // here and not in `clearQuery`, because the full list may have been loaded by a later retry
         if (result.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
           this.filter.isActive = false;
-          this.hasUnappliedFilter = false;
+          this.mayShowFilteredRows = false;
         }
         return result;
       },
@@ -63,18 +63,18 @@ export class RequestList extends PageList<RequestRow> {
   }
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
-  private async search(): Promise<boolean> {
+  private async refreshWithNewQuery(): Promise<boolean> {
     const isLatest = this.latestQuery.start();
     return (await this.refresh()) && isLatest();
   }
 
   async applyQuery(): Promise<void> {
-    if (await this.search()) Object.assign(this.filter, { isActive: true, isFormShown: false });
+    if (await this.refreshWithNewQuery()) Object.assign(this.filter, { isActive: true, isFormShown: false });
   }
 
   async clearQuery(): Promise<void> {
     Object.assign(this.filter, { query: makeEmptyFilter(this.name), isFormShown: false });
-    if (this.filter.isActive || this.hasUnappliedFilter) await this.search();
+    if (this.filter.isActive || this.mayShowFilteredRows) await this.refreshWithNewQuery();
   }
 }
 
@@ -108,7 +108,7 @@ export class RequestLists {
   }
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
-  updateTypeColumns(): void {
+  updateDisplayTexts(): void {
     for (const list of this.bothLists) list.change((row) => ({ ...row, ...makeDisplayTexts(row) }));
   }
 

@@ -23,13 +23,13 @@ export async function openWithUnsavedInput(
   const unsavedRequest = open.hasInput
     ? undefined
     : openRequests.unopenedRequests.find(({ id }) => id === request.stId);
-  const stillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
+  const checkStillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
     // earlier versions of the client saved only the `step` of the known versions
     const knownVersions = { ...open.knownVersions, ...over };
     if (unsavedRequest!.isSent && wasAlreadySaved(request, knownVersions)) return false;
     return resolveConflict(request, { schemeName, remarksOrComments, knownVersions });
   };
-  const keepsInput = unsavedRequest?.input && (isNew || (await stillApplies(unsavedRequest.input)));
+  const keepsInput = unsavedRequest?.input && (isNew || (await checkStillApplies(unsavedRequest.input)));
   if (unsavedRequest && keepsInput === undefined) return;
   // Reuse the token only if something was sent: the server then returns the request that it has made. Otherwise a
   // duplicated tab, which has the same unsaved input, would get the same request.
@@ -37,12 +37,12 @@ export async function openWithUnsavedInput(
     request.stToken = unsavedRequest.token;
     open.mayExistOnServer = isNew;
   }
-  if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopened(unsavedRequest.id);
+  if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopenedRequest(unsavedRequest.id);
   const input = keepsInput ? unsavedRequest?.input : null;
   if (input?.form) inputToRestore.set(request, input.form);
-  openRequests.show(open, options);
+  openRequests.showRequest(open, options);
   if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
-  open.files.upload.resume(unsavedRequest?.files);
+  open.filesPanel.upload.resume(unsavedRequest?.files);
 }
 
 function restoreInput(
@@ -55,7 +55,7 @@ function restoreInput(
   if (!isNew || scheme === 0) return;
   forms.cmbScheme.SetValue({ value: scheme });
   // the user may be doing something else, so load the form in the background
-  void forms.chooseScheme({ bShowLoadMask: false });
+  void forms.applyChosenScheme({ bShowLoadMask: false });
 }
 
 // ---- when the page starts ----
@@ -63,7 +63,7 @@ function restoreInput(
 const withoutLoadMask = { bShowLoadMask: false };
 
 /** Looks for a new request that the server created before the reload: the same token returns it. */
-async function findCreatedRequest(
+async function setIdIfCreated(
   { mdlWorkFlow, requestLists }: CWorkFlowPanel,
   unsavedRequest: UnsavedRequest,
 ): Promise<void> {
@@ -81,7 +81,7 @@ async function findCreatedRequest(
 async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
   const loadResult = await mdlWorkFlow.loadRequestWithRights(id, withoutLoadMask);
   if (loadResult.bOk) return loadResult.value;
-  if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopened(id);
+  if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopenedRequest(id);
   return null;
 }
 
@@ -98,10 +98,10 @@ async function finishRenewal(
   if (!request) return;
   if (!request.stReferencedBy) {
     const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-    if (isLatest()) panel.openRequests.show(open, bringToFrontOptions);
+    if (isLatest()) panel.openRequests.showRequest(open, bringToFrontOptions);
     await panel.openRequests.runAction(open, createSuccessor);
   }
-  panel.openRequests.takeUnopened(id);
+  panel.openRequests.takeUnopenedRequest(id);
 }
 
 /** Opens a request and restores its unsaved input. Returns true if the request is then on the screen. */
@@ -138,12 +138,13 @@ async function restoreRequest(
 export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: () => boolean): Promise<() => boolean> {
   const unsavedRequests = [...panel.openRequests.unopenedRequests];
   let isLatest = isLatestAtStart;
-  await Promise.all(unsavedRequests.map((unsavedRequest) => findCreatedRequest(panel, unsavedRequest)));
-  for (const saved of unsavedRequests) {
-    if (saved.isRenewed) await finishRenewal(panel, saved, isLatest);
-    else if (isLatest() && (await restoreRequest(panel, saved, isLatest))) isLatest = startNavigation();
+  await Promise.all(unsavedRequests.map((unsavedRequest) => setIdIfCreated(panel, unsavedRequest)));
+  for (const unsavedRequest of unsavedRequests) {
+    if (unsavedRequest.isRenewed) await finishRenewal(panel, unsavedRequest, isLatest);
+    else if (isLatest() && (await restoreRequest(panel, unsavedRequest, isLatest))) isLatest = startNavigation();
   }
   // requests without unsaved input needn't be restored later
-  for (const { id, input, isRenewed } of unsavedRequests) if (!input && !isRenewed) panel.openRequests.takeUnopened(id);
+  for (const { id, input, isRenewed } of unsavedRequests)
+    if (!input && !isRenewed) panel.openRequests.takeUnopenedRequest(id);
   return isLatest;
 }

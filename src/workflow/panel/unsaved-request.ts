@@ -55,6 +55,6 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
     isDeciding,
     result: decision,
     input: hasInput || isNew ? { form, words: remarksOrComments, over: knownVersions } : null,
-    files: [...open.files.upload.pendingUploads],
+    files: [...open.filesPanel.upload.pendingUploads],
   };
 }

@@ -16,7 +16,7 @@ import { formModel } from "../forms/form-model.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { approvalStepsOf, availableActionsOf, ensureShowable } from "./request-info.ts";
+import { approvalStepsOf, availableActionsOf, ensureTypeCanBeShown } from "./request-info.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -192,7 +192,7 @@ describe("submitting a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === RequestState.preparing)!;
     const before = other.form.SaveIni();
-    panel.shownRequest.files.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
+    panel.shownRequest.filesPanel.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
   });
@@ -200,7 +200,7 @@ describe("submitting a request", () => {
   it.each([
     [
       "it was created by its first attachment",
-      async () => void (await panel.shownRequest.files.upload.options.address!()),
+      async () => void (await panel.shownRequest.filesPanel.upload.options.address!()),
     ],
     ["the server has refused to submit it", () => panel.OnSubmitBtn()],
   ])("shows the new request in the list even if %s", async (_, begin) => {
@@ -221,7 +221,7 @@ describe("submitting a request", () => {
     expect([panel.shownRequest.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
     // an upload and a save at the same time create one request
-    const address = panel.shownRequest.files.upload.options.address!();
+    const address = panel.shownRequest.filesPanel.upload.options.address!();
     await panel.SaveRequest();
     expect(countCalls("Create")).toBe(1);
     expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
@@ -341,7 +341,7 @@ describe("opening a request", () => {
     // if a script fails to load, the error is about the network, not about the type
     const offlineController = new CWorkflowCtl();
     offlineController.loadMissingRequestTypes = async () => false;
-    expect(await ensureShowable(offlineController, type, false)).toBe(false);
+    expect(await ensureTypeCanBeShown(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     moduleHooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);

@@ -22,7 +22,7 @@ import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequ
 import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type OpenRequestOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
-import { ensureShowable, peopleOf } from "./request-info.ts";
+import { ensureTypeCanBeShown, peopleOf } from "./request-info.ts";
 import { deletedRequestErrorId, RequestLists } from "./request-lists.ts";
 import { openWithUnsavedInput, restoreRequests } from "./restore-requests.ts";
 import { collectRequestInput, type UnsavedRequest } from "./unsaved-request.ts";
@@ -53,7 +53,7 @@ export class CWorkFlowPanel implements ViewPanel {
     this.openRequests.unopenedRequests.push(
       ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
     );
-    void ctlWorkFlow.requestTypesLoaded.then(() => lists.updateTypeColumns());
+    void ctlWorkFlow.requestTypesLoaded.then(() => lists.updateDisplayTexts());
   }
 
   // ---- the request on the screen ----
@@ -94,11 +94,11 @@ export class CWorkFlowPanel implements ViewPanel {
   }
 
   OnEditWfe(id = "", options: OpenRequestOptions = {}): Promise<void> {
-    return runCancellable((isLatest) => this.loadAndOpen(id, options, isLatest));
+    return runCancellable((isLatest) => this.loadAndOpenRequest(id, options, isLatest));
   }
 
-  private async loadAndOpen(id: string, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
-    const unsavedRequest = this.openRequests.findUnsaved(id);
+  private async loadAndOpenRequest(id: string, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
+    const unsavedRequest = this.openRequests.findUnsavedOrBusy(id);
     if (unsavedRequest || !id) {
       await openWithUnsavedInput(
         this,
@@ -116,26 +116,26 @@ export class CWorkFlowPanel implements ViewPanel {
     }
     // no error if the user had removed the request themselves just before the page was reloaded
     this.requestLists.removeDeletedRow(id, result);
-    if (result.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopened(id)?.isSent)
+    if (result.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopenedRequest(id)?.isSent)
       showFailure("err.wfe.load", result);
   }
 
   /** Shows a request that was just loaded. */
   async openLoadedRequest(request: CWorkFlow, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
     this.requestLists.updateRow(request);
-    if (!(await ensureShowable(this.ctlWorkFlow, request.nSchemeType))) return;
+    if (!(await ensureTypeCanBeShown(this.ctlWorkFlow, request.nSchemeType))) return;
     if (request.SelectStateIsPreparing()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
     if (!isLatest()) return;
     // the same request may be open already, and the user may have changed it while this one was loading
     await openWithUnsavedInput(
       this,
-      this.openRequests.findUnsaved(request.stId) ?? new OpenRequest(this, request),
+      this.openRequests.findUnsavedOrBusy(request.stId) ?? new OpenRequest(this, request),
       options,
     );
   }
 
   OnSchemeChange(): Promise<void> {
-    return this.shownRequest.forms.chooseScheme();
+    return this.shownRequest.forms.applyChosenScheme();
   }
 
   // ---- pages of the request ----
