@@ -27,8 +27,8 @@ export async function loadView(address: string): Promise<RetryResult> {
 
 /** Retries all views that failed to load. Their scripts also register things for other views, such as request types. */
 export async function retryFailedViews(): Promise<RetryResult> {
-  const failed = [...viewLoader.views].filter(([, view]) => !view.isDefined);
-  const results = await Promise.all(failed.map(([address]) => loadView(address)));
+  const failedViews = [...viewLoader.views].filter(([, view]) => !view.isDefined);
+  const results = await Promise.all(failedViews.map(([address]) => loadView(address)));
   const failures = results.filter(({ bOk }) => !bOk);
   return { bOk: failures.length === 0, isFinal: failures.every(({ isFinal }) => isFinal) };
 }

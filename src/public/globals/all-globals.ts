@@ -51,7 +51,7 @@ import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
 import { CMobileWidgetCreator } from "./widget-creator.ts";
 
-type NamedValues = Record<string, unknown>;
+type ValuesByName = Record<string, unknown>;
 
 /** Defines getters for values that may change. */
 function defineGetters(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
@@ -121,7 +121,7 @@ interface AppGlobal {
 }
 
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
-export function exposeAllGlobals(shell: NamedValues, controllers: Record<string, () => unknown>): void {
+export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
   addValueOperations();
   addQueueSteps();
   addRequestOperations();

@@ -106,7 +106,7 @@ const soundFunctions = {
   },
 };
 
-const otherFunctions = {
+const deviceFunctions = {
   bIsInstallSqlite: hasPlugin("CapacitorSQLite"),
   bIsInstallRecording: hasPlugin("VoiceRecorder"),
   bIsInstallPermissions: true,
@@ -142,7 +142,7 @@ export async function exposeAppNative(): Promise<void> {
     ...storageFunctions,
     ...fileFunctions,
     ...soundFunctions,
-    ...otherFunctions,
+    ...deviceFunctions,
     stScheduleIcon,
   };
   Object.assign(globalThis, { appNative });

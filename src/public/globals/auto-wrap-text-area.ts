@@ -1,6 +1,6 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
-const adjustDelayMs = 200;
+const adjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
   /** True: the next adjustment of the height is skipped. */
@@ -10,7 +10,7 @@ export class AutoWrapTextArea {
   private readonly lineHeight: number;
   private readonly maxHeight: number;
   private input: HTMLTextAreaElement | null = null;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private adjustmentTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor({ maxRows = 5, lineHeight = 29, bBlurResetHeight = false } = {}) {
     this.lineHeight = lineHeight;
@@ -27,8 +27,8 @@ export class AutoWrapTextArea {
 
   /** Debounced, because one change causes several events. */
   private readonly scheduleAdjustment = (): void => {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.adjustHeight(), adjustDelayMs);
+    clearTimeout(this.adjustmentTimer);
+    this.adjustmentTimer = setTimeout(() => this.adjustHeight(), adjustmentDelayMs);
   };
 
   private adjustHeight(): void {

@@ -56,10 +56,10 @@ function sendSync(request: XMLHttpRequest, options: BlockingRequest): void {
 }
 
 /** True after the alert about the host has been shown. It shows only once on a page. */
-let hasReportedHost = false;
+let hasReportedRefusedHost = false;
 function reportRefusedHost(): void {
-  if (!hasReportedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
-  hasReportedHost = true;
+  if (!hasReportedRefusedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
+  hasReportedRefusedHost = true;
 }
 
 function requestSync(options: BlockingRequest, request: XMLHttpRequest): RequestResult {

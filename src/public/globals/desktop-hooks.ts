@@ -26,7 +26,7 @@ type FunctionsByName<T extends readonly (readonly [string, string])[], N extends
   [P in T[number] as P[N]]: F;
 };
 
-const callbackFunctionNames = [
+const addAndRunFunctionNames = [
   ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
   ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
   ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
@@ -45,7 +45,7 @@ const callbackFunctionNames = [
   ["AddRoleUCLData", "DoRoleUCLData"],
 ] as const;
 
-const itemFunctionNames = [
+const addAndGetFunctionNames = [
   ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
   ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
@@ -60,22 +60,22 @@ const itemFunctionNames = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type ListFunctions = FunctionsByName<typeof callbackFunctionNames, 0, (callback?: Callback | null) => void> &
-  FunctionsByName<typeof callbackFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
-  FunctionsByName<typeof itemFunctionNames, 0, (item: unknown) => void> &
-  FunctionsByName<typeof itemFunctionNames, 1, () => unknown[]>;
+type SimpleHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
+  FunctionsByName<typeof addAndRunFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
+  FunctionsByName<typeof addAndGetFunctionNames, 0, (item: unknown) => void> &
+  FunctionsByName<typeof addAndGetFunctionNames, 1, () => unknown[]>;
 
-function makeListFunctions(): ListFunctions {
-  const listFunctions: Record<string, unknown> = {};
-  for (const [add, run] of callbackFunctionNames) {
+function makeSimpleHooks(): SimpleHooks {
+  const simpleHooks: Record<string, unknown> = {};
+  for (const [add, run] of addAndRunFunctionNames) {
     const list = makeCallbackList();
-    Object.assign(listFunctions, { [add]: list.add, [run]: list.run });
+    Object.assign(simpleHooks, { [add]: list.add, [run]: list.run });
   }
-  for (const [add, get] of itemFunctionNames) {
+  for (const [add, get] of addAndGetFunctionNames) {
     const list = makeItemList();
-    Object.assign(listFunctions, { [add]: list.add, [get]: list.get });
+    Object.assign(simpleHooks, { [add]: list.add, [get]: list.get });
   }
-  return listFunctions as unknown as ListFunctions;
+  return simpleHooks as unknown as SimpleHooks;
 }
 
 interface ReportEditor {
@@ -84,7 +84,7 @@ interface ReportEditor {
 }
 
 /** Registrations that need code of their own. */
-function makeOtherFunctions() {
+function makeSpecialHooks() {
   const shortcutClickCallbacks = makeCallbackList();
   const mayHideCallbacks = makeCallbackList();
   const isDirtyCallbacks = makeCallbackList();
@@ -93,13 +93,13 @@ function makeOtherFunctions() {
   const userValueSetters: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
   const referenceCallbacks = new Map<unknown, Callback>();
-  const copyCallbacks = new HookTable<number, Callback>();
+  const requestCopyCallbacks = new HookTable<number, Callback>();
   const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
   return {
-    AddEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.add,
-    IsCreateFromModelOnlyCopyDataWftExist: copyCallbacks.has,
-    DoEditWfeFromModelOnlyCopyDataCallback: copyCallbacks.run,
+    AddEditWfeFromModelOnlyCopyDataCallback: requestCopyCallbacks.add,
+    IsCreateFromModelOnlyCopyDataWftExist: requestCopyCallbacks.has,
+    DoEditWfeFromModelOnlyCopyDataCallback: requestCopyCallbacks.run,
     AddCanNotOkOnceTimeWft: (type: number): unknown => approvalBlocks.add(type),
     GetCanNotOkOnceTimeWft: () => approvalBlocks,
     ClearCanNotOkOnceTimeWft: () => approvalBlocks.clear(),
@@ -138,4 +138,4 @@ function makeOtherFunctions() {
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const allHooks = Object.assign(moduleHooks, makeListFunctions(), makeOtherFunctions());
+export const allHooks = Object.assign(moduleHooks, makeSimpleHooks(), makeSpecialHooks());

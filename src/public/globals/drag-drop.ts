@@ -2,7 +2,7 @@
 import { IsMobileRuntime } from "../../app/page.ts";
 
 /** Square of the distance in px from which a touch counts as dragging. */
-const minDistanceSquared = 16 * 16;
+const minDragDistanceSquared = 16 * 16;
 
 let firstTouch: Touch | null = null;
 let isDragging = false;
@@ -24,7 +24,7 @@ function sendMatchingMouseEvent(event: TouchEvent): void {
     firstTouch = touch;
     isDragging = false;
   } else if (firstTouch && event.type === "touchmove") {
-    if (!isDragging && squareDistanceBetween(firstTouch, touch) < minDistanceSquared) return;
+    if (!isDragging && squareDistanceBetween(firstTouch, touch) < minDragDistanceSquared) return;
     if (!isDragging) sendMouseEvent("mousedown", firstTouch, touch.target, event);
     isDragging = true;
     if (!sendMouseEvent("mousemove", touch, touch.target, event)) event.preventDefault();

@@ -24,12 +24,12 @@ import { appCtl } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
 
-type NamedValues = Record<string, unknown>;
+type ValuesByName = Record<string, unknown>;
 
-const context = { ...ownContext, ...locale, ...themeIcons };
+const contextFunctions = { ...ownContext, ...locale, ...themeIcons };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
-function makeGetterAndSetter(name: string, ownValue: () => unknown): NamedValues {
+function makeGetterAndSetter(name: string, ownValue: () => unknown): ValuesByName {
   let storedValue: unknown;
   return {
     [`Get${name}`]: () => storedValue ?? ownValue(),
@@ -57,16 +57,16 @@ function SetReloadAllWfeFlag(flag: unknown): void {
 }
 
 /** `controllers` has functions that return the controllers. */
-export function makeContextGlobals(controllers: Record<string, () => unknown>): Record<string, NamedValues> {
+export function makeContextGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
   const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
   screens.hideInfoTip = () => pageTip.Hide();
   const appGlobal = {
-    ...context,
+    ...contextFunctions,
     nOneDayMs,
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,
-    giAllGeoLocation: context.GetAllGeoLocation(),
+    giAllGeoLocation: contextFunctions.GetAllGeoLocation(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => screens.loadMask.Show(),
@@ -79,7 +79,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
   };
   const [advancedOptions, schemeCtl] = [{}, new CWfsCtl()];
   const implGlobal = {
-    ...context,
+    ...contextFunctions,
     ggDAYS_IN_MONTH,
     GetPageNav: getPageNav,
     GetInfoPageTip: () => pageTip,
@@ -90,7 +90,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ...makeGetterAndSetter("IAdvCfgOpt", () => advancedOptions),
   };
   const baseGlobal = {
-    ...context,
+    ...contextFunctions,
     // evaluated at each call, because modules register their request types later
     ...makeGetterAndSetter("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
     ...precursor,

@@ -7,7 +7,7 @@ import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.
 import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/paged-lists.ts";
 
 /** The value of the last choice, "More...". */
-export const moreValue = -1;
+export const loadMoreValue = -1;
 
 export interface PagedSelectOptions<Q extends PageQuery> extends SuggestConfig {
   /** The field writes the offset of each page into this object. Set `nOffset` to null to load the first page again. */
@@ -46,14 +46,14 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       showFailure(this.pagedList.errorKey, result);
       return false;
     }
-    const loadedRows = this.rows.filter((row) => this.valueOf(row) !== moreValue);
-    const moreRows: PickRow[] = result.value.length >= pageSize ? [[moreValue, lpk("More..."), ""]] : [];
+    const loadedRows = this.rows.filter((row) => this.valueOf(row) !== loadMoreValue);
+    const moreRows: PickRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
     this.setData([...loadedRows, ...result.value, ...moreRows]);
     return true;
   }
 
   override choose(row: PickRow): void {
-    if (this.valueOf(row) !== moreValue) {
+    if (this.valueOf(row) !== loadMoreValue) {
       super.choose(row);
       this.onChange?.(this);
       return;

@@ -17,9 +17,9 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorField) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
-    const isLinked = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
-    if (isLinked) next.call(this);
-    return isLinked;
+    const mayContinue = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
+    if (mayContinue) next.call(this);
+    return mayContinue;
   };
 }
 

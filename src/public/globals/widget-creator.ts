@@ -14,7 +14,7 @@ import {
   type PagedList,
   type PageQuery,
 } from "../../workflow/forms/paged-lists.ts";
-import { moreValue, PagedSelectField, type PagedSelectOptions } from "./paged-select.ts";
+import { loadMoreValue, PagedSelectField, type PagedSelectOptions } from "./paged-select.ts";
 
 const addNoneRow = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
@@ -38,7 +38,7 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   bNeedSetRefBy = false;
 
   override choose(row: PickRow): void {
-    this.bNeedSetRefBy = this.valueOf(row) !== moreValue;
+    this.bNeedSetRefBy = this.valueOf(row) !== loadMoreValue;
     super.choose(row);
   }
   /** Loads one more page each time the field gets the focus. */
