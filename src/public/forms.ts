@@ -50,10 +50,10 @@ export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
-  loadScriptRunner as loadScripts,
-  type ScriptOutcome as Outcome,
-  type ScriptRunner as Scripts,
-  tryLoadScriptRunner as tryLoadScripts,
+  loadScripts,
+  type Outcome,
+  type Scripts,
+  tryLoadScripts,
 } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 

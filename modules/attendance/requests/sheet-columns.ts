@@ -131,7 +131,7 @@ export function bindFormulas(form: Form, sheet: Rows): void {
     const employeeId = employee.value ?? "";
     const formulaInputs = {
       uid: employeeId,
-      cfgWfs: form.scheme.schemeTree,
+      cfgWfs: form.scheme.tree,
       row: { ...columnValues, Employee: employeeId, Remarks: remarks.value },
     };
     const showResult = (column: SheetColumn, result: unknown) => {

@@ -23,10 +23,10 @@ function findApplicantSteps(path: CConfig): number[] {
 
 export function makeSpecialInterviewersSection(context?: FormContext) {
   const savedNames = listSavedValueNames(context?.trees.at(-1));
-  const hasNoScheme = !context || context.scheme.schemeTree.IsEmpty();
+  const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const steps = hasNoScheme
     ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
-    : findApplicantSteps(context.scheme.schemeTree.ObtainSubkeyIfExist("Approver Path"));
+    : findApplicantSteps(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
   const fields = (savedNames.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });

@@ -2,7 +2,7 @@
 
 import { isScriptTimeout, type ScriptsWithCircuitBreaker, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
-import { type ScriptRunner, tryLoadScriptRunner } from "../scripts/scripts.ts";
+import { type Scripts, tryLoadScripts } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
@@ -20,12 +20,12 @@ export class Formulas {
   private readonly onComplete: () => void;
 
   /** `onComplete` is called after all missing results were computed again. */
-  constructor({ task }: Pick<Form, "task">, scripts: ScriptRunner | null = null, onComplete = () => {}) {
+  constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
     this.scripts = scripts && withCircuitBreaker(scripts);
     this.onComplete = onComplete;
     this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loadedScripts = await ask(tryLoadScriptRunner(), "err.wfe.load");
+      const loadedScripts = await ask(tryLoadScripts(), "err.wfe.load");
       this.scripts ??= withCircuitBreaker(loadedScripts);
       this.computeUnfinished();
     });

@@ -68,7 +68,7 @@ export const schemeInputs = ({ request, scheme }: FormContext) => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
   nTargetUID: request.nTargetUID,
-  cfgWfs: scheme.schemeTree,
+  cfgWfs: scheme.tree,
 });
 
 /** The shown text of a formula's result. */

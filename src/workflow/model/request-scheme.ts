@@ -17,14 +17,14 @@ export function findStepArguments(path: CConfig, name: string): CConfig | null {
 
 export class RequestScheme {
   /** Has "CUST" and "Approver Path", among others. Formulas and scripts find it as `cfgWfs`. */
-  readonly schemeTree: CConfig;
+  readonly tree: CConfig;
 
   constructor(tree: CConfig) {
-    this.schemeTree = tree;
+    this.tree = tree;
   }
 
   GetApArgsCfgByName(name: string): CConfig | null {
-    return findStepArguments(this.schemeTree.ObtainSubkeyIfExist("Approver Path"), name);
+    return findStepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
   }
 }
 

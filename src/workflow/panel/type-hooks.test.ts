@@ -255,7 +255,7 @@ describe("back", () => {
 it("fields that only the scheme's options define show in the request form or in their approval step", async () => {
   const type = 782;
   const sections = (at?: FormContext) => {
-    const level = at?.scheme.schemeTree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();
+    const level = at?.scheme.tree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();
     const all = level
       .GetAllSubkeys(false)
       .map((name) => [name, fieldSet(name, { Value: textBox(`${name} ${at!.level}`) })]);

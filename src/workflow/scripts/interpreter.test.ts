@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "../../core/config.ts";
-import { loadScriptRunner, type ScriptRunner } from "./scripts.ts";
+import { loadScripts, type Scripts } from "./scripts.ts";
 
-let scripts: ScriptRunner;
+let scripts: Scripts;
 beforeEach(async () => {
-  scripts = await loadScriptRunner();
+  scripts = await loadScripts();
 });
 
 describe("a script", () => {

@@ -18,13 +18,7 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
-import {
-  type ScriptInputs,
-  type ScriptOutcome,
-  type ScriptRunner,
-  type ScriptRunOptions,
-  ScriptTimeout,
-} from "./scripts.ts";
+import { type Outcome, type ScriptInputs, type ScriptRunOptions, type Scripts, ScriptTimeout } from "./scripts.ts";
 import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
@@ -155,7 +149,7 @@ class Engines {
   }
 }
 
-function makeScripts(engines: Engines): ScriptRunner {
+function makeScripts(engines: Engines): Scripts {
   let currentInterpreter: Interpreter | undefined;
   const closeInterpreter = (which: Interpreter) => {
     if (currentInterpreter !== which) return;
@@ -177,7 +171,7 @@ function makeScripts(engines: Engines): ScriptRunner {
       const response = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(response, (_, value) =>
         isSerializedTree<KeyNode>(value) ? parseTree(value[serializedTreeKey]) : value,
-      ) as ScriptOutcome<I>;
+      ) as Outcome<I>;
     } catch (error) {
       closeInterpreter(interpreter);
       throw error;
@@ -198,7 +192,7 @@ const loadEngines = once(async () => {
   return { engines, scripts: makeScripts(engines) };
 });
 
-export async function loadInterpreter(): Promise<ScriptRunner> {
+export async function loadInterpreter(): Promise<Scripts> {
   const { engines, scripts } = await loadEngines();
   await engines.replaceBrokenEngines();
   return scripts;

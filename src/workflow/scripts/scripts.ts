@@ -10,7 +10,7 @@ export interface ScriptRunOptions<I extends ScriptInputs> {
   returnInputs?: readonly (keyof I & string)[];
 }
 
-export interface ScriptOutcome<I extends ScriptInputs> {
+export interface Outcome<I extends ScriptInputs> {
   value: unknown;
   /** The script is a function, whether it was called or not. */
   isFunction: boolean;
@@ -31,22 +31,22 @@ export class ScriptTimeout extends Error {
   }
 }
 
-export interface ScriptRunner {
+export interface Scripts {
   /** Returns the value of a formula. Throws if it fails. */
   evaluate(formula: string, inputs: ScriptInputs): unknown;
   /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
-  run<I extends ScriptInputs>(script: string, inputs: I, options?: ScriptRunOptions<I>): ScriptOutcome<I>;
+  run<I extends ScriptInputs>(script: string, inputs: I, options?: ScriptRunOptions<I>): Outcome<I>;
 }
 
 /** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */
-export async function loadScriptRunner(): Promise<ScriptRunner> {
+export async function loadScripts(): Promise<Scripts> {
   const { loadInterpreter } = await import("./interpreter.ts");
   return loadInterpreter();
 }
 
 /** Like `loadScripts`, but returns an error as a `Result` instead of throwing it. */
-export const tryLoadScriptRunner = (): Promise<Result<ScriptRunner>> =>
-  loadScriptRunner().then(
+export const tryLoadScripts = (): Promise<Result<Scripts>> =>
+  loadScripts().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),
   );
