@@ -66,9 +66,17 @@ export function makeAdditionalFields(
   const definitionsTree = findDefinitionTree(form, formTree);
   const fieldDefinitions = schemeFields(definitionsTree);
   if (fieldDefinitions.length === 0) return null;
-  const tree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
+  const valuesTree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
   const readOnly = !form.editable;
-  const context = { section: additionalSectionName, tree, form, isBlank, ignoresColumns: true, readOnly, notify };
+  const context = {
+    section: additionalSectionName,
+    tree: valuesTree,
+    form,
+    isBlank,
+    ignoresColumns: true,
+    readOnly,
+    notify,
+  };
   const fields = fieldDefinitions.map((definition) =>
     makeAdditionalFieldType(definition).create({ ...context, key: definition.name }),
   );

@@ -16,17 +16,18 @@ export const additionalSectionName = "Additional Fields";
  * Controls whose values are numbers. For these, a property that begins with "st" is the shown text: "nArbiter" is the id of a
  * person, and "stArbiter" the name. The same is true for choices with a key such as "!Status".
  */
-const numberControls = ["user", "site", "place", "costCenter", "jobPosition", "number"];
+const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosition", "number"];
 
 /**
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function findPart(key: string, field: Field, type: string, ending: string): ValuePart {
+function findValuePart(key: string, field: Field, type: string, ending: string): ValuePart {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
-  const isNumber = numberControls.includes(field.control) || (key.startsWith("!") && field.control === "choice");
+  const isNumber =
+    controlsWithNumberValue.includes(field.control) || (key.startsWith("!") && field.control === "choice");
   return ending !== "" || (type === "st" && isNumber) ? "text" : "value";
 }
 
@@ -51,7 +52,7 @@ function findFieldBySavedText(fields: [string, Field | Rows][], name: string): F
   return field && { field: field as Field, part: "text" };
 }
 
-const formatId = (id: string): string => (isNoneId(id) ? lpk("<None>") : FormatBigId(id));
+const formatIdOrNone = (id: string): string => (isNoneId(id) ? lpk("<None>") : FormatBigId(id));
 
 /** The forms of the current request, or the columns of its scheme if it is new. */
 function getCurrentForms(): CConfig[] {
@@ -71,17 +72,17 @@ export class CBaseWft {
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
-  private precursorOwner = "";
+  private precursorOwnerName = "";
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */
   SetPrecursorOwnerObjName(record: string): void {
-    this.precursorOwner = record;
+    this.precursorOwnerName = record;
   }
 
   GetPrecursor(): string {
-    if (this.precursorOwner) return this._ReadProperty(this.precursorOwner, "stPrecursor", "") ?? "";
+    if (this.precursorOwnerName) return this._ReadProperty(this.precursorOwnerName, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
         .map((section) => this.precursorIdIn(section))
@@ -92,7 +93,7 @@ export class CBaseWft {
     return !isNoneId(this.GetPrecursor());
   }
   GetPrecursorTxt(): string {
-    return formatId(this.GetPrecursor());
+    return formatIdOrNone(this.GetPrecursor());
   }
 
   /** True if a form had the section, or third-party code has filled it in. */
@@ -106,9 +107,9 @@ export class CBaseWft {
       : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  GetTravelInfoPrecursorTxt = () => formatId(this.precursorIdIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => formatId(this.precursorIdIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => formatId(this.precursorIdIn("Purchase Info"));
+  GetTravelInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("Purchase Info"));
   IsTravelInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Travel Info"));
   IsOTInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("OT Info"));
   IsPurchaseInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Purchase Info"));
@@ -180,6 +181,6 @@ export class CBaseWft {
     const [name, field] = sectionFields.find(hasName) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
-    return { field: field as Field, part: shown ? "text" : findPart(name, field as Field, type, ending) };
+    return { field: field as Field, part: shown ? "text" : findValuePart(name, field as Field, type, ending) };
   }
 }

@@ -10,13 +10,13 @@ export type NumberOrNone = number | null;
 
 const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
 
-function readCount(tree: CConfig, name: string): NumberOrNone {
+function readUnsignedNumber(tree: CConfig, name: string): NumberOrNone {
   const value = tree.ReadRawValue("", name) ?? "";
   const count = Number(value);
   return value === "" || Number.isNaN(count) ? null : count;
 }
-function readNumber(tree: CConfig, name: string): NumberOrNone {
-  const value = readCount(tree, name);
+function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
+  const value = readUnsignedNumber(tree, name);
   if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
   return CConfig.DWordToSigned(value);
 }
@@ -42,11 +42,11 @@ export interface ValueTypeByCodec {
 export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]> } = {
   text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
   bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
-  dword: { read: readNumber, write: writeDWord, none: 0 },
-  count: { read: readCount, write: writeDWord, none: 0 },
-  double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
+  dword: { read: readSignedNumber, write: writeDWord, none: 0 },
+  count: { read: readUnsignedNumber, write: writeDWord, none: 0 },
+  double: { read: readSignedNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
   // `>>> 0` makes the number unsigned
-  id: { read: (tree, name) => (readCount(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
+  id: { read: (tree, name) => (readUnsignedNumber(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
   qword: {
     read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
     write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
@@ -56,8 +56,8 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
 
 export const dayCodec: Codec<string> = {
   read(tree, name) {
-    const time = String(tree.ReadRawValue("", name) ?? "0");
-    return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);
+    const storedDay = String(tree.ReadRawValue("", name) ?? "0");
+    return storedDay === "0" ? "" : /^\d{4}-/.test(storedDay) ? storedDay : ReadDate(storedDay);
   },
   write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
 };

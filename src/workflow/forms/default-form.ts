@@ -18,18 +18,18 @@ const fieldTypeByName = new Map<string, (label: string, options: { required: boo
 ]);
 
 /** Declares a field for a value of the tree. The field saves its value in the same type. */
-function fieldTypeOf(name: string, columns: CConfig, required: boolean): FieldType<Field> {
-  const type = columns.GetValueType("", name);
-  if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
-    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
+function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean): FieldType<Field> {
+  const columnType = columns.GetValueType("", name);
+  if (columnType === CConfig.TYPE_DWORD || columnType === CConfig.TYPE_DOUBLE) {
+    return number(columnType === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
   const codec = {
-    control: type === CConfig.TYPE_BOOL ? "check" : "text",
+    control: columnType === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
-    write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, type, value),
+    write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, columnType, value),
   };
   return fieldType(codec, name, {
-    required: required && type !== CConfig.TYPE_BOOL,
+    required: required && columnType !== CConfig.TYPE_BOOL,
     // the values in the scheme are the initial values
     start: () => GetValueByType(columns, name) as unknown,
   });
@@ -43,7 +43,7 @@ function makeSection(name: string, tree: CConfig): FieldSet {
     const required = !isAdditional || lpk(stValue).startsWith("*");
     fields.push([
       stValue,
-      fieldTypeByName.get(stValue)?.(stValue, { required }) ?? fieldTypeOf(stValue, tree, required),
+      fieldTypeByName.get(stValue)?.(stValue, { required }) ?? makeFieldTypeOfColumn(stValue, tree, required),
     ]);
   }
   return fieldSet(name.split("\\").at(-1)!, fields);

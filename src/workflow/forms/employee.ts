@@ -12,7 +12,7 @@ export type Person = CUser;
 
 const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
-function positionOf({ cfgExt }: CUser): string {
+function jobPositionTitleOf({ cfgExt }: CUser): string {
   const id = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
   return jobPositionMgr()?.GetTitleWidthNumById(id) ?? lpk("<Invalid>");
 }
@@ -35,7 +35,7 @@ const employeeDetails = {
   ],
   manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().GetMgrName(nId)],
   site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().GetSiteGeoMgr().GetCityNameById(nSite)],
-  position: ["_UserJobPosition", "~JobPositionSaveRawValue", positionOf],
+  position: ["_UserJobPosition", "~JobPositionSaveRawValue", jobPositionTitleOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;
 export type EmployeeDetail = keyof typeof employeeDetails;
@@ -114,31 +114,31 @@ export function bindEmployee(
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
   const fieldsByDetail = findDetailFields(form, employee);
-  const allFields = [...fieldsByDetail.map(([, field]) => field), ...filledFields];
+  const fieldsToFill = [...fieldsByDetail.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employee.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
     employee.value = form.models.GetAppMgr().GetLoginUserId();
   }
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
 
-  let isSaved = !form.isNew && hadEmployee;
+  let isEmployeeSaved = !form.isNew && hadEmployee;
   const { load, ensureLoaded } = autofill(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
-    filledFields: allFields,
+    filledFields: fieldsToFill,
     fill(person, ask) {
       for (const [detail, field] of fieldsByDetail) field.value = employeeDetailOf(detail, person);
-      return options.fill?.(person, isSaved, ask);
+      return options.fill?.(person, isEmployeeSaved, ask);
     },
     revertOnFailure: options.revertOnFailure,
     onChange() {
-      isSaved = false;
+      isEmployeeSaved = false;
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
   // the user may have filled in editable fields, so only read-only fields show whether the record was loaded
-  const readOnlyFields = allFields.filter(({ readOnly }) => readOnly);
-  if (employee.value && !isSaved) void load();
+  const readOnlyFields = fieldsToFill.filter(({ readOnly }) => readOnly);
+  if (employee.value && !isEmployeeSaved) void load();
   else if (employee.value && lacksDetails(readOnlyFields)) {
     clearFields(readOnlyFields);
     void ensureLoaded();

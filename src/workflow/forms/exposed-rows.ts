@@ -17,7 +17,7 @@ interface RowDeclaration {
 export const rowNamesIn = (stored: CConfig): string[] =>
   stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
 
-export function readExposedRows(
+export function readRowsForThirdParty(
   { columns, exposedAs, subkey = "", key }: RowDeclaration,
   context: FieldContext,
   section: CConfig,

@@ -9,20 +9,25 @@ import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
 
 /** `nType` for a list of rows. The toolkit of the desktop pages uses this number for subkeys. */
-const subkeyType = 101;
+const valueTypeOfSubkeys = 101;
 
 const valueTypeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
 /** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
-function makeEntryWithoutColumn(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
+function makeEntryOfFieldWithoutColumn(
+  key: string,
+  field: Field | Rows,
+  stSubKey: string,
+  section: CConfig,
+): FormFieldEntry {
   const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
     const nType = valueTypeIn(section.ObtainSubkeyIfExist(path), name);
     return { stName: name, nType, stRealName: fieldName, stSubKey: `${stSubKey}\\${path}` };
   }
-  if (isRows(field)) return { stName: fieldName, nType: subkeyType, stRealName: fieldName, stSubKey };
+  if (isRows(field)) return { stName: fieldName, nType: valueTypeOfSubkeys, stRealName: fieldName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
@@ -35,17 +40,17 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
   const declaredEntries = Object.entries(form.fields).flatMap(([section, all]) => {
     const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shownFields.has(field));
     if (fields.length === 0) return [];
-    const tree = form.tree.ObtainSubkeyIfExist(section);
-    const columns = tree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
+    const sectionTree = form.tree.ObtainSubkeyIfExist(section);
+    const columns = sectionTree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
     const columnNames = columns.map(({ stValue }) => stValue);
     const columnEntries = columnNames.map((stName) => {
       const fieldName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
-      return { stName, nType: valueTypeIn(tree, stName), stRealName: fieldName, stSubKey: section };
+      return { stName, nType: valueTypeIn(sectionTree, stName), stRealName: fieldName, stSubKey: section };
     });
     const fieldsWithoutColumn = fields.filter(([key]) => !columnNames.includes(key));
     return [
       ...columnEntries,
-      ...fieldsWithoutColumn.map(([key, field]) => makeEntryWithoutColumn(key, field, section, tree)),
+      ...fieldsWithoutColumn.map(([key, field]) => makeEntryOfFieldWithoutColumn(key, field, section, sectionTree)),
     ];
   });
   const additionalTree = form.tree.ObtainSubkeyIfExist(additionalSectionName);

@@ -11,22 +11,22 @@ export class FieldFocus {
     this.field = field;
   }
 
-  enter = (): void => {
+  enterField = (): void => {
     if (this.hasFocus) return;
     this.hasFocus = true;
     asFormField(this.field).emit("focus");
   };
-  leave = (): void => {
+  leaveField = (): void => {
     if (!this.hasFocus) return;
     this.hasFocus = false;
     asFormField(this.field).emit("blur");
   };
   /** Waits for the next tick, because a list of choices closes before it reports the chosen value. */
-  leaveOnNextTick = (): void => void nextTick(this.leave);
+  leaveFieldOnNextTick = (): void => void nextTick(this.leaveField);
   changeValue = (value: unknown, text?: string): void => {
-    this.enter();
+    this.enterField();
     if (String(value) === String(this.field.value)) asFormField(this.field).emit("same");
     else this.field.input(value, text);
-    this.leaveOnNextTick();
+    this.leaveFieldOnNextTick();
   };
 }

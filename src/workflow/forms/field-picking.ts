@@ -14,7 +14,7 @@ export const loadDateSheet = () => import("./DateSheet.vue");
 const loadMoreValue = Symbol("more");
 
 export function usePicking(field: Field, focus: FieldFocus) {
-  const formField = asFormField(field);
+  const fieldInternals = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
   const pagedPicker = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
@@ -22,7 +22,8 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const latestOpening = new LatestOnly();
 
   const choices = computed(() => {
-    const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
+    const noneChoices =
+      fieldInternals.noneValue === undefined ? [] : [{ value: fieldInternals.noneValue, text: lpk("<None>") }];
     const loadMoreChoices = pagedPicker?.hasMore
       ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }]
       : [];
@@ -39,35 +40,44 @@ export function usePicking(field: Field, focus: FieldFocus) {
 
   async function openPicker() {
     if (field.readOnly || shownSheet.value || pickerPage.value?.state.isOpen) return;
-    focus.enter();
-    pickerPage.value = createCompanyPicker(formField, focus.changeValue);
+    focus.enterField();
+    pickerPage.value = createCompanyPicker(fieldInternals, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
     const isLatest = latestOpening.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });
-    if (isLatest() && !shownSheet.value) focus.leave();
+    if (isLatest() && !shownSheet.value) focus.leaveField();
   }
   watch(
     () => pickerPage.value?.state.isOpen,
-    (isOpen) => isOpen || focus.leaveOnNextTick(),
+    (isOpen) => isOpen || focus.leaveFieldOnNextTick(),
   );
   function closeSheet() {
     shownSheet.value = null;
-    focus.leaveOnNextTick();
+    focus.leaveFieldOnNextTick();
   }
 
-  function choose(value: unknown) {
+  function chooseOrLoadMore(value: unknown) {
     if (value === loadMoreValue) void pagedPicker?.loadMore();
     else focus.changeValue(value);
   }
 
   /** True if the field shows a button to clear its optional value. For days and times that button is in the date sheet. */
   const canBeCleared = computed(
-    () => !isDateOrTime && !field.required && !formField.isUnanswered && field.value !== formField.noneValue,
+    () => !isDateOrTime && !field.required && !fieldInternals.isUnanswered && field.value !== fieldInternals.noneValue,
   );
-  const clearValue = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
+  const clearValue = () => focus.changeValue(fieldInternals.noneValue ?? fieldInternals.emptyValue);
 
-  return { shownSheet, pickerPage, choices, openPicker, closeSheet, choose, canBeCleared, clearValue };
+  return {
+    shownSheet,
+    pickerPage,
+    choices,
+    openPicker,
+    closeSheet,
+    choose: chooseOrLoadMore,
+    canBeCleared,
+    clearValue,
+  };
 }

@@ -110,7 +110,7 @@ export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   ...codecs.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-const endMinute: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
+const endMinuteField: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   control: "time",
   ...codecs.dword,
   read(tree, name) {
@@ -122,7 +122,7 @@ const endMinute: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
 });
 /** The end time of a period. A saved 0 means the end of the day, so it becomes 24:00 and is saved as such. */
 export const endTime: FieldTypeFactory<NumberOrNone> = (label, options) =>
-  withSetup(endMinute(label, options), (field) => {
+  withSetup(endMinuteField(label, options), (field) => {
     // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
     if (field.value === 1440) field.value = 1440;
   });
@@ -134,11 +134,11 @@ interface NumberOptions {
   decimals?: number;
 }
 /** The smallest numbers that are too large to be saved. */
-const tooLargeNumbers = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
-function numberErrorOf(codec: keyof typeof tooLargeNumbers, value: number): string {
+const numberLimits = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
+function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): string {
   if (codec !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
   if (codec === "count" && value < 0) return "mob.Below 0";
-  return Math.abs(value) < tooLargeNumbers[codec] ? "" : "mob.Too large";
+  return Math.abs(value) < numberLimits[codec] ? "" : "mob.Too large";
 }
 
 export function number(
@@ -150,7 +150,7 @@ export function number(
     {
       control: "number",
       ...codecs[codec],
-      errorOf: (value) => numberErrorOf(codec, value),
+      errorOf: (value) => numberErrorKeyOf(codec, value),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })

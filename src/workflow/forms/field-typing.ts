@@ -6,7 +6,7 @@ import type { Field } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-function useComboBox(field: Field, { enter, leaveOnNextTick }: FieldFocus): ComboBoxField | null {
+function useComboBox(field: Field, { enterField, leaveFieldOnNextTick }: FieldFocus): ComboBoxField | null {
   if (field.control !== "combo") return null;
   const comboBox = new ComboBoxField({
     label: field.label,
@@ -20,13 +20,13 @@ function useComboBox(field: Field, { enter, leaveOnNextTick }: FieldFocus): Comb
   });
   watch(
     () => comboBox.GetSelectField().state.isOpen,
-    (isOpen) => (isOpen ? enter() : leaveOnNextTick()),
+    (isOpen) => (isOpen ? enterField() : leaveFieldOnNextTick()),
   );
   return comboBox;
 }
 
 export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
-  const formField = asFormField(field);
+  const fieldInternals = asFormField(field);
   const comboField = useComboBox(field, focus);
   const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
@@ -35,10 +35,10 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const keyboardType = computed(() => (!isNumber || IsOnIos() ? "text" : isWholeNumber.value ? "numeric" : "decimal"));
 
   /** The text in the field while it has the focus. It isn't replaced by the value, because "-" and "1." aren't numbers yet. */
-  const focusedText = ref<string | null>(null);
+  const textWhileFocused = ref<string | null>(null);
   function typeText(text: string) {
-    focusedText.value = text;
-    formField.typeText(text);
+    textWhileFocused.value = text;
+    fieldInternals.typeText(text);
   }
   const isComposing = ref(false);
   const compositionupdate = () => {
@@ -49,21 +49,21 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   };
   // rules may change the typed text: show their result, but only after IME input, which a change would interrupt
   watch(
-    [() => field.value, focusedText, () => comboField?.state.text, isComposing],
+    [() => field.value, textWhileFocused, () => comboField?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
       if (comboField) comboField.state.text = String(field.value ?? "");
-      else if (!isNumber) focusedText.value = null;
+      else if (!isNumber) textWhileFocused.value = null;
     },
     { flush: "post" },
   );
   /** The error about a text that isn't a valid number. Empty while the user is typing. */
   const typingError = computed(() =>
-    formField.invalidText === null || focusedText.value !== null ? "" : formField.error,
+    fieldInternals.invalidText === null || textWhileFocused.value !== null ? "" : fieldInternals.error,
   );
 
   function focusin({ target }: FocusEvent) {
-    focus.enter();
+    focus.enterField();
     // selects the number, so that typing 3 replaces a 1 and doesn't give 13.
     // In a timeout, because the end of the tap sets the cursor
     const textBox = target as HTMLInputElement;
@@ -73,12 +73,12 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
     if (comboField?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
-    focusedText.value = null;
-    focus.leave();
+    textWhileFocused.value = null;
+    focus.leaveField();
   }
-  const keydown = () => formField.emit("key");
+  const keydown = () => fieldInternals.emit("key");
   const listeners =
     hasTextInput.value || comboField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { comboField, hasTextInput, keyboardType, focusedText, typeText, typingError, listeners };
+  return { comboField, hasTextInput, keyboardType, focusedText: textWhileFocused, typeText, typingError, listeners };
 }

@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import { readExposedRows, rowNamesIn } from "./exposed-rows.ts";
+import { readRowsForThirdParty, rowNamesIn } from "./exposed-rows.ts";
 import type {
   ExposedRowNames,
   Field,
@@ -221,7 +221,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   read(section: CConfig): Record<string, unknown>[] {
-    return readExposedRows(
+    return readRowsForThirdParty(
       { ...this.options, columns: this.cellTypes, exposedAs: this.exposedAs },
       this.context,
       section,
