@@ -61,7 +61,7 @@ export class CConfig {
   static readonly TYPE_DOUBLE = TYPE.FLOAT;
   static readonly TYPE_BOOL = TYPE.BOOL;
 
-  m_iKey: KeyNode;
+  m_iKey: KeyNode; // root of this tree
 
   constructor(key: KeyNode = makeNode("")) {
     this.m_iKey = key;
@@ -103,6 +103,7 @@ export class CConfig {
   }
 
   ObtainSubkeyIfExist(path: string): CConfig {
+    // an empty tree if it is missing
     return this.treeOf(this.findNode(path));
   }
 
@@ -272,6 +273,7 @@ export class CConfig {
 
   /** Inserts `src` without copying it: both trees then share their values and subkeys. */
   Insert(path: string, src: CConfig): void {
+    // shares the values of src
     const node = this.findOrCreateNode(path);
     node.tblValues = src.m_iKey.tblValues;
     node.tblSubkeys = src.m_iKey.tblSubkeys;

@@ -1,9 +1,8 @@
 export type CsvCell = string | number | boolean;
 
-/** Quoting modes of `Export`: only cells with special characters, also empty cells, all cells. */
-export const QT_IN_DEMAND = 0;
-export const QT_WITH_EMPTY = 1;
-export const QT_ALWAYS = 2;
+export const QT_IN_DEMAND = 0; // quotes only where needed
+export const QT_WITH_EMPTY = 1; // also quotes empty cells
+export const QT_ALWAYS = 2; // quotes all cells
 
 function needsQuotes(cell: string, mode: number, specialCharacters: readonly string[]): boolean {
   if (mode === QT_ALWAYS || (mode === QT_WITH_EMPTY && cell === "")) return true;

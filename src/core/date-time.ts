@@ -3,14 +3,12 @@ import { CConfig } from "./config.ts";
 /** Microseconds since 1970. Days are stored as UTC midnight; times are shown in local time. */
 export type Microseconds = number;
 
-/** 0001-01-01, which means "not set". */
-export const NOT_VALID_Number = -62135596800000000;
+export const NOT_VALID_Number = -62135596800000000; // 0001-01-01 in microseconds: means "not set"
 
 /** The latest time that `Date` can represent, in microseconds. */
 const maxMicroseconds = 8.64e18;
 
-/** In microseconds, not in milliseconds. */
-export const nOneDayMs = 86400000000;
+export const nOneDayMs = 86400000000; // in microseconds, not in milliseconds
 
 const makeMonthLengths = (februaryDays: number): number[] => [31, februaryDays, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const;
@@ -27,9 +25,9 @@ export const TimeFormat = {
 const toTwoDigits = (value: number): string => String(value).padStart(2, "0");
 
 /** Converts a stored time to milliseconds; returns null if it isn't set. */
-export function millisecondsOf(value: string | number | null | undefined): number | null {
-  if (value === "" || value === null || value === undefined) return null;
-  const microseconds = CConfig.QWordToSigned(value);
+export function millisecondsOf(storedMicroseconds: string | number | null | undefined): number | null {
+  if (storedMicroseconds === "" || storedMicroseconds === null || storedMicroseconds === undefined) return null;
+  const microseconds = CConfig.QWordToSigned(storedMicroseconds);
   return microseconds > NOT_VALID_Number && microseconds <= maxMicroseconds ? Math.floor(microseconds / 1000) : null;
 }
 
@@ -43,8 +41,8 @@ export function GetUTCSecond(day?: string | null): Microseconds {
 export const FormatUTCDate = (date: Date): string =>
   `${date.getUTCFullYear()}-${toTwoDigits(date.getUTCMonth() + 1)}-${toTwoDigits(date.getUTCDate())}`;
 
-export function ReadDate(time: string | number | null | undefined): string {
-  const milliseconds = millisecondsOf(time);
+export function ReadDate(microseconds: string | number | null | undefined): string {
+  const milliseconds = millisecondsOf(microseconds);
   return milliseconds === null ? "" : FormatUTCDate(new Date(milliseconds));
 }
 
@@ -66,8 +64,8 @@ export function FormatTime(date: Date, layout: string = TimeFormat.YMDHMS): stri
   }
 }
 
-export function ReadTime(time: string | number | null | undefined, layout?: string): string {
-  const milliseconds = millisecondsOf(time);
+export function ReadTime(microseconds: string | number | null | undefined, layout?: string): string {
+  const milliseconds = millisecondsOf(microseconds);
   return milliseconds === null ? "" : FormatTime(new Date(milliseconds), layout);
 }
 

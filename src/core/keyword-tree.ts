@@ -18,6 +18,7 @@ export class CKeywordTree<T = number> {
   }
 
   Match(text: string): T | null {
+    // value of the longest keyword at the text's beginning
     let result = this.root.value;
     let node: KeywordNode<T> | undefined = this.root;
     for (const character of text) {

@@ -1,7 +1,7 @@
 const escapeRegExp = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
-function toRegExpSource(rule: string): string {
-  return rule.replace(/\\([\s\S])|[\s\S]/g, (part, escapedCharacter: string | undefined) => {
+function toRegExpSource(wildcardPattern: string): string {
+  return wildcardPattern.replace(/\\([\s\S])|[\s\S]/g, (part, escapedCharacter: string | undefined) => {
     if (escapedCharacter !== undefined) return escapeRegExp(/[?*\\]/.test(escapedCharacter) ? escapedCharacter : part);
     if (part === "?") return ".";
     if (part === "*") return ".*";
@@ -10,9 +10,9 @@ function toRegExpSource(rule: string): string {
 }
 
 /** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
-export function CompileRule(rule: string, bIgnoreCase = true): (text: string) => boolean {
-  if (rule === "") return () => true;
-  const pattern = rule.startsWith("/") ? rule.slice(1) : toRegExpSource(rule);
+export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
+  if (searchPattern === "") return () => true;
+  const pattern = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
   const expression = new RegExp(pattern, bIgnoreCase ? "i" : "");
   return (text) => expression.test(text);
 }
@@ -21,8 +21,8 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
  * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. U+2006 is removed:
  * iPhones insert it between syllables while the user types with an IME.
  */
-export function searchRule(typed: string): (candidate: string) => boolean {
-  const text = typed.replaceAll("\u2006", "").trim();
+export function searchRule(typedPattern: string): (candidate: string) => boolean {
+  const text = typedPattern.replaceAll("\u2006", "").trim();
   try {
     return CompileRule(text);
   } catch {
@@ -33,10 +33,9 @@ export function searchRule(typed: string): (candidate: string) => boolean {
 
 let sortKeyOf: (text: string) => string = (text) => text;
 
-/**
- * Sets how texts are sorted. `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case.
- */
+/** `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
 export function ResetCharcodeMap(map?: Record<string, string> | null): void {
+  // sets the sort order
   if (!map) sortKeyOf = (text) => text;
   else if (Object.keys(map).length === 0) sortKeyOf = (text) => text.toLowerCase();
   else {

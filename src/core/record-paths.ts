@@ -9,8 +9,8 @@ export const joinSegments = (segments: readonly string[]): string =>
   CSV.Export([segments], CSV.QT_IN_DEMAND, undefined, delimiter, quote);
 
 /** Returns the department's path relative to its branch. */
-export const CalcDptPath = (branch: string, department: string): string =>
-  department.startsWith(`${branch}\\`) ? department.slice(branch.length + 1) : department;
+export const CalcDptPath = (branchPath: string, departmentPath: string): string =>
+  departmentPath.startsWith(`${branchPath}\\`) ? departmentPath.slice(branchPath.length + 1) : departmentPath;
 
 export const samePath = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((segment, index) => segment === b[index]);

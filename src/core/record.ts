@@ -13,7 +13,7 @@ export * from "./columns.ts";
  * field is initialised after the base class's constructor, and would overwrite the value that was read.
  */
 export class RecordBase {
-  declare cfgPermInfo: CConfig;
+  declare cfgPermInfo: CConfig; // the user's rights on the record
 
   protected get columns(): Columns {
     return {};
@@ -72,10 +72,10 @@ const formatTimestamp = (value: string): string => (value === "0" ? "" : ReadTim
 /** Base class for rows of setting tables. */
 export class ListRow extends Row {
   declare nId: number;
-  declare _stSp: string;
+  declare _stSp: string; // search phrase
   declare stTimestamp: string;
   declare stCreated: string;
-  declare stDeprecated: string;
+  declare stDeprecated: string; // time from which the record is out of use, or "0"
 
   constructor(id: Id = 0, tree?: CConfig) {
     super(id, tree);
@@ -125,11 +125,10 @@ export class ListRow extends Row {
 }
 
 export class FullRecord extends ListRow {
-  declare cfgCust: CConfig;
+  declare cfgCust: CConfig; // options of the record
   declare private hadCustSubkey: boolean;
-  /** True if this is an earlier revision of the record. */
-  declare bRevision: boolean;
-  declare stCurToPoint: string;
+  declare bRevision: boolean; // is this an earlier revision?
+  declare stCurToPoint: string; // the past time that this revision shows
   get stCurToPointDisValue(): string {
     return formatTimestamp(this.stCurToPoint);
   }

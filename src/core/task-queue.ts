@@ -18,7 +18,7 @@ function runTask(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
 /** Runs asynchronous tasks one after the other; each task calls `GoNext` when it is done. */
 export class CTaskQueue {
   m_queTasks: TaskEntry[] = [];
-  m_fnDone: TaskEntry | null = null;
+  m_fnDone: TaskEntry | null = null; // runs after the last task
   m_tblVars = new Map<string, unknown>();
 
   constructor(task?: QueueTask<never>, scope?: unknown, args?: unknown) {

@@ -71,9 +71,11 @@ export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): s
 }
 
 export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F7F"): string =>
+  // coloured text
   value ? `<span style="color:${escapeHtml(colour)}">${escapeHtml(String(value))}</span>` : "";
 
 export function FormatColumnQTip(text: string): string {
+  // text with a tooltip
   const escapedText = escapeHtml(text);
   return `<span data-qtip="${escapeHtml(escapedText.replaceAll("\n", "<br/>"))}">${escapedText}</span>`;
 }
@@ -87,6 +89,7 @@ const wordOrAddressPattern =
 
 /** Returns markup with links for web addresses. All other text is escaped. */
 export function ReplaceStrToURL(text?: string | null): string {
+  // HTML with links
   if (!text) return "";
   let markup = "";
   let previousEnd = 0;

@@ -25,18 +25,19 @@ export class CAppMgr extends Service {
   });
 
   GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
+    // loads the logged-in user
     return this.requestSelfInfo(fnCb, this, { bShowLoadMask: false });
   }
 
   InitVRInfo(): void {
+    // applies the user's rights
     const rights = new CKeywordTree<number>();
     const { cfgRights } = this.selfInfo;
     cfgRights.EnumValue((_, name) => rights.SetItem(name, cfgRights.ReadDWord("", name)));
     this.SetPermInfo(rights);
   }
 
-  /** Does nothing: windows and entities are looked up directly. Third-party code calls it. */
-  InitUCLInfo(): void {}
+  InitUCLInfo(): void {} // not needed: windows and entities are looked up directly
 
   GetLoginUserId(): number {
     return this.selfInfo.nId;
@@ -48,10 +49,12 @@ export class CAppMgr extends Service {
   }
 
   CanShowWin(key: string): boolean {
+    // may the user open this window?
     return this.LoginUserIsSuperUser() || this.selfInfo.gstWindows.includes(key);
   }
 
   EntityCanRead(key: string): boolean {
+    // may the user read such records?
     return this.LoginUserIsSuperUser() || this.selfInfo.gstReadable.includes(key);
   }
 

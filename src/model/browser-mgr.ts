@@ -13,6 +13,7 @@ export class CBrowserMgr extends Service {
   });
 
   GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
+    // loads the user's settings
     return this.requestSettings(fnCb, this, { bShowLoadMask: false });
   }
 
@@ -32,6 +33,7 @@ export class CBrowserMgr extends Service {
     this.settings.iStd.stLocale = locale;
   }
   GetCustKey(): CConfig {
+    // settings that the client adds
     return this.settings.cfgCust;
   }
   GetCustString(path: string, name: string): string {

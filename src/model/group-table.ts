@@ -13,6 +13,7 @@ export class GroupTable extends Service {
   private currentGroup = new CPartGroup();
 
   GetGroupNameById(id: string): string {
+    // a path, such as "Sales\Export"
     return this.groups.pathOf(id);
   }
 
@@ -29,6 +30,7 @@ export class GroupTable extends Service {
    * @param asManager 2 if the user is about to become the group's manager
    */
   GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
+    // the user's manager
     const visitedIds = new Set<string>();
     let group = this.groups.get(id);
     if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
@@ -46,6 +48,7 @@ export class GroupTable extends Service {
   }
 
   GetMobileSelectFieldDptInfo(): PathRow[] {
+    // departments for a picker
     return this.groups.makePathRows();
   }
 

@@ -15,14 +15,14 @@ function makeGetter<T>(value: T): () => T {
 export class CModelMgr extends TablesMgr {
   path = "/KVB/LCore";
   GetAppMgr = makeGetter(new CAppMgr());
-  GetBrowserMgr = makeGetter(new CBrowserMgr());
+  GetBrowserMgr = makeGetter(new CBrowserMgr()); // settings of the user
   GetUserMgr = makeGetter(new CUserMgr());
   GetSiteGeoMgr = makeGetter(new CSiteGeoMgr());
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
-  GetRacePartyMgr = makeGetter(new CRacePartyMgr());
+  GetRacePartyMgr = makeGetter(new CRacePartyMgr()); // ethnic groups and political parties
   GetTzTpMgr = makeGetter(new CTzTpMgr());
-  GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr());
+  GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
   readonly lists: TableFillers = {

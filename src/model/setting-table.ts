@@ -48,7 +48,7 @@ const revisionPageColumns = {
 };
 
 /** Returns the name of the user who made a revision. */
-export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
+export const TransRevOperator = (userId: number): string => models().GetUserMgr().GetUserNameById(userId);
 
 /** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
@@ -71,8 +71,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.hasLoadedAdvancedOptions = true;
   }
 
-  /** Returns the current record's name for a window's title. */
   GetCurSelWinTitle(): string {
+    // name of the current record
     const record = this.getCurrent();
     return markFormer(this.name(record), record.bIsDeprecated);
   }

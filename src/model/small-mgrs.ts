@@ -19,6 +19,7 @@ export class CSiteGeoMgr extends Service {
   };
 
   GetCityNameById(id: number): string {
+    // name of a site or place
     return this.sites.nameOf(id) || this.places.nameOf(id);
   }
 
@@ -49,10 +50,12 @@ export class CSiteGeoMgr extends Service {
   }
 
   GetMobileSiteInfo(): PathRow[] {
+    // sites for a picker
     return this.sites.makePathRows();
   }
 
   GetMobileSiteGeoComboInfo(): PathRow[] {
+    // places for a picker
     return this.places.makePathRows();
   }
 }
@@ -81,8 +84,8 @@ type ComboRows = [value: number, text: string][];
 /** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
   path = "/KVB/LCore/RaceParty";
-  GetRaceForComboInfo = (): ComboRows => [];
-  GetPartyForComboInfo = (): ComboRows => [];
+  GetRaceForComboInfo = (): ComboRows => []; // only the desktop client has the list
+  GetPartyForComboInfo = (): ComboRows => []; // only the desktop client has the list
 }
 
 export class CTzTpMgr extends Service {

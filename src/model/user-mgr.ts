@@ -88,19 +88,23 @@ export class CUserMgr extends GroupTable {
   });
 
   GetMgrName(id: number): string {
+    // name of the user's manager
     const user = this.users.get(id);
     return user ? this.GetUserNameById(this.GetGroupMgrByUIDAndGroupId(id, user.stDepartment)) : "";
   }
 
   GetUserTypeById(type: number): string {
+    // name of an employee type
     return this.userTypes.nameOf(type);
   }
 
   GetUserType(): [id: number, text: string][] {
+    // all employee types
     return this.userTypes.all.map((type) => [type.nId, type.stName]);
   }
 
   GetUserPortraitById(id: number): string {
+    // id of the picture
     const portrait = this.users.get(id)?.iBasic.stPortrait ?? "";
     return portrait === "0" ? "" : portrait;
   }
@@ -151,6 +155,7 @@ export class CUserMgr extends GroupTable {
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
    */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
+    // rows of all users
     return [...this.iterateUserRows()].filter(([id]) => id !== except);
   }
 
@@ -167,6 +172,7 @@ export class CUserMgr extends GroupTable {
   RetriveUserList = this.request("GET User/RetriveList", undefined, (response) => this.userDetails.refill(response));
 
   GetUserInfo(): (string | number)[][] {
+    // rows of all users, with details
     return this.userDetails.all.flatMap((detail) => {
       const { nId, nType, nMgr, stExt, stTel, stMobile, stEMail } = detail;
       const user = this.users.get(nId);
