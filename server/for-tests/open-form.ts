@@ -18,6 +18,6 @@ export async function openForm(
   const context = { isNew, models: models(), trees: [tree], ...contextValues };
   const form = new LiveForm(type as never, model as never, context);
   if (input) inputToRestore.set(contextValues.request, input);
-  await form.build(isBlank);
+  await form.buildFields(isBlank);
   return form;
 }

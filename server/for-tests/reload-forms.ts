@@ -2,7 +2,7 @@
 import { asFormField, type FormField } from "../../src/workflow/forms/form-field.ts";
 import { isRows } from "../../src/workflow/forms/getters.ts";
 import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
-import { cellsOf } from "../../src/workflow/forms/rows.ts";
+import { cellsOfRow } from "../../src/workflow/forms/rows.ts";
 import { requestStoreOf } from "../requests.ts";
 import { lines, type PracticeClient, prepareForms } from "./try-forms.ts";
 
@@ -27,7 +27,7 @@ async function fillInField(form: LiveForm, field: FormField<unknown>): Promise<v
 
 const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
   form.fieldGroups.flatMap(({ fields }) =>
-    fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOf) : asFormField(one))),
+    fields.flatMap((one) => (isRows(one) ? one.rows.flatMap(cellsOfRow) : asFormField(one))),
   );
 const formContentOf = (form: LiveForm) => ({
   shown: fieldsOf(form).map(({ name, typedText, isVisible, readOnly, isMissing }) =>

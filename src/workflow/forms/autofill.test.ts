@@ -10,7 +10,7 @@ import { bindEmployee, type EmployeeOptions, employeeDetail } from "./employee.t
 import type { Form } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
-import { restoreFields, saveFields } from "./form-input.ts";
+import { collectFieldInputs, restoreFieldInputs } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
@@ -261,6 +261,6 @@ it("a request that several rows refer to is linked once; after a failure the nex
 it("the link to the replaced request is restored with unsaved input", async () => {
   const [before, after] = [(await open(() => {})).fields, (await open(() => {})).fields];
   before.Precursor.preset("7", "8");
-  restoreFields(after, JSON.parse(JSON.stringify(saveFields(before))));
+  restoreFieldInputs(after, JSON.parse(JSON.stringify(collectFieldInputs(before))));
   expect(findRequestsToLink([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
 });

@@ -169,7 +169,7 @@ export class CBaseWft {
     if (rowList)
       return this.sectionTrees[sectionName] ? ((rowList as Rows).read(this.sectionTrees[sectionName]) as T) : otherwise;
     const fieldPart = this.findFieldPart(sectionName, property);
-    return fieldPart ? (asFormField(fieldPart.field).readExposedValue(fieldPart.part) as T) : otherwise;
+    return fieldPart ? (asFormField(fieldPart.field).readValueForThirdParty(fieldPart.part) as T) : otherwise;
   }
 
   protected findFieldPart(section: string, property: string): FieldPart | undefined {

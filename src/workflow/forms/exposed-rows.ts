@@ -29,7 +29,7 @@ export function readRowsForThirdParty(
     const cellValues = Object.entries(columns).flatMap(([cell, type]) => {
       const field = type.create({ ...rowContext, key: cell }) as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
-      return [[memberNameOf(cell, field), field.readExposedValue(field.control === "day" ? "text" : "value")]];
+      return [[memberNameOf(cell, field), field.readValueForThirdParty(field.control === "day" ? "text" : "value")]];
     });
     return { [exposedAs.id]: name, ...Object.fromEntries(cellValues), ...exposedAs.readExtraMembers?.(tree) };
   });

@@ -202,7 +202,7 @@ export class FormField<V> implements Field<V> {
   }
 
   /** The value for third-party code, as it would be saved: for example 0 for an unanswered number. */
-  readExposedValue(part: string): unknown {
+  readValueForThirdParty(part: string): unknown {
     const { value, codec } = this;
     if (part === "text") return this.text;
     const readPart = codec.parts?.[part === "value" ? "" : part];
@@ -242,24 +242,26 @@ export class FormField<V> implements Field<V> {
       : errorText;
   }
   private get ownError(): string {
-    if (this.invalidText !== null) return lpk(this.textErrorOf(this.invalidText));
+    if (this.invalidText !== null) return lpk(this.errorKeyOfTypedText(this.invalidText));
     if (this.isMissing) return lpk("mob.Still missing");
-    const errorOfCodec = this.isUnanswered ? "" : this.codecErrorOf(this.value);
-    if (errorOfCodec) return lpk(errorOfCodec);
+    const valueErrorKey = this.isUnanswered ? "" : this.errorKeyOfValue(this.value);
+    if (valueErrorKey) return lpk(valueErrorKey);
     const isValid = !this.hasRuleError && this.valid();
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
   /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
-  private textErrorOf(text: string): string {
+  private errorKeyOfTypedText(text: string): string {
     const value = parseNumber(text, this);
     const isWholeNumber = this.decimals === 0 && this.unit === 1;
-    return (value && this.codecErrorOf(value as V)) || (isWholeNumber ? "mob.Not a whole number" : "mob.Not a number");
+    return (
+      (value && this.errorKeyOfValue(value as V)) || (isWholeNumber ? "mob.Not a whole number" : "mob.Not a number")
+    );
   }
-  private codecErrorOf(value: V): string {
+  private errorKeyOfValue(value: V): string {
     return this.codec.errorOf?.(value as NonNullable<V>) ?? "";
   }
   canStore(value: V): boolean {
-    return this.codecErrorOf(value) === "";
+    return this.errorKeyOfValue(value) === "";
   }
 }
 

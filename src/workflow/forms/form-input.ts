@@ -26,7 +26,7 @@ export interface RowInput {
 export type SectionInput = Record<string, FieldInput | RowInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
-export type NamedFields = Record<string, Record<string, Field | Rows>>;
+export type FieldsBySection = Record<string, Record<string, Field | Rows>>;
 interface SavableInput {
   saveInput(): FieldInput | RowInput[];
   restoreInput(input: FieldInput | RowInput[]): void;
@@ -35,18 +35,18 @@ interface SavableInput {
 const mapValues = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): Record<string, W> =>
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
-export const saveFields = (fields: object): SectionInput =>
+export const collectFieldInputs = (fields: object): SectionInput =>
   mapValues(fields as Record<string, SavableInput>, (field) => field.saveInput());
 
-export function restoreFields(fields: object, input: SectionInput): void {
+export function restoreFieldInputs(fields: object, input: SectionInput): void {
   // the scheme may have changed since, and lack some fields
   for (const [name, field] of Object.entries(fields as Record<string, SavableInput>))
     if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 
-export const saveForm = (form: NamedFields): FormInput => mapValues(form, saveFields);
-export function restoreForm(form: NamedFields, input: FormInput): void {
-  for (const [section, fields] of Object.entries(form)) restoreFields(fields, input[section] ?? {});
+export const collectFormInput = (form: FieldsBySection): FormInput => mapValues(form, collectFieldInputs);
+export function restoreFormInput(form: FieldsBySection, input: FormInput): void {
+  for (const [section, fields] of Object.entries(form)) restoreFieldInputs(fields, input[section] ?? {});
 }
 
 /** Input from before a reload, by request, until the request's form is built. */

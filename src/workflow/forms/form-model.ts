@@ -14,7 +14,7 @@ import type { RowList } from "./rows.ts";
 import { isUnansweredMark } from "./stored-value.ts";
 
 /** Converts values from third-party code, which has days and times as saved numbers or as texts. */
-function parseExposedValue(field: Field, value: unknown): unknown {
+function parseThirdPartyValue(field: Field, value: unknown): unknown {
   const text = String(value);
   if (text === "0") return asFormField(field).toStoredValue(value);
   if (field.control === "time" && /^\d+:\d+$/.test(text)) {
@@ -38,11 +38,11 @@ const makeReadOnlyContext = (...trees: CConfig[]): FormContext => ({
   },
 });
 
-type ExposedValues = Record<string, unknown>;
+type ThirdPartyValues = Record<string, unknown>;
 type Getters = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
-export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identifier<N>}`]: ExposedValues } & {
-  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ExposedValues) => void;
+export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identifier<N>}`]: ThirdPartyValues } & {
+  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ThirdPartyValues) => void;
 } & { readonly [N in keyof S & string as `Export${Identifier<N>}`]: (tree: CConfig) => void };
 
 export interface ImportOptions {
@@ -129,17 +129,17 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     return sectionNames;
   }
 
-  contextOf(section: string): FieldContext {
+  contextOfSection(section: string): FieldContext {
     return this.sectionContexts[section]!;
   }
 
   fieldsOfSection(name: string): (Field | Rows)[] {
-    const { order } = this.sectionsOf(this.contextOf(name).form)[name]!;
+    const { order } = this.sectionsOf(this.contextOfSection(name).form)[name]!;
     return order.map((key) => this.fields[name]![key]!);
   }
 
   exportSection(name: string, tree: CConfig): void {
-    const ownContext = this.contextOf(name);
+    const ownContext = this.contextOfSection(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
     const context = ownContext.tree ? ownContext : { ...ownContext, tree: this.columnsOf(name), isBlank: true };
     const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(context.form)[name]!;
@@ -160,8 +160,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   }
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
-  private resetSection(name: string, values: ExposedValues): void {
-    const context = { ...this.contextOf(name), tree: new CConfig(), isBlank: true };
+  private replaceSectionValues(name: string, values: ThirdPartyValues): void {
+    const context = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsOf(context.form)[name]!;
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.sectionTrees[name] = tree;
@@ -173,23 +173,23 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       // a missing value means "<None>", if the field offers that
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
-    const givenParts = Object.entries(values).flatMap(([property, value]) => {
+    const givenFieldParts = Object.entries(values).flatMap(([property, value]) => {
       const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
       return fieldPart ? [{ ...fieldPart, value }] : [];
     });
     const isText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
-    for (const { field, part, value } of givenParts.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
-      if (part === "value" || field.control === "day") field.value = parseExposedValue(field, value);
+    for (const { field, part, value } of givenFieldParts.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
+      if (part === "value" || field.control === "day") field.value = parseThirdPartyValue(field, value);
       else if (isText({ part })) field.text = value as string;
     }
     this.sectionsFilledByThirdParty.add(name);
   }
 
-  private readExposedValue(name: string, key: string, part: ValuePart): unknown {
+  private readValueForThirdParty(name: string, key: string, part: ValuePart): unknown {
     const field = this.fields[name]![key]!;
     if (isRows(field)) return this.sectionTrees[name] ? field.read(this.sectionTrees[name]) : "";
-    const value = asFormField(field).readExposedValue(part);
+    const value = asFormField(field).readValueForThirdParty(part);
     return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }
 
@@ -199,10 +199,10 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       this._ReadProperty(`i${shortSectionName}`, String(property));
     Object.assign(this, {
       [`i${shortSectionName}`]: new Proxy({}, { get: readMember }),
-      [`Reset${shortSectionName}`]: (values: ExposedValues = {}) => this.resetSection(name, values),
+      [`Reset${shortSectionName}`]: (values: ThirdPartyValues = {}) => this.replaceSectionValues(name, values),
       [`Export${shortSectionName}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
-    const getters = makeGetters(name, this.fields[name]!, (key, part) => this.readExposedValue(name, key, part));
+    const getters = makeGetters(name, this.fields[name]!, (key, part) => this.readValueForThirdParty(name, key, part));
     this.addGetters(Object.entries(getters));
   }
 }

@@ -40,7 +40,7 @@ export class RequestFormPanel {
   };
   DoGetFormValueCb = (): CConfig => this.readFormValue?.() ?? new CConfig();
 
-  clear(): void {
+  clearForms(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
     this.gFieldNames = [];
@@ -51,7 +51,7 @@ export class RequestFormPanel {
     return this.forms.filter((form) => form.editable).at(-1);
   }
 
-  collect(): FilledForm {
+  getFilledForm(): FilledForm {
     const { readFormValue } = this;
     return {
       form: this.editedForm,

@@ -36,12 +36,12 @@ export function makeGetters(
 ): Getters {
   const getters: Getters = {};
   for (const [key, field] of Object.entries(fields)) {
-    const name = capitalize(memberNameOf(key, field));
+    const capitalizedName = capitalize(memberNameOf(key, field));
     const partNames = isRows(field) ? [] : asFormField(field).partNames;
-    for (const getter of [`Get${name}`, `Get${toIdentifier(section)}${name}`]) {
-      getters[getter] ??= () => read(key, "value");
-      getters[`${getter}Txt`] ??= () => read(key, "text");
-      for (const part of partNames) getters[`${getter}${part}`] ??= () => read(key, part);
+    for (const getterName of [`Get${capitalizedName}`, `Get${toIdentifier(section)}${capitalizedName}`]) {
+      getters[getterName] ??= () => read(key, "value");
+      getters[`${getterName}Txt`] ??= () => read(key, "text");
+      for (const partName of partNames) getters[`${getterName}${partName}`] ??= () => read(key, partName);
     }
   }
   return getters;

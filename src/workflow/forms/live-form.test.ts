@@ -299,7 +299,7 @@ describe("rules", () => {
     server = startInProcessServer([
       () => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") }),
     ]);
-    at.pnlRequestInfoForm.forms[0]!.retry();
+    at.pnlRequestInfoForm.forms[0]!.retryBuild();
     expect(await at.pnlRequestInfoForm.editedForm!.isReadyToSave()).toBe(true);
     if (o.tables)
       expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
@@ -340,7 +340,7 @@ describe("approval steps", () => {
     const { live, owner } = await open([step("")], true, at, true);
     fails = false;
     for (const form of [...owner.forms].reverse()) {
-      if (form.state === "failed") form.retry();
+      if (form.state === "failed") form.retryBuild();
       await form.isReadyToSave();
     }
     (live.findField("Confirm_Note") as Field).input("mine");

@@ -10,23 +10,30 @@ import { type AdditionalFields, makeAdditionalFields } from "./additional-fields
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { type FormInput, inputToRestore, type NamedFields, restoreForm, saveForm } from "./form-input.ts";
+import {
+  collectFormInput,
+  type FieldsBySection,
+  type FormInput,
+  inputToRestore,
+  restoreFormInput,
+} from "./form-input.ts";
 import { isRows } from "./getters.ts";
-import { type AnyFormModel, type FieldGroup, makeGroups, readForm } from "./read-form.ts";
+import { type AnyFormModel, type FieldGroup, makeFieldGroups, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
-import { cellsOf, missingCellOf } from "./rows.ts";
+import { cellsOfRow, firstMissingCellOf } from "./rows.ts";
 import { RunCancelled, RunningRules } from "./running-rules.ts";
 
-const failedOperationText = "Unable to accomplish the specified operation";
+const failedOperationTextKey = "Unable to accomplish the specified operation";
 
-const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
+const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
-const linkOrderOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.link === "always" ? 1 : 2) : 0);
+const linkOrderOf = (picker: RequestPicker): number =>
+  isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
 
 type RulesOfType = Workflow["rules"];
 
 /** Gives the form all members of its context. */
-const FormContextBase = class {
+const ClassWithFormContext = class {
   constructor(context: FormContext) {
     Object.assign(this, context);
   }
@@ -34,9 +41,9 @@ const FormContextBase = class {
   context: FormContext,
 ) => { -readonly [K in keyof FormContext]: FormContext[K] };
 
-export class LiveForm extends FormContextBase implements Form {
+export class LiveForm extends ClassWithFormContext implements Form {
   private readonly step: ApprovalStepRow | undefined;
-  readonly type: Workflow;
+  readonly requestType: Workflow;
   /** The user has changed something. */
   isTouched: boolean;
   /** The fields of this form and of the request's forms before it. */
@@ -47,18 +54,18 @@ export class LiveForm extends FormContextBase implements Form {
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
   readonly task = this.runningRules.task;
-  private whenBuilt: Promise<void> = Promise.resolve();
+  private buildPromise: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
   /** Until then, empty fields don't show "<None>". */
   isLoadingInitialValues = false;
   fieldGroups: readonly FieldGroup[] = [];
   /** The first invalid field of the last check, which got the focus. */
   focused: Field | undefined;
-  private markedFields: readonly FormField<unknown>[] = [];
+  private fieldsMarkedInvalid: readonly FormField<unknown>[] = [];
 
   constructor(type: Workflow, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...context, scheme: schemeOf(context) });
-    this.type = type;
+    this.requestType = type;
     this.model = model;
     this.step = step;
     this.fields = model.fields;
@@ -78,37 +85,37 @@ export class LiveForm extends FormContextBase implements Form {
   }
 
   /** Loads the data of the type, creates the fields, and starts the rules. `previous` is the request's form before this one. */
-  build(isBlank: boolean, previous?: LiveForm): Promise<void> {
-    this.retry = () => {
+  buildFields(isBlank: boolean, previous?: LiveForm): Promise<void> {
+    this.retryBuild = () => {
       // retry the previous form first: if both have a section, its fields must be those of this form
-      if (previous?.state === "failed") previous.retry();
+      if (previous?.state === "failed") previous.retryBuild();
       this.state = "loading";
-      void this.build(isBlank, previous);
+      void this.buildFields(isBlank, previous);
     };
-    this.whenBuilt = this.loadAndMakeFields(isBlank, previous);
+    this.buildPromise = this.loadAndMakeFields(isBlank, previous);
     this.isLoadingInitialValues = true;
-    void this.runningRules.whenDone(this.whenBuilt).then(() => {
+    void this.runningRules.waitUntilDone(this.buildPromise).then(() => {
       this.isLoadingInitialValues = false;
     });
-    return this.whenBuilt;
+    return this.buildPromise;
   }
 
   /** Builds the form again after its data could not be loaded. */
-  retry = (): void => {};
+  retryBuild = (): void => {};
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
       const ask = this.runningRules.createAsk();
       // also for read-only forms, because approvers decide by the names and texts that these show
       const coreModels = this.models.isMissing ? this.models : undefined;
-      for (const module of [coreModels, ...(this.type.tables?.(this) ?? [])])
+      for (const module of [coreModels, ...(this.requestType.tables?.(this) ?? [])])
         if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
-      if (this.type.load) await this.type.load(this, ask);
-      if (previous?.state === "loading") await previous.whenBuilt;
+      if (this.requestType.load) await this.requestType.load(this, ask);
+      if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;
       this.makeFields(isBlank);
-      if (this.editable) this.startRules(this.type.rules);
-      this.startRules(this.type.shownRules);
+      if (this.editable) this.startRules(this.requestType.rules);
+      this.startRules(this.requestType.shownRules);
       this.state = "ready";
     } catch (error) {
       this.state = "failed";
@@ -127,7 +134,7 @@ export class LiveForm extends FormContextBase implements Form {
     const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
     this.sectionNames = sections;
     this.fields = { ...this.model.fields };
-    const groups = makeGroups(this.model, this.sectionNames, this);
+    const groups = makeFieldGroups(this.model, this.sectionNames, this);
     this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additionalFields) groups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = groups;
@@ -151,7 +158,7 @@ export class LiveForm extends FormContextBase implements Form {
 
   /** All fields, with the cells of the filled or complete rows. */
   private listFieldsAndCells(rows: "filled" | "complete"): FormField<unknown>[] {
-    return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOf) : [asFormField(field)]));
+    return this.allFields.flatMap((field) => (isRows(field) ? field[rows].flatMap(cellsOfRow) : [asFormField(field)]));
   }
 
   findField(name: string): Field | Rows | undefined {
@@ -162,25 +169,25 @@ export class LiveForm extends FormContextBase implements Form {
    * Waits until the form is built and its rules have ended. Returns false if something could not be loaded, because the form
    * then differs from what the user saw when they tapped the button. The error was shown.
    */
-  private async isReady(): Promise<boolean> {
-    const haveRulesSucceeded = await this.runningRules.whenDone(this.whenBuilt);
-    if (this.state === "failed") ShowError(lpk("Error"), lpk(failedOperationText));
+  private async waitUntilReady(): Promise<boolean> {
+    const haveRulesSucceeded = await this.runningRules.waitUntilDone(this.buildPromise);
+    if (this.state === "failed") ShowError(lpk("Error"), lpk(failedOperationTextKey));
     return this.state === "ready" && haveRulesSucceeded;
   }
 
   /** To be called before a draft is saved. Marks texts that aren't valid numbers, and returns false, because they would get lost. */
   async isReadyToSave(): Promise<boolean> {
-    if (!(await this.isReady())) return false;
+    if (!(await this.waitUntilReady())) return false;
     const invalidFields = this.listFieldsAndCells("filled").filter(
       (field) => field.invalidText !== null && !field.hidden,
     );
-    if (invalidFields.length > 0) this.markFields(invalidFields);
+    if (invalidFields.length > 0) this.markFieldsInvalid(invalidFields);
     return invalidFields.length === 0;
   }
 
   /** To be called before the form is submitted. Also loads data again that the form needs and could not load before. */
   async isReadyToSubmit(): Promise<boolean> {
-    return (await this.isReady()) && (await this.runningRules.retryFailed()) && this.isReady();
+    return (await this.waitUntilReady()) && (await this.runningRules.retryFailedTasks()) && this.waitUntilReady();
   }
 
   /** Marks all invalid values. Returns true if there are none. */
@@ -193,16 +200,16 @@ export class LiveForm extends FormContextBase implements Form {
       (field) => field.readOnly && (!field.isMissing || editableFields.length === 0),
     );
     const markedInvalidFields = [...editableFields, ...computedFields];
-    this.markFields(markedInvalidFields);
+    this.markFieldsInvalid(markedInvalidFields);
     if (markedInvalidFields[0]) this.runningRules.onFieldEvent(markedInvalidFields[0], "invalid");
     return markedInvalidFields.length === 0;
   }
 
   /** Shows the errors of only these fields, and moves the focus to the first one. */
-  private markFields(fields: readonly FormField<unknown>[]): void {
-    for (const field of this.markedFields) field.isMarkedInvalid = false;
+  private markFieldsInvalid(fields: readonly FormField<unknown>[]): void {
+    for (const field of this.fieldsMarkedInvalid) field.isMarkedInvalid = false;
     for (const field of fields) field.isMarkedInvalid = true;
-    this.markedFields = fields;
+    this.fieldsMarkedInvalid = fields;
     const [first] = fields;
     this.focused = first;
     if (first) first.wantsFocus = true;
@@ -211,7 +218,7 @@ export class LiveForm extends FormContextBase implements Form {
   markInvalid(field: Field): void {
     this.clearRuleError();
     asFormField(field).hasRuleError = true;
-    this.markFields([asFormField(field)]);
+    this.markFieldsInvalid([asFormField(field)]);
   }
   private clearRuleError(): void {
     if (this.focused) asFormField(this.focused).hasRuleError = false;
@@ -219,19 +226,19 @@ export class LiveForm extends FormContextBase implements Form {
 
   /** The first missing cell of each incomplete row. */
   get firstMissingCells(): Field[] {
-    return this.allFields.filter(isRows).flatMap((rows) => rows.incomplete.map((row) => missingCellOf(row)!));
+    return this.allFields.filter(isRows).flatMap((rows) => rows.incomplete.map((row) => firstMissingCellOf(row)!));
   }
   /** Marks all missing cells of the incomplete rows. */
   markMissingCells(): void {
-    const rows = this.allFields.filter(isRows).flatMap(({ incomplete }) => incomplete);
-    this.markFields(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
+    const incompleteRows = this.allFields.filter(isRows).flatMap(({ incomplete }) => incomplete);
+    this.markFieldsInvalid(incompleteRows.flatMap(cellsOfRow).filter(({ isMissing }) => isMissing));
   }
 
   /** The current values of all fields, to restore them after a reload. */
   get input(): FormInput | null {
-    return this.state === "ready" ? saveForm(this.editedSections) : (inputToRestore.get(this.request) ?? null);
+    return this.state === "ready" ? collectFormInput(this.editedSections) : (inputToRestore.get(this.request) ?? null);
   }
-  private get editedSections(): NamedFields {
+  private get editedSections(): FieldsBySection {
     const additionalEntries = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
     const sectionEntries = this.sectionNames.map((name) => [name, this.fields[name]!]);
     return { ...Object.fromEntries(sectionEntries), [additionalSectionName]: Object.fromEntries(additionalEntries) };
@@ -240,9 +247,9 @@ export class LiveForm extends FormContextBase implements Form {
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
   private restoreInput(input: FormInput): void {
     inputToRestore.delete(this.request);
-    restoreForm(this.editedSections, input);
+    restoreFormInput(this.editedSections, input);
     this.isNew = false;
-    this.trees = [...this.trees.slice(0, -1), this.makeTree()];
+    this.trees = [...this.trees.slice(0, -1), this.makeFormTree()];
   }
 
   /** The tree to save. Incomplete rows and their part of the totals are left out, but stay on the screen. */
@@ -250,11 +257,11 @@ export class LiveForm extends FormContextBase implements Form {
     if (!this.editable || this.state !== "ready") return new CConfig();
     const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
     for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
-    const tree = this.makeTree();
+    const tree = this.makeFormTree();
     for (const restore of restoreFunctions) restore();
     return tree;
   }
-  private makeTree(): CConfig {
+  private makeFormTree(): CConfig {
     const tree = new CConfig();
     this.additionalFields?.write(tree);
     for (const name of this.sectionNames) this.model.exportSection(name, tree);
@@ -268,7 +275,7 @@ export class LiveForm extends FormContextBase implements Form {
     return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {
-    return this.requestPickers.find(isPrecursor);
+    return this.requestPickers.find(isPrecursorPicker);
   }
 
   close(): void {

@@ -27,14 +27,14 @@ export interface PagedList<Q> {
 interface PagedMgr<R> {
   RetriveList(query: PageQuery): Promise<Result<readonly R[]>>;
 }
-interface OptionalModules {
+interface OptionalModuleManagers {
   mdlTrnMgr?: {
     GetLessonMgr(): PagedMgr<{ nId: string; nCourse: number }>;
     GetCourseMgr(): { GetNameById(id: number): string };
   };
   mdlStaffingMgr?: { GetJobPostingMgr(): PagedMgr<{ nId: string; stJobName: string }> };
 }
-const getOptionalModules = (): OptionalModules => models() as OptionalModules;
+const getOptionalModuleMgrs = (): OptionalModuleManagers => models() as OptionalModuleManagers;
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
 async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
@@ -51,7 +51,7 @@ export const earlierRequests: PagedList<PrecursorQuery> = {
 export const lessons: PagedList<PageQuery> = {
   errorKey: "hr_trn.err.les.loadcfg",
   async load(query) {
-    const trainingMgr = getOptionalModules().mdlTrnMgr;
+    const trainingMgr = getOptionalModuleMgrs().mdlTrnMgr;
     if (!trainingMgr) return notInstalledFailure;
     return loadChoices(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
       const text = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
@@ -63,7 +63,7 @@ export const lessons: PagedList<PageQuery> = {
 export const jobPostings: PagedList<PageQuery> = {
   errorKey: "hr_stf.err.jp.loadcfg",
   async load(query) {
-    const recruitmentMgr = getOptionalModules().mdlStaffingMgr;
+    const recruitmentMgr = getOptionalModuleMgrs().mdlStaffingMgr;
     if (!recruitmentMgr) return notInstalledFailure;
     return loadChoices(recruitmentMgr.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
       nId,

@@ -12,7 +12,7 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
-interface FormSections {
+interface ReadFormResult {
   /** The names of the sections that the tree has. */
   sections: string[];
   /** The tree has only the scheme's columns, no saved values. */
@@ -23,10 +23,10 @@ export function readForm(
   model: AnyFormModel,
   form: FormContext & { readonly tree: CConfig },
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
-): FormSections {
-  const sections = model.Import(form.tree, form, { isBlank, notify });
+): ReadFormResult {
+  const sectionNames = model.Import(form.tree, form, { isBlank, notify });
   const isDraft = !isBlank && form.editable && form.level === 0;
-  if (!isDraft || !isUnsaved(model, sections, form.tree)) return { sections, isUnsaved: isBlank };
+  if (!isDraft || !isUnsaved(model, sectionNames, form.tree)) return { sections: sectionNames, isUnsaved: isBlank };
   return { sections: model.Import(form.tree, form, { isBlank: true, notify }), isUnsaved: true };
 }
 
@@ -45,17 +45,17 @@ function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConf
 }
 
 /** Groups the fields by the option `group`, or by section. */
-export function makeGroups(model: AnyFormModel, sections: readonly string[], form: FormContext): FieldGroup[] {
+export function makeFieldGroups(model: AnyFormModel, sections: readonly string[], form: FormContext): FieldGroup[] {
   const sectionsByName = model.sectionsOf(form);
   return sections.flatMap((name) => {
     const section = sectionsByName[name]!;
     if (section.isHidden) return [];
-    const groups = new Map<string, (Field | Rows)[]>();
+    const fieldsByTitle = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsOfSection(name)) {
       if (!field.present) continue;
       const title = toLabelText(asFormField(field).options?.group ?? section.title);
-      groups.set(title, [...(groups.get(title) ?? []), field]);
+      fieldsByTitle.set(title, [...(fieldsByTitle.get(title) ?? []), field]);
     }
-    return [...groups].map(([title, fields]) => ({ title, fields }));
+    return [...fieldsByTitle].map(([title, fields]) => ({ title, fields }));
   });
 }

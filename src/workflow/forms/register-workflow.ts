@@ -59,7 +59,7 @@ export function makeFormBuilder(type: Workflow) {
       owner.forms.push(liveForm);
       if (editable) owner.SetGetFormValueCb(() => liveForm.export());
       const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
-      void liveForm.build(isBlank, latestFormByModel.get(model)).then(() => {
+      void liveForm.buildFields(isBlank, latestFormByModel.get(model)).then(() => {
         if (editable) owner.gFieldNames = listFieldEntries(liveForm);
       });
       latestFormByModel.set(model, liveForm);
@@ -73,7 +73,7 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
   return type;
 }
 
-const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
+const hookNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
 /** Hook that links the chosen requests to this one when it is saved or submitted. The action stops if the server refuses. */
 async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
@@ -96,9 +96,9 @@ export function registerWorkflow(type: Workflow): void {
   moduleHooks.AddWfsTypeRenderFormCallback(id, makeFormBuilder(type));
   moduleHooks.AddWftEventCb(id, "OnSave", linkPrecursors);
   moduleHooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
-  for (const name of eventNames) {
-    const runEvent = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
-    if (runEvent) moduleHooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runEvent(form!, value));
+  for (const name of hookNames) {
+    const runHook = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
+    if (runHook) moduleHooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runHook(form!, value));
   }
   if (addOptionFields) {
     moduleHooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));

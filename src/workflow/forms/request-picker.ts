@@ -67,13 +67,16 @@ function addLinking(picker: RequestPicker): RequestPicker {
   });
 }
 
-const idWithoutHyphens = ({ value }: RequestPicker): string => value.replaceAll("-", "");
+const idWithoutHyphensOf = ({ value }: RequestPicker): string => value.replaceAll("-", "");
 
 /** The ids of the requests that the next save must link. */
 export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] {
   const mustBeLinked = ({ link, value, bNeedSetRefBy }: RequestPicker) =>
     (link === "always" || (link !== "never" && bNeedSetRefBy)) && !isNoneId(value);
-  const idsToLink = pickers.flatMap((picker) => [picker.renewed, mustBeLinked(picker) ? idWithoutHyphens(picker) : ""]);
+  const idsToLink = pickers.flatMap((picker) => [
+    picker.renewed,
+    mustBeLinked(picker) ? idWithoutHyphensOf(picker) : "",
+  ]);
   return [...new Set(idsToLink.filter(Boolean))];
 }
 
@@ -86,7 +89,7 @@ export async function linkRequests(pickers: readonly RequestPicker[], requestId:
       return false;
     }
     for (const picker of pickers) {
-      if (idWithoutHyphens(picker) === linkedId) picker.bNeedSetRefBy = false;
+      if (idWithoutHyphensOf(picker) === linkedId) picker.bNeedSetRefBy = false;
       if (picker.renewed === linkedId) picker.renewed = "";
     }
   }

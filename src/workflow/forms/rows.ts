@@ -16,16 +16,16 @@ import type {
   Values,
 } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { type RowInput, restoreFields, saveFields } from "./form-input.ts";
+import { collectFieldInputs, type RowInput, restoreFieldInputs } from "./form-input.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 type Cell = FormField<unknown>;
 
-export const cellsOf = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as Cell[];
+export const cellsOfRow = (row: FieldsOf<FieldTypes>): Cell[] => Object.values(row) as Cell[];
 const isEmptyOrFalse = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first cell of a row that lacks a required value. */
-export const missingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
-  cellsOf(row).find(({ isMissing }) => isMissing);
+export const firstMissingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined =>
+  cellsOfRow(row).find(({ isMissing }) => isMissing);
 
 export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly name: string;
@@ -78,13 +78,13 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     return this.state.rows;
   }
   get filled(): readonly FieldsOf<C>[] {
-    return this.state.rows.filter((row) => !this.isBlank(row));
+    return this.state.rows.filter((row) => !this.isBlankRow(row));
   }
   get complete(): readonly FieldsOf<C>[] {
-    return this.filled.filter((row) => !missingCellOf(row));
+    return this.filled.filter((row) => !firstMissingCellOf(row));
   }
   get incomplete(): readonly FieldsOf<C>[] {
-    return this.filled.filter(missingCellOf);
+    return this.filled.filter(firstMissingCellOf);
   }
 
   get counted(): readonly FieldsOf<C>[] {
@@ -99,7 +99,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   takeSnapshot(): () => void {
     const { rows } = this.state;
-    const restoreFunctions = rows.flatMap(cellsOf).map((cell) => cell.takeSnapshot());
+    const restoreFunctions = rows.flatMap(cellsOfRow).map((cell) => cell.takeSnapshot());
     return () => {
       this.state.rows = rows;
       for (const restore of restoreFunctions) restore();
@@ -107,7 +107,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   /** The cells in which the user has entered something. */
-  private filledCellKeys(row: FieldsOf<C>): string[] {
+  private listFilledCellKeys(row: FieldsOf<C>): string[] {
     const initialValues = this.initialValues.get(row);
     return Object.keys(row).filter((key, index) => {
       const { value, invalidText } = row[key] as Cell;
@@ -115,16 +115,16 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     });
   }
 
-  private isBlank(row: FieldsOf<C>): boolean {
+  private isBlankRow(row: FieldsOf<C>): boolean {
     const { countsBy } = this.options;
-    return this.filledCellKeys(row).every((key) => countsBy && !countsBy.includes(key));
+    return this.listFilledCellKeys(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
   saveInput(): RowInput[] {
     return this.rows.map((row) => ({
       name: this.savedRowNames.get(row),
       begun: this.initialValues.get(row),
-      cells: saveFields(row),
+      cells: collectFieldInputs(row),
     }));
   }
   restoreInput(input: readonly RowInput[]): void {
@@ -132,7 +132,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.state.rows = input.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
       if (begun) this.initialValues.set(row, begun);
-      restoreFields(row, cells);
+      restoreFieldInputs(row, cells);
       return row;
     });
     this.addEmptyRowIfNeeded();
@@ -144,15 +144,15 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   private runRules(row: FieldsOf<C>, rules = this.rowRules): void {
-    const isBlank = this.isBlank(row);
+    const isBlankRow = this.isBlankRow(row);
     for (const run of rules) run(row);
-    if (isBlank) this.storeInitialValues(row);
+    if (isBlankRow) this.storeInitialValues(row);
   }
 
   private storeInitialValues(row: FieldsOf<C>): void {
     this.initialValues.set(
       row,
-      cellsOf(row).map(({ value }) => value),
+      cellsOfRow(row).map(({ value }) => value),
     );
   }
 
@@ -189,7 +189,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       notify: (field, event) => {
         if (event === "input") this.addEmptyRowIfNeeded();
         // if the user has emptied the row again, its missing cells aren't errors any more
-        if (event === "input" && this.isBlank(newRow)) for (const cell of cellsOf(newRow)) cell.isMarkedInvalid = false;
+        if (event === "input" && this.isBlankRow(newRow))
+          for (const cell of cellsOfRow(newRow)) cell.isMarkedInvalid = false;
         this.context.notify(field, event);
         if (event === "input") this.context.notify(this, event);
       },
@@ -216,7 +217,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private needsRowBelow(row: FieldsOf<C>): boolean {
     const { grows } = this.options;
     if (typeof grows === "function") return grows(row);
-    if (!grows) return !this.isBlank(row);
+    if (!grows) return !this.isBlankRow(row);
     return grows.some((key) => !isEmptyOrFalse((row[key] as Cell).value));
   }
 

@@ -43,27 +43,27 @@ export class RunningRules {
   };
 
   task = (run: TaskFunction): Task => {
-    let cancelPrevious = () => {};
-    let lastRun: Promise<void> | undefined;
+    let cancelPreviousRun = () => {};
+    let lastRunPromise: Promise<void> | undefined;
     const startRun = () => {
       // cancel the previous run, so that saving doesn't wait for its response
-      cancelPrevious();
+      cancelPreviousRun();
       const whenCancelled = new Promise<void>((resolve) => {
-        cancelPrevious = resolve;
+        cancelPreviousRun = resolve;
       });
       this.failedTasks.delete(startRun);
-      lastRun = this.runTask(run, whenCancelled, startRun);
-      this.trackPromise(lastRun);
-      return lastRun;
+      lastRunPromise = this.runTask(run, whenCancelled, startRun);
+      this.trackPromise(lastRunPromise);
+      return lastRunPromise;
     };
     return Object.assign(startRun, {
-      ensureLoaded: () => (lastRun && !this.failedTasks.has(startRun) ? lastRun : startRun()),
+      ensureLoaded: () => (lastRunPromise && !this.failedTasks.has(startRun) ? lastRunPromise : startRun()),
     });
   };
 
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // users may choose the same value again because something could not be loaded: retry
-    if (event === "same") for (const start of [...this.failedTasks.keys()]) void start();
+    if (event === "same") for (const retryTask of [...this.failedTasks.keys()]) void retryTask();
     for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.trackPromise(run());
   }
 
@@ -108,7 +108,7 @@ export class RunningRules {
   }
 
   /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
-  async whenDone(built: Promise<void>): Promise<boolean> {
+  async waitUntilDone(built: Promise<void>): Promise<boolean> {
     const { failureCount } = this;
     await Promise.race([built, this.whenClosed]);
     // a rule may start others
@@ -118,7 +118,7 @@ export class RunningRules {
   }
 
   /** Runs failed tasks again. Returns false if one fails again; the error has been shown. */
-  async retryFailed(): Promise<boolean> {
+  async retryFailedTasks(): Promise<boolean> {
     for (const [start, isMissing] of [...this.failedTasks]) {
       if (isMissing) await start();
       if (this.failedTasks.get(start)) return false;

@@ -40,12 +40,12 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
       };
     });
 
-type SharedOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
+type SchemeFieldOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
 
 export function schemeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
   label: Label,
-  options: SharedOptions = {},
+  options: SchemeFieldOptions = {},
 ): FieldType<Field> {
   const numberOptions = { start: () => (start === "" ? null : Number(start)), ...options };
   const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...options };

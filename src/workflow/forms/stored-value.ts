@@ -18,7 +18,7 @@ export function splitPath(section: CConfig | null, name: string): [path: string,
 }
 const hasValue = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
 const hasValueOrSubkey = (tree: CConfig, name: string): boolean => hasValue(tree, name) || tree.IsSubkeyExist(name);
-const toList = (names: string | readonly string[] = []): readonly string[] =>
+const toNameList = (names: string | readonly string[] = []): readonly string[] =>
   typeof names === "string" ? [names] : names;
 
 /** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
@@ -43,7 +43,7 @@ export function markUnanswered(section: CConfig, key: string): void {
 }
 
 /** True if a scheme's column is a list of choices or a formula, and not a value. */
-const isDefinition = (tree: CConfig, path: string, name: string): boolean =>
+const isChoiceListOrFormula = (tree: CConfig, path: string, name: string): boolean =>
   [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(tree.GetValueType(path, name));
 
 export class StoredValue<V> {
@@ -55,7 +55,7 @@ export class StoredValue<V> {
   constructor(options: Options<V>, context: FieldContext) {
     this.options = options;
     this.context = context;
-    const possibleNames = options.saved === false ? [] : [context.key, ...toList(options.legacyNames)];
+    const possibleNames = options.saved === false ? [] : [context.key, ...toNameList(options.legacyNames)];
     this.storedName = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
   }
 
@@ -79,7 +79,7 @@ export class StoredValue<V> {
     const { section, key } = this.context;
     const { savedText } = this.options;
     if (!savedText) return [];
-    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : toList(savedText);
+    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : toNameList(savedText);
   }
 
   /** The saved text of the value, or "". */
@@ -94,7 +94,7 @@ export class StoredValue<V> {
     const { key, isBlank, readOnly } = this.context;
     const value = String(tree.ReadRawValue(path, name));
     const isZero = ["0", "false"].includes(value);
-    if (isDefinition(tree, path, name)) return false;
+    if (isChoiceListOrFormula(tree, path, name)) return false;
     if (isBlank) return !isZero && value !== "" && value !== String(NOT_VALID_Number);
     // if the field offers "<None>", an empty saved text can belong to that choice, and isn't a mark
     const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);

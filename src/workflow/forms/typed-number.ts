@@ -10,7 +10,7 @@ export interface NumberFormat {
 // removes rounding errors of divisions, but no digits that a user types
 const removeRoundingError = (value: number): number => Number(value.toFixed(6));
 /** Larger numbers would lose digits. */
-const maxNumber = 1e15;
+const maxTypedNumber = 1e15;
 
 /** Replaces full-width digits and signs of Chinese keyboards, and other minus signs, which copied texts may have. */
 const normalizeSigns = (text: string): string =>
@@ -32,7 +32,7 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
   const plainText = normalizeDecimalPoint(normalizeSigns(text));
   if (plainText === "") return null;
   const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plainText) ? Number(plainText) : Number.NaN;
-  if (!(Math.abs(value) < maxNumber)) return undefined;
+  if (!(Math.abs(value) < maxTypedNumber)) return undefined;
   if (unit !== 1) return Math.round(removeRoundingError(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
   return decimals ? ToFixed(value, decimals) : removeRoundingError(value);

@@ -69,8 +69,8 @@ export class RequestForms {
   }
 
   clearForms(): void {
-    this.requestFormPanel.clear();
-    this.approvalFormPanel.clear();
+    this.requestFormPanel.clearForms();
+    this.approvalFormPanel.clearForms();
     this.requestFormPanel.SetWftModelEntity(null);
   }
 
@@ -81,7 +81,7 @@ export class RequestForms {
   async collectEditedForm(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.pendingFormLoad;
     if (!this.openRequest.checkSchemeIsChosen()) return null;
-    const filledForm = this.editedFormPanel.collect();
+    const filledForm = this.editedFormPanel.getFilledForm();
     const { form } = filledForm;
     const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
     if (!isReady) return null;
@@ -133,7 +133,7 @@ export class RequestForms {
         { nGenerateStatus: 1, bEditable, cfgCust },
         this.approvalFormPanel,
       );
-    this.approvalFormPanel.clear();
+    this.approvalFormPanel.clearForms();
     buildForms(request.GetSelWorkFlowFinishApproveForm(), false);
     const isApprovedOrRejected = request.SelectStateIsApproved() || request.SelectStateIsRejected();
     if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.GetSelWorkFlowApproveWfsTypeCol(), true);
@@ -170,7 +170,7 @@ export class RequestForms {
 
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
     const { panel, knownVersions } = this.openRequest;
-    this.requestFormPanel.clear();
+    this.requestFormPanel.clearForms();
     const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShow =

@@ -209,7 +209,7 @@ describe("submitting a request", () => {
     await begin();
     await settled();
     const { stId } = panel.iCurWf;
-    panel.pnlRequestInfoForm.clear();
+    panel.pnlRequestInfoForm.clearForms();
     panel.GoBack();
     await settled();
     expect(panel.requestLists.requests.rows[0]!.IdDisplayValue).toBe(stId);
