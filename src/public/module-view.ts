@@ -27,9 +27,9 @@ export class ModuleView<P extends Panel = Panel> {
 
   GetContainerStatus = (): CContainerStatus => this.status;
 
-  /** Shows the panel and calls `next`, for example to open the record of a to-do. Only the latest call counts. */
-  open(next?: PanelAction<P>): void {
-    this.actionAfterOpening = next;
+  /** Shows the panel. The action may open the record of a to-do, for example. Only the latest call counts. */
+  open(actionAfterOpening?: PanelAction<P>): void {
+    this.actionAfterOpening = actionAfterOpening;
     this.status.runWhenLoaded(() => this.show());
   }
 

@@ -23,10 +23,9 @@ import { eventFunctions, listenToVisibility, NotificationClickHandler } from "./
 type DoneCallback = (() => void) | undefined;
 
 const storageFunctions = {
-  // does nothing, because reading and writing wait until the database is open
-  OpenDb() {},
+  OpenDb() {}, // not needed: reading and writing wait for the database
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
-  ResetDbReadyHandler() {},
+  ResetDbReadyHandler() {}, // callbacks run at once and aren't kept
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: DoneCallback }) {
@@ -89,6 +88,7 @@ interface AudioOptions extends AttachedFile {
 
 const soundFunctions = {
   async PlayAudio({ fnCb, fnPlayFinishCb, fnPlayErrorCb, ...file }: AudioOptions) {
+    // also pauses and continues
     const stPlayAudioId = file.attId;
     let isStarting = true;
     const onStateChange = (playing: string | null) => {

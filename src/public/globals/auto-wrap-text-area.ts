@@ -3,10 +3,8 @@
 const adjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
-  /** True: the next adjustment of the height is skipped. */
-  bStopAdjustHeight = false;
-  /** Shrinks to one line at each blur, not only if the field is empty. */
-  bBlurResetHeight: boolean;
+  bStopAdjustHeight = false; // skips the next adjustment of the height
+  bBlurResetHeight: boolean; // shrinks to one line at each blur, not only if it is empty
   private readonly lineHeight: number;
   private readonly maxHeight: number;
   private input: HTMLTextAreaElement | null = null;

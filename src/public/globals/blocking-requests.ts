@@ -76,8 +76,8 @@ function requestSync(options: BlockingRequest, request: XMLHttpRequest): Request
   return isReported ? makeFailure() : result;
 }
 
-/** Sends a synchronous request: the page is blocked until the response has arrived. */
 export function SynAjax(options: BlockingRequest): RequestResult {
+  // blocks the page until the response has arrived
   const { xhr = new XMLHttpRequest() } = options;
   // another tab may have logged in somebody else
   if (!IsXhrReady(xhr) || !isOwnSession()) return makeFailure();
@@ -90,6 +90,7 @@ export function SynAjax(options: BlockingRequest): RequestResult {
 
 /** Only the phone app has a saved login. In a browser neither callback is called. */
 export async function RetryAutoLogin(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+  // logs in again with the phone app's saved login
   if (!environment.isNative) return;
   (await relogin()) ? options.fnSuccess?.() : options.fnFailure?.();
 }

@@ -16,9 +16,8 @@ import {
 } from "../../core/date-time.ts";
 import { AssignLength } from "../../core/numbers.ts";
 
-// in microseconds, although the names say "Ms"
-export const nOneHourMs = 3600000000;
-export const nOneMinMs = 60000000;
+export const nOneHourMs = 3600000000; // in microseconds, not in milliseconds
+export const nOneMinMs = 60000000; // in microseconds, not in milliseconds
 
 const toTwoDigits = (value: number): string => AssignLength(value, 2);
 
@@ -95,7 +94,7 @@ export function GetTimeSlot(
   );
 }
 
-export const GetNow = (): number => globalThis.performance?.now() ?? Date.now();
+export const GetNow = (): number => globalThis.performance?.now() ?? Date.now(); // in milliseconds
 
 export function GetHMByMinutes(minutes: number | string | null | undefined, bEndOfDay = false): string {
   if (minutes === "" || minutes === null || minutes === undefined) return "";
@@ -105,19 +104,19 @@ export function GetHMByMinutes(minutes: number | string | null | undefined, bEnd
 export const CheckTimeFormat = (text: string, fields: number): boolean =>
   text.split(":").length === fields && text.split(":").every((field) => /^\d+$/.test(field));
 
-export const GetTimeSeg = (): string[][] => timesOfDay(61, 15).map((time) => [time]);
+export const GetTimeSeg = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
 
-export function GetTimeByMicroSecond(duration: number, mode?: "H" | "M"): string {
-  const seconds = Math.floor(duration / 1000000);
+export function GetTimeByMicroSecond(microseconds: number, mode?: "H" | "M"): string {
+  const seconds = Math.floor(microseconds / 1000000);
   if (mode === "H")
     return `${toTwoDigits(Math.floor(seconds / 3600))}:${toTwoDigits(Math.floor(seconds / 60) % 60)}:${toTwoDigits(seconds % 60)}`;
   return mode === "M" ? `${toTwoDigits(Math.floor(seconds / 60))}:${toTwoDigits(seconds % 60)}` : "00:00:00";
 }
 
-export const ParseMS2TS = (duration: string): string => GetTimeByMicroSecond(Number(duration) || 0, "H");
+export const ParseMS2TS = (microseconds: string): string => GetTimeByMicroSecond(Number(microseconds) || 0, "H");
 
-export function GetDateTimeByUTCMSecond(time: string | number): string {
-  const milliseconds = millisecondsOf(time);
+export function GetDateTimeByUTCMSecond(microseconds: string | number): string {
+  const milliseconds = millisecondsOf(microseconds);
   if (milliseconds === null) return "";
   const date = new Date(milliseconds);
   const offset = -date.getTimezoneOffset() / 60;
@@ -126,17 +125,20 @@ export function GetDateTimeByUTCMSecond(time: string | number): string {
 }
 
 export function GetDifferDate(date: Date, days: number, separator = "-"): string {
+  // adds days
   const newDate = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
   return FormatTime(newDate, TimeFormat.YMD).replaceAll("-", () => separator);
 }
 
 export function GetBeforeMonth(text: string): string {
+  // the same day one month earlier
   const [year, month, day] = text.split("-").map(Number) as [number, number, number];
   const [newYear, newMonth] = month === 1 ? [year - 1, 12] : [year, month - 1];
   return `${newYear}-${toTwoDigits(newMonth)}-${toTwoDigits(Math.min(day, GetDaysOfMonth(newMonth, newYear)))}`;
 }
 
 export const GetDayByCompareDate = (a: string, b: string): number =>
+  // number of days between the two
   Math.abs(Math.round((GetUTCSecond(a) - GetUTCSecond(b)) / nOneDayMs));
 
 export function AddDateDay(date: Date, days: number): Date;

@@ -111,7 +111,7 @@ function makeSpecialHooks() {
       screens.hideInfoTip();
       return messageEditorCallbacks.run(undefined, type, id);
     },
-    DoWfeQueryWindowCallback(): void {},
+    DoWfeQueryWindowCallback(): void {}, // this client has no such window
     AddDeskTopShortcutClick: shortcutClickCallbacks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
     AddHideQueryCbs: mayHideCallbacks.add,
@@ -129,6 +129,7 @@ function makeSpecialHooks() {
     AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userValueSetters, setters),
     GetUserAdvRhsValueFnSetValue: () => userValueSetters,
     GetBModSelfMgrCb(name: string): unknown[] {
+      // items that modules add to a menu
       menuItemsByName[name] ??= [];
       return menuItemsByName[name];
     },

@@ -64,12 +64,14 @@ export async function ReadLocalData(options: {
 }
 
 export function SetCookie(key: string, value: string): void {
+  // in localStorage, or in a cookie without it
   try {
     writeInBrowser(key, value, true);
   } catch {}
 }
 
 export function GetCookie(key: string): string {
+  // from localStorage, or from a cookie
   try {
     return findWebStorage()?.getItem(key) || readCookie(key);
   } catch {

@@ -17,6 +17,7 @@ export function CalcVersionString(version?: number): string | number | undefined
 }
 
 export function GetMicrometerMoney(value: unknown, { bAddDecimals = true } = {}): unknown {
+  // with commas: "1,234.50"
   const text = ToFixedStr(value);
   if (text === "") return value;
   const [whole = "", cents] = text.split(".");
@@ -24,7 +25,7 @@ export function GetMicrometerMoney(value: unknown, { bAddDecimals = true } = {})
   return bAddDecimals ? `${groupedDigits}.${cents}` : groupedDigits;
 }
 
-export const GetValueByMicrometerMoney = (text?: string): string => (text ?? "").replaceAll(",", "");
+export const GetValueByMicrometerMoney = (text?: string): string => (text ?? "").replaceAll(",", ""); // without commas
 
 const financialDigits = "零壹贰叁肆伍陆柒捌玖";
 
@@ -47,8 +48,8 @@ function formatWholeAmount(whole: string): string {
   return (text + zeroBetween + ones).replace(/^零/, "");
 }
 
-/** Writes an amount in the Chinese form for financial documents, which is hard to forge. */
 export function GetBigMoney(amount?: string | number | null): string {
+  // in Chinese characters for financial documents, which are hard to forge
   if (amount === "" || amount === null || amount === undefined) return "零";
   const [signed = "", decimals = ""] = String(amount).split(".");
   if (signed.length > 12) {

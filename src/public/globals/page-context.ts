@@ -50,8 +50,7 @@ export class CWfsCtl {
   TranslateApprovePathScope = TranslateApprovePathScope;
 }
 
-/** Third-party code sets these flags; this client doesn't read them. */
-const gbReLoadWfe: Record<string, unknown> = {};
+const gbReLoadWfe: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
 function SetReloadAllWfeFlag(flag: unknown): void {
   for (const name of Object.keys(gbReLoadWfe)) gbReLoadWfe[name] = flag;
 }

@@ -90,8 +90,8 @@ export function StopPropagation(event: Event): void {
   event.stopImmediatePropagation();
 }
 
-/** Calls `run` once, at the next touch on the page. */
 export function OnMouseDownCb(run: (event: Event) => void): void {
+  // runs once, at the next touch on the page
   const onNextTouch = (event: Event) => {
     StopHookMouseDown(onNextTouch);
     run(event);
@@ -100,10 +100,12 @@ export function OnMouseDownCb(run: (event: Event) => void): void {
 }
 
 export function HookPullDownReloadPage(): void {
+  // keeps the browser from reloading when the user pulls down
   if (!environment.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
 }
 
 export function ShowErrorEventObjSkip(detail: string): void {
+  // shows an error and goes to the start page
   screens.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
   screens.goTo("/");
 }

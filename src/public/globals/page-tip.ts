@@ -12,7 +12,7 @@ interface TipOptions {
 
 /** A message at the top of the page. */
 export class CPageTip {
-  m_bShow = false;
+  m_bShow = false; // is it visible?
   m_tmr: ReturnType<typeof setTimeout> | undefined;
   m_stMsgDomId: string;
   stType = "";

@@ -58,7 +58,7 @@ export const eventFunctions = {
   gfnNotificationCb: tapListeners,
   gfnAfterGetLocationCb: locationListeners,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
-  ResetDeviceReadyHandler() {},
+  ResetDeviceReadyHandler() {}, // callbacks run at once and aren't kept
   ExecuteEventHandler,
   RegistBackButtonCb: makeAddListener(buttons.deviceListeners.back),
   ResetBackButtonEventHandler: makeRemoveAll(buttons.deviceListeners.back),

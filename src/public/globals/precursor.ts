@@ -12,8 +12,9 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
   return field?.control === "request" ? (field as unknown as RequestPicker) : undefined;
 };
 
-/** For "OnSave" and "OnSubmit": links the chosen precursor, and then continues the action. */
+/** For "OnSave" and "OnSubmit". */
 export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorField) {
+  // links the chosen precursor before the request is saved
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
@@ -39,5 +40,4 @@ export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: PrecursorFi
   };
 }
 
-/** Does nothing: the pickers load all requests page by page, so the precursor is always found. */
-export const MakeSurePrecursorOneRecord = (): boolean => false;
+export const MakeSurePrecursorOneRecord = (): boolean => false; // not needed: the pickers find every precursor

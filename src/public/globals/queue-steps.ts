@@ -52,6 +52,7 @@ interface UserOptionName {
 export function addQueueSteps(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
+      // loads users that the tables lack
       await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },

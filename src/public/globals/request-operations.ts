@@ -66,8 +66,7 @@ export function addRequestOperations(): void {
     GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
-    /** Does nothing here. Desktop pages open a window for the request. */
-    EditWorkFlow() {},
+    EditWorkFlow() {}, // only desktop pages open a window for the request
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown =>
       revocableTestsByType.set(type, test),
     GetCurWftEntityIsCanRevoke: () =>

@@ -1,15 +1,14 @@
 /** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
 
 class PagingStatus {
-  nMaxSize = 100;
-  nLimit = 20;
-  /** Index of the first row below the visible ones. */
-  nBottomOffset = 0;
-  nDisplayCount = 0;
+  nMaxSize = 100; // maximum of rows on the page
+  nLimit = 20; // rows of one request
+  nBottomOffset = 0; // index of the first row below the visible ones
+  nDisplayCount = 0; // rows on the page
   bHasNext = true;
   nScrollDirection = -1;
-  nMinTop = 0;
-  nMaxBottom = 0;
+  nMinTop = 0; // scroll position of the list's top
+  nMaxBottom = 0; // scroll position of the list's end
   nLastScrollY = 0;
 }
 
@@ -17,8 +16,7 @@ type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => 
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  /** The direction before the first scroll event. */
-  readonly INIT_NOSCROLL = -1;
+  readonly INIT_NOSCROLL = -1; // before the first scroll event
   readonly NOSCROLL = 0;
   readonly SCROLLUP = 1;
   readonly SCROLLDOWN = 2;
@@ -49,8 +47,8 @@ export class SlidingPagingStruct extends PagingStatus {
   private get top(): number {
     return this.nBottomOffset - this.nDisplayCount;
   }
-  GetTopStartPosition = (): number => Math.max(0, this.top - this.nLimit);
-  GetBottomStartPosition = (): number => this.nBottomOffset;
+  GetTopStartPosition = (): number => Math.max(0, this.top - this.nLimit); // offset of the previous page
+  GetBottomStartPosition = (): number => this.nBottomOffset; // offset of the next page
   GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.nLimit);
   GetNextPageSize = (): number => this.nLimit;
 
@@ -65,11 +63,13 @@ export class SlidingPagingStruct extends PagingStatus {
   IsFirstPage = (): boolean => this.nBottomOffset === 0;
 
   GetRemoveTopCount(): number {
+    // rows to remove at the top
     const excessCount = Math.max(0, this.nDisplayCount - this.nMaxSize);
     this.nDisplayCount -= excessCount;
     return excessCount;
   }
   GetRemoveBottomCount(): number {
+    // rows to remove at the end
     const excessCount = this.GetRemoveTopCount();
     if (excessCount > 0) {
       this.nBottomOffset -= excessCount;

@@ -2,8 +2,8 @@ import { GetQueryStringByName } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 
-/** For desktop pages: sends small screens to the mobile login page, unless the address has "apt=n". */
-export function CheckIsInMobile(path = "/mobile/login.html"): void {
+export function CheckIsInMobile(mobilePath = "/mobile/login.html"): void {
+  // sends small screens to the mobile page, unless the address has "apt=n"
   if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;
@@ -13,5 +13,5 @@ export function CheckIsInMobile(path = "/mobile/login.html"): void {
   const isDenseHuaweiScreen =
     IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (pixelRatio >= 3 || (pixelRatio > 2 && isPortrait));
   const [longSide, shortSide] = isLandscape ? [Math.max(width, height), Math.min(width, height)] : [width, height];
-  if (isDenseHuaweiScreen || longSide < 900 || shortSide < 500) screens.goTo(location.origin + path);
+  if (isDenseHuaweiScreen || longSide < 900 || shortSide < 500) screens.goTo(location.origin + mobilePath);
 }

@@ -22,11 +22,11 @@ export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
 export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {
   const start = text === "" ? -1 : text.indexOf(prefix);
   if (start < 0) return "";
-  const rest = text.slice(start + prefix.length);
-  const end = terminator ? rest.indexOf(terminator) : -1;
-  return end < 0 ? rest : rest.slice(0, end);
+  const textBehindPrefix = text.slice(start + prefix.length);
+  const end = terminator ? textBehindPrefix.indexOf(terminator) : -1;
+  return end < 0 ? textBehindPrefix : textBehindPrefix.slice(0, end);
 }
 
-export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
+export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff); // swaps the bytes
 
-export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16);
+export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16); // reverses the bytes

@@ -1,10 +1,10 @@
 /** Third-party modules have two sets of icons: "gen1" and "gen2". */
 import { modelsOrNull } from "../../app/models.ts";
 
-let iconSet = "";
+let iconSet = ""; // "gen1" or "gen2"
 
-export const SetThemeIconPath = (generation: string): void => {
-  iconSet = generation;
+export const SetThemeIconPath = (newIconSet: string): void => {
+  iconSet = newIconSet;
 };
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */

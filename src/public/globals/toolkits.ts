@@ -140,7 +140,7 @@ export const TOOLS = {
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: {
     MSG: { ShowError, ShowInfo, Confirm },
-    SetPopWindowZIndex() {},
+    SetPopWindowZIndex() {}, // this client stacks its windows itself
     SetCmbValueByLpkIndexOrString,
     RemoveSegBtnPressedCls,
   },

@@ -24,14 +24,11 @@ export interface FailedUpload {
 }
 
 export class CFileUpload extends FileUpload {
-  /** Id of the element whose tap opens the file dialog. */
-  stDomId = "";
-  stUrl = "";
-  bCreateRegist = true;
-  /** False: also use the browser's file dialog in the phone app. */
-  bUseNativeFileSystem = true;
-  /** 0: the back camera, 1: the front one. */
-  nCameraDirection = 0;
+  stDomId = ""; // id of the element whose tap opens the file dialog
+  stUrl = ""; // address to which files are sent
+  bCreateRegist = true; // the constructor calls RegistFileUpload
+  bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
+  nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;
   /** Called before the file dialog opens. Returning false cancels it. */
   fnBeforeClickCb?: (upload: CFileUpload) => unknown;

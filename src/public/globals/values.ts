@@ -18,6 +18,7 @@ export const AppointJoin = (list: readonly unknown[], first: number, last: numbe
 export const reverse = (text: string): string => Array.from(text).reverse().join("");
 
 export function SpliceById(rows: unknown[][], id: unknown, column = 0): void {
+  // removes the row with this id
   const index = IndexOf(
     rows.map((row) => row[column]),
     id,
@@ -47,8 +48,9 @@ export function Format(date: Date, pattern: string): string {
   });
 }
 
-/** Makes two lists equally long: appends the excess members of the longer one alternately to both, beginning with `first`. */
+/** Appends the excess members of the longer list alternately to both, beginning with `first`. */
 export function AvgMaxArr(first: unknown[], second: unknown[]): void {
+  // makes both lists equally long
   const shorterLength = Math.min(first.length, second.length);
   const excessMembers = [...first.splice(shorterLength), ...second.splice(shorterLength)];
   for (const [index, member] of excessMembers.entries()) (index % 2 === 0 ? first : second).push(member);
