@@ -20,7 +20,7 @@ const makeWeekSchedule = (workingDayCount: number, ...hours: [string, string, st
       [String(day), ...(day < workingDayCount ? hours : ["00:00", "00:00", "00:00", "00:00"])] as WeekDaySchedule,
   );
 
-const punchRule = {
+const samplePunchRule = {
   iStartWork: { nMaxForward: 240, nMaxBackward: 5, nMaxLate: 120 },
   iStopWork: {
     nMaxEarly: 120,
@@ -34,7 +34,7 @@ const holidays: [string, number, number, boolean, string][] = [
   ["01", 2, 3, false, localize("劳动节|Labor Day")],
   ["02", 3, 3, true, localize("国庆节|National Day")],
 ];
-const commonRuleValues = { gHolidays: holidays, iPunchRule: punchRule, iWorkday: { nOvertimePayRate: 1.5 } };
+const commonRuleValues = { gHolidays: holidays, iPunchRule: samplePunchRule, iWorkday: { nOvertimePayRate: 1.5 } };
 const roundingOptions = makeTree({ "Minimal Step": 30, "Minimal OT": 30 });
 
 export const sampleScheduleRules: Partial<CSchdRule>[] = [

@@ -59,9 +59,9 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const employeeExtension = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeExtension.iSchd._nSchdRule);
-      type.choices = listOfferedTypeChoices(vacationTypes, employeeExtension, allowsTypesWithoutBalance(form));
+      const employeeAttendanceData = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
+      type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },
   });

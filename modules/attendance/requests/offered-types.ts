@@ -27,21 +27,21 @@ export const separatorChoice = { value: -1, text: "-".repeat(24), isSeparator: t
 /** First the types with a remaining balance, then the types without one, if the scheme allows them. */
 export function listOfferedTypeChoices(
   vacationTypes: readonly CPartVacationType[],
-  employeeExtension: CUserExt,
+  employeeAttendanceData: CUserExt,
   allowsTypesWithoutBalance: boolean,
 ): Choice<number>[] {
   const canUseType = (type: CPartVacationType | undefined): type is CPartVacationType =>
-    type?._bCanUse === true && getVacationTypeMgr().CanUse(type.nId, employeeExtension);
-  const typeIdsWithBalance = new Set(employeeExtension.visibleBalances.map(({ typeId }) => typeId));
-  const usableTypes = employeeExtension.usableBalances
+    type?._bCanUse === true && getVacationTypeMgr().CanUse(type.nId, employeeAttendanceData);
+  const typeIdsWithBalance = new Set(employeeAttendanceData.visibleBalances.map(({ typeId }) => typeId));
+  const usableTypes = employeeAttendanceData.usableBalances
     .map(({ typeId }) => vacationTypes.find(({ nId }) => nId === typeId))
     .filter(canUseType);
-  const typesWithoutBalance = allowsTypesWithoutBalance
+  const offeredTypesWithoutBalance = allowsTypesWithoutBalance
     ? vacationTypes.filter((type) => !typeIdsWithBalance.has(type.nId)).filter(canUseType)
     : [];
   return [
     ...usableTypes.map(toTypeChoice),
     ...(usableTypes.length > 0 ? [separatorChoice] : []),
-    ...typesWithoutBalance.map(toTypeChoice),
+    ...offeredTypesWithoutBalance.map(toTypeChoice),
   ];
 }
