@@ -117,7 +117,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     { fPercentage: double("Percentage") },
   );
   RetriveVaTypeListRev = this.loadListAtTime;
-  GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null;
+  GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null; // at a past time
   GetVaTypeRev = this.loadRevision;
   GetVaTypeRevLst = this.listRevisions;
   GetVaTypeDiffBrief = this.loadChangeSummary;

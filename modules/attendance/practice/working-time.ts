@@ -6,8 +6,7 @@ import type { CSchdRule, HolidayRow } from "../schedule-rule.ts";
 export type MinuteSpan = readonly [from: number, to: number];
 export const minutesPerDay = 1440;
 
-/** How holidays count. 0: free, 1: free unless the rule counts them as working days, 2: holidays and rest days are working days. */
-type HolidayOption = number;
+type HolidayOption = number; // 0: holidays are free, 1: as the rule says, 2: holidays and rest days are worked
 
 /** Days (month-day) of each holiday, by its "Timd Period". */
 const datesByHoliday: Record<number | string, readonly string[]> = {
