@@ -103,13 +103,13 @@ export function toTextList(value: unknown): string[] {
 
 /** Decodes pairs of hexadecimal digits; other characters between the pairs are skipped. */
 export function hexToBinaryString(text: string): string {
-  let bytes = "";
+  let binaryString = "";
   for (let index = 0; index < text.length - 1; index += 1) {
     if (!/[\da-f]/i.test(text[index]!)) continue;
-    bytes += String.fromCharCode(Number.parseInt(text.slice(index, index + 2), 16));
+    binaryString += String.fromCharCode(Number.parseInt(text.slice(index, index + 2), 16));
     index += 1;
   }
-  return bytes;
+  return binaryString;
 }
 
 export function binaryStringToHex(bytes: string, bUpper = true, separator: unknown = " "): string {

@@ -92,16 +92,16 @@ export function ReplaceStrToURL(text?: string | null): string {
   // HTML with links
   if (!text) return "";
   let markup = "";
-  let previousEnd = 0;
+  let previousMatchEnd = 0;
   for (const match of text.matchAll(wordOrAddressPattern)) {
     const [address, behindDot] = match;
     if (behindDot === undefined) continue;
     const url = /^https?:\/\//.test(address) ? address : `http://${address}`;
-    markup += escapeHtml(text.slice(previousEnd, match.index));
+    markup += escapeHtml(text.slice(previousMatchEnd, match.index));
     markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(url)}">${escapeHtml(address)}</a>`;
-    previousEnd = match.index + address.length;
+    previousMatchEnd = match.index + address.length;
   }
-  return markup + escapeHtml(text.slice(previousEnd));
+  return markup + escapeHtml(text.slice(previousMatchEnd));
 }
 
 /**

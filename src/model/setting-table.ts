@@ -191,8 +191,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private readonly requestRevisions = this.request("POST GetRevLst", revisionPageColumns, (response, query) => {
     (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
       const time = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
-      const operator = response.ReadDWord(name, "Operator");
-      return [name, time, operator, response.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operator)];
+      const operatorId = response.ReadDWord(name, "Operator");
+      return [name, time, operatorId, response.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operatorId)];
     });
   }) as Operation<[RevisionQuery]>;
 

@@ -8,12 +8,12 @@ export const existingIdsOr = (id: string, types: object): object =>
 /** Creates globals for third-party pages and modules. Our own code uses imports instead. */
 export function exposeGlobals(names: Record<string, object>): void {
   for (const [path, members] of Object.entries(names)) {
-    let holder = globalThis as Record<string, unknown>;
+    let parentObject = globalThis as Record<string, unknown>;
     for (const name of path.split(".")) {
       // `hasOwn`, because browsers also make elements available as globals, by their ids
-      if (!Object.hasOwn(holder, name)) holder[name] = {};
-      holder = holder[name] as typeof holder;
+      if (!Object.hasOwn(parentObject, name)) parentObject[name] = {};
+      parentObject = parentObject[name] as typeof parentObject;
     }
-    Object.assign(holder, members);
+    Object.assign(parentObject, members);
   }
 }

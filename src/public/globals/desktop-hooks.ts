@@ -60,22 +60,22 @@ const addAndGetFunctionNames = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type SimpleHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
+type PairedHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
   FunctionsByName<typeof addAndRunFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
   FunctionsByName<typeof addAndGetFunctionNames, 0, (item: unknown) => void> &
   FunctionsByName<typeof addAndGetFunctionNames, 1, () => unknown[]>;
 
-function makeSimpleHooks(): SimpleHooks {
-  const simpleHooks: Record<string, unknown> = {};
+function makePairedHooks(): PairedHooks {
+  const pairedHooks: Record<string, unknown> = {};
   for (const [add, run] of addAndRunFunctionNames) {
     const list = makeCallbackList();
-    Object.assign(simpleHooks, { [add]: list.add, [run]: list.run });
+    Object.assign(pairedHooks, { [add]: list.add, [run]: list.run });
   }
   for (const [add, get] of addAndGetFunctionNames) {
     const list = makeItemList();
-    Object.assign(simpleHooks, { [add]: list.add, [get]: list.get });
+    Object.assign(pairedHooks, { [add]: list.add, [get]: list.get });
   }
-  return simpleHooks as unknown as SimpleHooks;
+  return pairedHooks as unknown as PairedHooks;
 }
 
 interface ReportEditor {
@@ -139,4 +139,4 @@ function makeSpecialHooks() {
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const allHooks = Object.assign(moduleHooks, makeSimpleHooks(), makeSpecialHooks());
+export const allHooks = Object.assign(moduleHooks, makePairedHooks(), makeSpecialHooks());

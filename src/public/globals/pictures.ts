@@ -71,9 +71,9 @@ export function RegistZoomImg(picture: HTMLElement): void {
     Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
   });
   const onFingerUp = (event: PointerEvent): void => {
-    const isLast = fingerEvents.delete(event.pointerId) && fingerEvents.size === 0;
+    const isLastFinger = fingerEvents.delete(event.pointerId) && fingerEvents.size === 0;
     // a finger that has hardly moved is still a tap
-    if (isLast && movedBy < 8 && event.type === "pointerup") picture.style.display = "none";
+    if (isLastFinger && movedBy < 8 && event.type === "pointerup") picture.style.display = "none";
   };
   for (const type of ["pointerup", "pointercancel", "pointerleave"] as const)
     picture.addEventListener(type, onFingerUp);

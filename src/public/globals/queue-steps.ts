@@ -23,7 +23,7 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
 type QueueStep<G> = (manager: CInstantMessageMgr, queue: RequestQueue, args: G) => Promise<void>;
 
 /** Makes a step that sends a request. Calls `done` after a success. */
-function makeStep<G, V>(
+function makeQueueStep<G, V>(
   send: (args: G) => Promise<Result<V>>,
   done?: (manager: CInstantMessageMgr, args: G, value: V, queue: RequestQueue) => void,
 ): QueueStep<G> {
@@ -59,8 +59,8 @@ export function addQueueSteps(): void {
     /** Stores the option's value in the variable "mixValue" of the queue. */
     async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: UserOptionName) {
       const result = await users.GetUserForTempUse({ nId: option.nUserId });
-      const options = result.bOk ? result.value.cfgFendOpt : new CConfig();
-      queue.SetVar("mixValue", options.ReadRawValue(option.stKey, option.stName) ?? "");
+      const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
+      queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
       queue.GoNext();
     },
   });
@@ -84,15 +84,15 @@ export function addQueueSteps(): void {
         await pause(0);
       });
     },
-    Create: makeStep(
+    Create: makeQueueStep(
       ({ stMembers }: { stMembers: string }) => groupRequests.create({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
-    AddMembers: makeStep(groupRequests.addMembers),
-    RemoveMembers: makeStep(groupRequests.removeMembers),
-    Rename: makeStep(groupRequests.rename, (manager, { stGID, stName }) =>
+    AddMembers: makeQueueStep(groupRequests.addMembers),
+    RemoveMembers: makeQueueStep(groupRequests.removeMembers),
+    Rename: makeQueueStep(groupRequests.rename, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
-    ChangeLeader: makeStep(groupRequests.changeLeader),
+    ChangeLeader: makeQueueStep(groupRequests.changeLeader),
   });
 }

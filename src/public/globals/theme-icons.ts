@@ -9,9 +9,9 @@ export const SetThemeIconPath = (newIconSet: string): void => {
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
 export function GetThemeIconGen(): string {
-  const settings = modelsOrNull()?.GetBrowserMgr();
-  if (iconSet === "" && settings) {
-    const theme = settings.GetCustString("Mobile", "theme");
+  const browserMgr = modelsOrNull()?.GetBrowserMgr();
+  if (iconSet === "" && browserMgr) {
+    const theme = browserMgr.GetCustString("Mobile", "theme");
     iconSet = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
   }
   return iconSet;

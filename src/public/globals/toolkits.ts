@@ -51,7 +51,7 @@ const { RetriveHeaderVarible, Swap16, Swap32, ...otherTextFunctions } = moreText
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
 /** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
-const pageFunctions = { ...cookies, ...pointerHooks };
+const cookieAndPointerFunctions = { ...cookies, ...pointerHooks };
 
 export const TOLM = {
   CConfig,
@@ -60,9 +60,9 @@ export const TOLM = {
   CKeywordTree,
   CLangPack,
   CSV,
-  STR: { ...library, ...pageFunctions, RetriveHeaderVarible, Swap16, Swap32 },
-  MOB: { ...pageFunctions, ...dragDrop },
-  EVT: pageFunctions,
+  STR: { ...library, ...cookieAndPointerFunctions, RetriveHeaderVarible, Swap16, Swap32 },
+  MOB: { ...cookieAndPointerFunctions, ...dragDrop },
+  EVT: cookieAndPointerFunctions,
   IO: pageFiles,
   PLAT: {
     Swap16,

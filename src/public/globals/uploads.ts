@@ -113,7 +113,7 @@ export class CFileUpload extends FileUpload {
   }
 }
 
-interface AttachmentOptions {
+interface AttPanelOptions {
   fnBeforeChangeCb?(upload: CFileUpload, queue: RequestQueue): void;
   /** Called after an upload. Without this function, attachments can't be added. */
   fnSendFileSuccess?(sent: SentFile): void;
@@ -121,7 +121,7 @@ interface AttachmentOptions {
 }
 
 export class AttPanel extends OwnAttPanel {
-  constructor({ fnBeforeChangeCb, fnSendFileSuccess, fnRemoveCb }: AttachmentOptions = {}) {
+  constructor({ fnBeforeChangeCb, fnSendFileSuccess, fnRemoveCb }: AttPanelOptions = {}) {
     const upload: CFileUpload = new CFileUpload({
       fnBeforeChangeCb: (queue) => fnBeforeChangeCb?.(upload, queue),
       fnSuccessCb: fnSendFileSuccess,
