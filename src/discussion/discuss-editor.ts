@@ -41,7 +41,7 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 
 export class CDiscussEditor {
   readonly owner: unknown;
-  readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
+  readonly fnGetDefaultAutoCmpData: () => MiniUserRow[]; // people to suggest for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
@@ -147,17 +147,17 @@ export class CDiscussEditor {
 
   // ---- mentions ----
 
-  /** True if the user has just typed "@". */
   CheckIsNeedPopAtTa(key: string): boolean {
+    // true if the user has just typed "@"
     const ignoredKeys = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
     return !!this.owner && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  LoadMiniUser = loadMiniUserRows;
+  LoadMiniUser = loadMiniUserRows; // loads the people whom a comment can mention
 
-  /** Inserts a mention in place of the last "@" and the text after it. */
   DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
+    // inserts a mention in place of the last "@" and the text after it
     const textArea = this.editor.GetDomTxt();
     const user = models().GetUserMgr().GetUserEntityById(userId);
     const mention = `@[${user?.stNumber ?? ""}] ${user?.stName ?? ""}: `;

@@ -50,8 +50,8 @@ export const toPostAttachments = (list: readonly AttachmentRow[], nOwnerSeq: num
   list.map(([stId, stName, stType], nSeq) => ({ stId, stName, stType, nOwnerSeq, nSeq }));
 
 export class CDiscuss {
-  gDizData: Post[];
-  gPendingAtt: AttachmentRow[];
+  gDizData: Post[]; // the posts
+  gPendingAtt: AttachmentRow[]; // uploaded files that no post contains yet
 
   constructor(tree = new CConfig()) {
     const { gPosts, gPendingAtt } = readColumns(discussionColumns, tree);

@@ -26,8 +26,7 @@ export class CWorkflowCtl {
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
-  /** Lets other code wait until the request panel exists. */
-  GetContainerStatus = (): CContainerStatus => this.panelStatus;
+  GetContainerStatus = (): CContainerStatus => this.panelStatus; // lets code wait until the request panel exists
 
   constructor() {
     moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
@@ -35,6 +34,7 @@ export class CWorkflowCtl {
   }
 
   RegistWfeTodoCauseByTrans(): void {
+    // a tap on a to-do of type 1 opens its request
     moduleHooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
 
@@ -52,8 +52,8 @@ export class CWorkflowCtl {
     if (todo) this.openRequest(readColumns(todoContentColumns, todo.cfgContent).stRequest, true);
   }
 
-  /** Reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
+    // reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected
     const result = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!result.bOk) return null;
     const bIsApprove = result.value.SelectStateIsApproved();

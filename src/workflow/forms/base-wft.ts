@@ -66,7 +66,7 @@ function getCurrentForms(): CConfig[] {
 
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
-  cfgAdditionalFieldsCust: CConfig | null = null;
+  cfgAdditionalFieldsCust: CConfig | null = null; // the stored additional fields
   private additionalValues: AdditionalValue[] | null = null;
   // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
@@ -120,8 +120,8 @@ export class CBaseWft {
     return this.sectionTrees[section] ?? form?.ObtainSubkey(section) ?? null;
   }
 
-  /** True if the section has the column. "_" and a space in the name are the same. */
   IsNeedCol(section: string, name: string): boolean {
+    // true if the section has the column. "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
       this.columnsOf(section)
@@ -155,8 +155,8 @@ export class CBaseWft {
     for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSectionName);
   }
 
-  /** Returns a value or its shown text. `property` is its name in third-party code: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
+    // returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV"
     const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (sectionName === undefined) {
       const ownRecord = Reflect.get(this, record) as Record<string, T> | undefined;

@@ -21,7 +21,7 @@ export interface FilledForm {
 }
 
 export class RequestFormPanel {
-  gFieldNames: FormFieldEntry[] = [];
+  gFieldNames: FormFieldEntry[] = []; // the fields of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly sharedModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;

@@ -6,6 +6,7 @@ const approverCodesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 const specifiedByOptionsTextIndex = 17;
 
 export function TranslateApprovePathScope(type: string, argument: string): string {
+  // the name of the group, role or person in an approver code
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
   if (type === "D") return models().GetUserMgr().GetGroupNameById(argument);
@@ -15,6 +16,7 @@ export function TranslateApprovePathScope(type: string, argument: string): strin
 }
 
 export function TranslateApprovePath(code: string): string {
+  // "D,12" becomes "Department manager - Sales", for example
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptionsTextIndex);
   const approverCodesAndNames = models().GetWFSMgr().GetWfsAp();
   const nameOf = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";

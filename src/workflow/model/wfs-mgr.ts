@@ -19,8 +19,8 @@ export class CWfs extends SchemeRecord {
     this.nId = Number(id);
   }
 
-  /** The columns of the request form, with one subkey for each section. */
   GetColFields(): CConfig {
+    // the columns of the request form, with one subkey for each section
     return this.cfgColumns;
   }
 

@@ -163,14 +163,14 @@ export class CWorkFlowMgr extends Service {
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
-  SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
+  SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") }); // links two requests
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
     const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
+    const queryWithDefaults = { ...query, nExportFor, nOffset, nLimit };
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
-    const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
-    const queryWithDefaults = { ...query, nExportFor, nState, nOffset, nLimit };
+    if ([1, 2].includes(nExportFor)) queryWithDefaults.nState = 0;
     const loadRows = this.request(
       "POST RetriveList",
       () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
@@ -183,12 +183,12 @@ export class CWorkFlowMgr extends Service {
     return loadRows(fnCb, scope, options ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
-  /** The choices for the filter by state; 0 is any state. */
   GetWorkFlowState(): [value: number, text: string][] {
+    // the choices for the filter by state; 0 is any state
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
 
-  GetDivideStringById = (id: string): string => FormatBigId(id);
+  GetDivideStringById = (id: string): string => FormatBigId(id); // "12345678" becomes "1234-5678"
 
   // ---- attachments of the current request ----
 

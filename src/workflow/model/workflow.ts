@@ -64,9 +64,9 @@ export class CWorkFlow extends record({
   SelectStateIsApproved = (): boolean => this.nState === requestState.approved;
   SelectStateIsRejected = (): boolean => this.nState === requestState.rejected;
   SelectStateIsRevoke = (): boolean => this.nState === requestState.revoked;
-  SelectStateCanManage = (): boolean => this.bCanManage;
-  SelectStateCanRead = (): boolean => this.bCanRead;
-  DizCanEnable = (): boolean => this.bDizEnabled;
+  SelectStateCanManage = (): boolean => this.bCanManage; // may the user approve or reject it?
+  SelectStateCanRead = (): boolean => this.bCanRead; // may the user see its approvals?
+  DizCanEnable = (): boolean => this.bDizEnabled; // can people discuss it?
 
   /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
   stateOfStep(number: number): number {
@@ -79,11 +79,12 @@ export class CWorkFlow extends record({
   }
 
   GetSelWorkFlowFinishApproveForm(): ApprovalStepRow[] {
+    // the finished approval steps
     return this.iApr.gApprovals;
   }
 
-  /** The form of the pending step: its columns, with the values that the approver has saved as a draft. */
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
+    // the form of the pending step: its columns, with the values that the approver has saved as a draft
     const form = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;

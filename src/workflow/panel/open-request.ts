@@ -51,7 +51,7 @@ export class OpenRequest {
     /** An action is running, so further taps are ignored. */
     isBusy: false,
   });
-  fnCustEditGoBack: (() => void) | null = null;
+  fnCustEditGoBack: (() => void) | null = null; // called when the user leaves the request
   private areFormsBuilt = false;
   knownVersions: KnownVersions;
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */

@@ -34,7 +34,7 @@ function withOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CCon
 export class RequestForms {
   readonly requestFormPanel = new RequestFormPanel();
   readonly approvalFormPanel = new RequestFormPanel(this.requestFormPanel);
-  readonly cmbScheme: MultiContentSelectField;
+  readonly cmbScheme: MultiContentSelectField; // the choice of the scheme
   /** The scheme whose form is shown or loading. `cmbScheme` has no value while its list is open. */
   schemeId: number;
   private pendingFormLoad: Promise<void> = Promise.resolve();

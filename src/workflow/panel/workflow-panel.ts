@@ -94,6 +94,7 @@ export class CWorkFlowPanel implements ViewPanel {
   }
 
   OnEditWfe(id = "", options: OpenRequestOptions = {}): Promise<void> {
+    // opens the request, or without an id a new one
     return runCancellable((isLatest) => this.loadAndOpenRequest(id, options, isLatest));
   }
 
@@ -211,8 +212,8 @@ export class CWorkFlowPanel implements ViewPanel {
   OnReloadWorkFlow(): Promise<void> {
     return this.requestLists.refresh();
   }
-  /** Called when the server reports a change. */
   UpdateWorkFlow(): void {
+    // the server has reported a change
     this.requestLists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
   }
