@@ -19,6 +19,7 @@ import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeHtml } from "../../core/text.ts";
+import type { PhonePage } from "../../device/start.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { retryFailedViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
@@ -38,10 +39,10 @@ import { UnsavedInputStore } from "./unsaved-input-store.ts";
 
 const failureTitle = "Unable to accomplish the specified operation";
 
-const phoneCallbacks = {
+const phoneCallbacks: PhonePage = {
   isAtHome: () => viewport.active?.name === "Main" && layers.isEmpty,
   goBack,
-  recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
+  showRecordingScreen: async (seconds) => (await import("./recording.ts")).showRecording(seconds),
 };
 
 /** Loads the code for the phone app; null in a browser. */
