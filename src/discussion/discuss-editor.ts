@@ -40,14 +40,14 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 }
 
 export class CDiscussEditor {
-  readonly owner: unknown;
+  private readonly canMention: boolean;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[]; // people to suggest for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
-    this.owner = owner;
+    this.canMention = Boolean(owner);
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
   }
 
@@ -151,7 +151,7 @@ export class CDiscussEditor {
     // true if the user has just typed "@"
     const ignoredKeys = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
-    return !!this.owner && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
+    return this.canMention && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
   }
 
   LoadMiniUser = loadMiniUserRows; // loads the people whom a comment can mention

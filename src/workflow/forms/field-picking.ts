@@ -76,7 +76,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
     choices,
     openPicker,
     closeSheet,
-    choose: chooseOrLoadMore,
+    chooseOrLoadMore,
     canBeCleared,
     clearValue,
   };

@@ -80,5 +80,5 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const listeners =
     hasTextInput.value || comboField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { comboField, hasTextInput, keyboardType, focusedText: textWhileFocused, typeText, typingError, listeners };
+  return { comboField, hasTextInput, keyboardType, textWhileFocused, typeText, typingError, listeners };
 }

@@ -171,7 +171,7 @@ export class FormField<V> implements Field<V> {
     this.emit("input");
   }
 
-  saveInput(): FieldInput {
+  collectInput(): FieldInput {
     const { value, assignedText, invalidText, hidden, options } = this;
     return { value, text: options.savedText ? this.text : assignedText, unread: invalidText, hidden };
   }

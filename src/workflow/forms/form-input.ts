@@ -28,7 +28,7 @@ export type FormInput = Record<string, SectionInput>;
 
 export type FieldsBySection = Record<string, Record<string, Field | Rows>>;
 interface SavableInput {
-  saveInput(): FieldInput | RowInput[];
+  collectInput(): FieldInput | RowInput[];
   restoreInput(input: FieldInput | RowInput[]): void;
 }
 
@@ -36,7 +36,7 @@ const mapValues = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): 
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
 export const collectFieldInputs = (fields: object): SectionInput =>
-  mapValues(fields as Record<string, SavableInput>, (field) => field.saveInput());
+  mapValues(fields as Record<string, SavableInput>, (field) => field.collectInput());
 
 export function restoreFieldInputs(fields: object, input: SectionInput): void {
   // the scheme may have changed since, and lack some fields

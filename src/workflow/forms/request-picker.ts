@@ -43,12 +43,12 @@ export function makeRequestPickerType(
 }
 
 function addLinking(picker: RequestPicker): RequestPicker {
-  const { input, preset, saveInput, restoreInput } = picker as RequestPicker &
-    Pick<FormField<string>, "saveInput" | "restoreInput">;
+  const { input, preset, collectInput, restoreInput } = picker as RequestPicker &
+    Pick<FormField<string>, "collectInput" | "restoreInput">;
   return Object.assign(picker, {
-    saveInput() {
+    collectInput() {
       const { bNeedSetRefBy: isDue, readOnly: isFixed, renewed } = picker;
-      return { ...saveInput.call(picker), isDue, isFixed, renewed };
+      return { ...collectInput.call(picker), isDue, isFixed, renewed };
     },
     restoreInput(saved: FieldInput) {
       if (saved.isFixed) preset(String(saved.value));

@@ -120,7 +120,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     return this.listFilledCellKeys(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
-  saveInput(): RowInput[] {
+  collectInput(): RowInput[] {
     return this.rows.map((row) => ({
       name: this.savedRowNames.get(row),
       begun: this.initialValues.get(row),
