@@ -68,7 +68,7 @@ export function makeAdditionalFields(
   if (fieldDefinitions.length === 0) return null;
   const valuesTree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
   const readOnly = !form.editable;
-  const context = {
+  const fieldContext = {
     section: additionalSectionName,
     tree: valuesTree,
     form,
@@ -78,7 +78,7 @@ export function makeAdditionalFields(
     notify,
   };
   const fields = fieldDefinitions.map((definition) =>
-    makeAdditionalFieldType(definition).create({ ...context, key: definition.name }),
+    makeAdditionalFieldType(definition).create({ ...fieldContext, key: definition.name }),
   );
   bindFormulas(form, fieldDefinitions, fields);
 

@@ -116,8 +116,9 @@ export class CBaseWft {
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
-    const form = section in this.sectionTrees ? undefined : getCurrentForms().find((one) => one.IsSubkeyExist(section));
-    return this.sectionTrees[section] ?? form?.ObtainSubkey(section) ?? null;
+    const formWithSection =
+      section in this.sectionTrees ? undefined : getCurrentForms().find((one) => one.IsSubkeyExist(section));
+    return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
   }
 
   IsNeedCol(section: string, name: string): boolean {
@@ -159,8 +160,8 @@ export class CBaseWft {
     // returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV"
     const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (sectionName === undefined) {
-      const ownRecord = Reflect.get(this, record) as Record<string, T> | undefined;
-      return ownRecord && property in ownRecord ? ownRecord[property] : otherwise;
+      const thirdPartyRecord = Reflect.get(this, record) as Record<string, T> | undefined;
+      return thirdPartyRecord && property in thirdPartyRecord ? thirdPartyRecord[property] : otherwise;
     }
     if (!this.hasSection(sectionName)) return otherwise;
     const rowList = Object.values(this.fields[sectionName]!).find(

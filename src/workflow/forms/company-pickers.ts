@@ -16,29 +16,29 @@ export const noneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[]
 const makePickerFactory =
   (rows: () => readonly PickRow[], defaultConfig: PickConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
-    const pickRows = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
-    return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickRows });
+    const pickerRows = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
+    return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickerRows });
   };
 
 /** Options for records that have only a name. Departments and places also have a path. */
-const nameOnlyConfig = { bUseSimpleFields: true, bShowSearchList: false };
-const pathConfig = { displayField: "path" };
+const nameOnlyPickerConfig = { bUseSimpleFields: true, bShowSearchList: false };
+const pathPickerConfig = { displayField: "path" };
 
 export const companyPickerFactories = {
   user: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
-    ...nameOnlyConfig,
+    ...nameOnlyPickerConfig,
     isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
-  department: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), pathConfig),
-  site: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), pathConfig),
-  place: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), pathConfig),
+  department: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), pathPickerConfig),
+  site: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), pathPickerConfig),
+  place: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), pathPickerConfig),
   costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
     bUseSimpleFields: true,
   }),
-  jobPosition: makePickerFactory(() => jobPositionMgr()?.GetMobileJobPositionInfo() ?? [], nameOnlyConfig),
+  jobPosition: makePickerFactory(() => jobPositionMgr()?.GetMobileJobPositionInfo() ?? [], nameOnlyPickerConfig),
   scheme: makePickerFactory(() => [], {
-    ...nameOnlyConfig,
+    ...nameOnlyPickerConfig,
     fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),
   }),
 };

@@ -63,9 +63,9 @@ function listSectionPaths(tree: CConfig, path = ""): string[] {
 }
 
 function makeSections(at?: FormContext): Sections {
-  const form = at?.trees.at(-1) ?? new CConfig();
-  const names = listSectionPaths(form);
-  return Object.fromEntries(names.map((name) => [name, makeSection(name, form.ObtainSubkey(name))]));
+  const formTree = at?.trees.at(-1) ?? new CConfig();
+  const names = listSectionPaths(formTree);
+  return Object.fromEntries(names.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
 }
 
 const defaultForm: Workflow = { id: defaultRequestType, title: "", model: formModel(makeSections) };

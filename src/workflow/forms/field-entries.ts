@@ -53,13 +53,18 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
       ...fieldsWithoutColumn.map(([key, field]) => makeEntryOfFieldWithoutColumn(key, field, section, sectionTree)),
     ];
   });
-  const additionalTree = form.tree.ObtainSubkeyIfExist(additionalSectionName);
+  const additionalFieldsTree = form.tree.ObtainSubkeyIfExist(additionalSectionName);
   const additionalFields = [...shownFields].filter(({ name }) => name.startsWith(`${additionalSectionName}_`));
   return [
     ...declaredEntries,
     ...additionalFields.map(({ name }) => {
       const stName = name.slice(additionalSectionName.length + 1);
-      return { stName, nType: valueTypeIn(additionalTree, stName), stRealName: name, stSubKey: additionalSectionName };
+      return {
+        stName,
+        nType: valueTypeIn(additionalFieldsTree, stName),
+        stRealName: name,
+        stSubKey: additionalSectionName,
+      };
     }),
   ];
 }

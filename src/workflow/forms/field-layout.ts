@@ -2,10 +2,11 @@ import type { Field } from "./field.ts";
 
 /** The longest label for a field of half the width, in letters. A Chinese character is as wide as two letters. */
 const maxLabelWidth = 16;
-const widthOf = (label: string): number => [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
+const labelWidthOf = (label: string): number =>
+  [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
 
 const canShareLine = (first: Field, second: Field): boolean => {
-  if (widthOf(first.label) > maxLabelWidth || widthOf(second.label) > maxLabelWidth) return false;
+  if (labelWidthOf(first.label) > maxLabelWidth || labelWidthOf(second.label) > maxLabelWidth) return false;
   const controlPair = `${first.control} ${second.control}`;
   return ["day time", "time time", "number number"].includes(controlPair);
 };

@@ -246,8 +246,8 @@ export class FormField<V> implements Field<V> {
     if (this.isMissing) return lpk("mob.Still missing");
     const valueErrorKey = this.isUnanswered ? "" : this.errorKeyOfValue(this.value);
     if (valueErrorKey) return lpk(valueErrorKey);
-    const isValid = !this.hasRuleError && this.valid();
-    return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
+    const validationResult = !this.hasRuleError && this.valid();
+    return typeof validationResult === "string" ? validationResult : validationResult ? "" : lpk("mob.Not possible");
   }
   /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
   private errorKeyOfTypedText(text: string): string {

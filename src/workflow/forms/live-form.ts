@@ -108,8 +108,8 @@ export class LiveForm extends ClassWithFormContext implements Form {
       const ask = this.runningRules.createAsk();
       // also for read-only forms, because approvers decide by the names and texts that these show
       const coreModels = this.models.isMissing ? this.models : undefined;
-      for (const module of [coreModels, ...(this.requestType.tables?.(this) ?? [])])
-        if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
+      for (const tablesMgr of [coreModels, ...(this.requestType.tables?.(this) ?? [])])
+        if (tablesMgr) await ask(tablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.requestType.load) await this.requestType.load(this, ask);
       if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;

@@ -39,12 +39,12 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
-  private readonly rowContexts = new WeakMap<FieldsOf<C>, FieldContext>();
-  private readonly savedRowNames = new WeakMap<FieldsOf<C>, string>();
+  private readonly contextsByRow = new WeakMap<FieldsOf<C>, FieldContext>();
+  private readonly savedNamesByRow = new WeakMap<FieldsOf<C>, string>();
   /** The values of each row before the user has entered anything: start values, and values that rules have set. */
-  private readonly initialValues = new WeakMap<FieldsOf<C>, unknown[]>();
+  private readonly initialValuesByRow = new WeakMap<FieldsOf<C>, unknown[]>();
   private readonly state = shallowReactive({ rows: [] as FieldsOf<C>[] });
-  private excludesIncomplete = false;
+  private excludesIncompleteRows = false;
   private readonly rowRules: ((row: FieldsOf<C>) => void)[] = [];
 
   constructor(columns: C, options: RowOptions<C>, context: FieldContext) {
@@ -88,13 +88,13 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   get counted(): readonly FieldsOf<C>[] {
-    return this.excludesIncomplete ? this.complete : this.filled;
+    return this.excludesIncompleteRows ? this.complete : this.filled;
   }
   excludeIncomplete(): void {
     if (this.incomplete.length === 0) return;
-    this.excludesIncomplete = true;
+    this.excludesIncompleteRows = true;
     this.context.notify(this, "input");
-    this.excludesIncomplete = false;
+    this.excludesIncompleteRows = false;
   }
 
   takeSnapshot(): () => void {
@@ -108,7 +108,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   /** The cells in which the user has entered something. */
   private listFilledCellKeys(row: FieldsOf<C>): string[] {
-    const initialValues = this.initialValues.get(row);
+    const initialValues = this.initialValuesByRow.get(row);
     return Object.keys(row).filter((key, index) => {
       const { value, invalidText } = row[key] as Cell;
       return invalidText !== null || (!isEmptyOrFalse(value) && value !== initialValues?.[index]);
@@ -122,8 +122,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   collectInput(): RowInput[] {
     return this.rows.map((row) => ({
-      name: this.savedRowNames.get(row),
-      begun: this.initialValues.get(row),
+      name: this.savedNamesByRow.get(row),
+      begun: this.initialValuesByRow.get(row),
       cells: collectFieldInputs(row),
     }));
   }
@@ -131,7 +131,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const { stored } = this;
     this.state.rows = input.map(({ name, begun, cells }) => {
       const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
-      if (begun) this.initialValues.set(row, begun);
+      if (begun) this.initialValuesByRow.set(row, begun);
       restoreFieldInputs(row, cells);
       return row;
     });
@@ -150,7 +150,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   private storeInitialValues(row: FieldsOf<C>): void {
-    this.initialValues.set(
+    this.initialValuesByRow.set(
       row,
       cellsOfRow(row).map(({ value }) => value),
     );
@@ -198,8 +198,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     for (const [cell, type] of Object.entries(this.cellTypes))
       row[cell] = type.create({ ...context, key: cell }) as Field;
     const newRow = row as FieldsOf<C>;
-    this.rowContexts.set(newRow, context);
-    if (name !== undefined) this.savedRowNames.set(newRow, name);
+    this.contextsByRow.set(newRow, context);
+    if (name !== undefined) this.savedNamesByRow.set(newRow, name);
     return newRow;
   }
 
@@ -253,7 +253,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   private writeRow(row: FieldsOf<C>, tree: CConfig): void {
     for (const [cell, type] of Object.entries(this.cellTypes)) {
-      if (cell !== this.options.key) type.write(row[cell]!, tree, { ...this.rowContexts.get(row)!, key: cell });
+      if (cell !== this.options.key) type.write(row[cell]!, tree, { ...this.contextsByRow.get(row)!, key: cell });
     }
   }
 

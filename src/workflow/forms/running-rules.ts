@@ -25,15 +25,15 @@ export class RunningRules {
   private readonly runningPromises = new Set<Promise<void>>();
   /** Tasks whose last run failed. True if the form lacks their data. */
   private readonly failedTasks = new Map<() => Promise<void>, boolean>();
-  private failureCount = 0;
-  private resolveClosed = () => {};
-  private readonly whenClosed = new Promise<void>((resolve) => {
-    this.resolveClosed = resolve;
+  private failedTaskCount = 0;
+  private resolveClosePromise = () => {};
+  private readonly closePromise = new Promise<void>((resolve) => {
+    this.resolveClosePromise = resolve;
   });
 
   close(): void {
     this.isClosed = true;
-    this.resolveClosed();
+    this.resolveClosePromise();
   }
 
   // arrow functions, because rules destructure the form
@@ -48,11 +48,11 @@ export class RunningRules {
     const startRun = () => {
       // cancel the previous run, so that saving doesn't wait for its response
       cancelPreviousRun();
-      const whenCancelled = new Promise<void>((resolve) => {
+      const cancelPromise = new Promise<void>((resolve) => {
         cancelPreviousRun = resolve;
       });
       this.failedTasks.delete(startRun);
-      lastRunPromise = this.runTask(run, whenCancelled, startRun);
+      lastRunPromise = this.runTask(run, cancelPromise, startRun);
       this.trackPromise(lastRunPromise);
       return lastRunPromise;
     };
@@ -82,7 +82,7 @@ export class RunningRules {
       await run(this.createAsk(whenCancelled, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
-        this.failureCount += 1;
+        this.failedTaskCount += 1;
         this.failedTasks.set(start, error.isDataMissing);
       }
       if (!(error instanceof RunCancelled)) rethrowLater(error);
@@ -90,7 +90,7 @@ export class RunningRules {
   }
 
   /** Creates the `ask` of a run, which throws as soon as `whenCancelled` resolves. */
-  createAsk(whenCancelled: Promise<void> = this.whenClosed, onFailure = () => {}): Ask {
+  createAsk(whenCancelled: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
     let isCancelled = false;
     void whenCancelled.then(() => {
       isCancelled = true;
@@ -109,12 +109,12 @@ export class RunningRules {
 
   /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
   async waitUntilDone(built: Promise<void>): Promise<boolean> {
-    const { failureCount } = this;
-    await Promise.race([built, this.whenClosed]);
+    const { failedTaskCount } = this;
+    await Promise.race([built, this.closePromise]);
     // a rule may start others
     while (this.runningPromises.size > 0 && !this.isClosed)
-      await Promise.race([Promise.all(this.runningPromises), this.whenClosed]);
-    return failureCount === this.failureCount;
+      await Promise.race([Promise.all(this.runningPromises), this.closePromise]);
+    return failedTaskCount === this.failedTaskCount;
   }
 
   /** Runs failed tasks again. Returns false if one fails again; the error has been shown. */

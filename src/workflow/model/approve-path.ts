@@ -19,11 +19,11 @@ export function TranslateApprovePath(code: string): string {
   // "D,12" becomes "Department manager - Sales", for example
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptionsTextIndex);
   const approverCodesAndNames = models().GetWFSMgr().GetWfsAp();
-  const nameOf = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
-  if (approverCodesWithOwnName.includes(code)) return nameOf(code);
+  const nameOfCode = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
+  if (approverCodesWithOwnName.includes(code)) return nameOfCode(code);
   const [typeCode = "", argumentCode = ""] = code.split(",");
   const [type, argument] = argumentCode === "" ? [code, ""] : [typeCode, argumentCode];
-  const typeName = nameOf(type);
+  const typeName = nameOfCode(type);
   const scopeName = TranslateApprovePathScope(type, argument);
   return typeName !== "" && scopeName !== "" ? `${typeName} - ${scopeName}` : typeName;
 }

@@ -30,7 +30,7 @@ export class CTodoMgr extends Service {
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private latestRequestNumber = 0;
-  private requestNumberOfCount = 0;
+  private requestNumberAtCountChange = 0;
 
   GetTodoById(id: string): CTodo | undefined {
     return this.todosById.get(String(id));
@@ -56,7 +56,7 @@ export class CTodoMgr extends Service {
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private setTodoCount(count: number): void {
     this.todoCount = Math.max(0, count);
-    this.requestNumberOfCount = this.latestRequestNumber;
+    this.requestNumberAtCountChange = this.latestRequestNumber;
   }
   AddTaskCount(): void {
     this.setTodoCount(this.todoCount + 1);
@@ -74,9 +74,9 @@ export class CTodoMgr extends Service {
     const requestNumber = this.latestRequestNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
-      if (requestNumber > this.requestNumberOfCount) {
+      if (requestNumber > this.requestNumberAtCountChange) {
         this.todoCount = nTotal;
-        this.requestNumberOfCount = requestNumber;
+        this.requestNumberAtCountChange = requestNumber;
       }
       return take(gTodos);
     }) as Operation<[TodoPageQuery], V>;

@@ -202,11 +202,11 @@ export class CWorkFlowMgr extends Service {
 }
 
 function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
-  const body = new CConfig();
-  body.WriteQWord("", "ID", nWfID);
-  if (cfgFormData) body.Replace("Form", cfgFormData);
+  const requestBody = new CConfig();
+  requestBody.WriteQWord("", "ID", nWfID);
+  if (cfgFormData) requestBody.Replace("Form", cfgFormData);
   for (const { stSubKey, stName, nType, stValue } of gFormData) {
-    WriteValueByType(body.GainSubkey("Form"), stName, nType, stValue, stSubKey);
+    WriteValueByType(requestBody.GainSubkey("Form"), stName, nType, stValue, stSubKey);
   }
-  return body;
+  return requestBody;
 }

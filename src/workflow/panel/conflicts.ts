@@ -31,13 +31,13 @@ export interface KnownVersions {
 /** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
   const definitionTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
-  const values = form.GetAllValues().flatMap(({ stKey, stValue }) => {
+  const valueTexts = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const value = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
     const isIgnored = value === "" || definitionTypes.includes(form.GetValueType(stKey, stValue));
     return isIgnored ? [] : JSON.stringify([stKey, stValue, value]);
   });
-  return [normalizeSpaces(remarksOrComments), ...values.sort()].join("\n");
+  return [normalizeSpaces(remarksOrComments), ...valueTexts.sort()].join("\n");
 }
 
 export function knownVersionsOf(request: CWorkFlow): KnownVersions {

@@ -30,7 +30,7 @@ export type OpenRequestAction = (open: OpenRequest) => Promise<boolean>;
 
 export class OpenRequest {
   /** Vue key: opening the same request again makes a new view. */
-  readonly viewKey = Symbol();
+  readonly vueKey = Symbol();
   readonly request: CWorkFlow;
   /** The server didn't have the request when it was opened. */
   readonly isNew: boolean;

@@ -97,9 +97,9 @@ async function finishRenewal(
   const request = await loadRequest(panel, id);
   if (!request) return;
   if (!request.stReferencedBy) {
-    const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-    if (isLatest()) panel.openRequests.showRequest(open, bringToFrontOptions);
-    await panel.openRequests.runAction(open, createSuccessor);
+    const openRequest = new OpenRequest(panel, Object.assign(request, { stToken: token }));
+    if (isLatest()) panel.openRequests.showRequest(openRequest, bringToFrontOptions);
+    await panel.openRequests.runAction(openRequest, createSuccessor);
   }
   panel.openRequests.takeUnopenedRequest(id);
 }

@@ -25,14 +25,14 @@ const timeoutMs = 2000;
  */
 export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
-  const values = { ...(inputs[name] as Record<string, unknown>) };
+  const computedValues = { ...(inputs[name] as Record<string, unknown>) };
   const deadline = Date.now() + timeoutMs;
   const isLate = () => Date.now() > deadline;
   const updateFieldValue = (field: F): boolean => {
     try {
-      const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
-      const [before, now] = [values[field.name], show(field, result)];
-      values[field.name] = now;
+      const result = scripts.evaluate(field.expression, { ...inputs, [name]: computedValues });
+      const [before, now] = [computedValues[field.name], show(field, result)];
+      computedValues[field.name] = now;
       return JSON.stringify(now) !== JSON.stringify(before);
     } catch (error) {
       throw new Error(`${field.name}: ${error}`, { cause: error });

@@ -68,7 +68,7 @@ class Engine {
 class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
-  private readonly runFunction: QuickJSHandle;
+  private readonly runFunctionHandle: QuickJSHandle;
 
   constructor(engine: Engine) {
     this.engine = engine;
@@ -77,7 +77,7 @@ class Interpreter {
       maxStackSizeBytes: memoryLimits.stack,
     });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
-    this.runFunction = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
+    this.runFunctionHandle = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
   }
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
@@ -103,7 +103,7 @@ class Interpreter {
     });
     try {
       return engine.runWithLimit(timeout, () => {
-        const result = context.callFunction(this.runFunction, context.undefined, ...argumentHandles);
+        const result = context.callFunction(this.runFunctionHandle, context.undefined, ...argumentHandles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
     } catch (error) {
@@ -116,7 +116,7 @@ class Interpreter {
   close(): void {
     if (this.engine.isBroken) return;
     try {
-      this.runFunction.dispose();
+      this.runFunctionHandle.dispose();
       this.context.dispose();
     } catch {
       // freeing the objects of a script can fail, for example if they are nested too deeply
