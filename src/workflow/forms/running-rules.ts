@@ -76,10 +76,10 @@ export class RunningRules {
     this.runningPromises.add(trackedPromise);
   }
 
-  private async runTask(run: TaskFunction, whenCancelled: Promise<void>, start: () => Promise<void>): Promise<void> {
+  private async runTask(run: TaskFunction, cancelPromise: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.createAsk(whenCancelled, () => this.failedTasks.set(start, false)));
+      await run(this.createAsk(cancelPromise, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
@@ -89,14 +89,14 @@ export class RunningRules {
     }
   }
 
-  /** Creates the `ask` of a run, which throws as soon as `whenCancelled` resolves. */
-  createAsk(whenCancelled: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
+  /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
+  createAsk(cancelPromise: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
     let isCancelled = false;
-    void whenCancelled.then(() => {
+    void cancelPromise.then(() => {
       isCancelled = true;
     });
     return async (answer, errorKey, restore) => {
-      const result = await Promise.race([answer, whenCancelled]);
+      const result = await Promise.race([answer, cancelPromise]);
       if (!result || isCancelled || this.isClosed) throw new RunCancelled();
       if (result.bOk) return result.value;
       onFailure();
