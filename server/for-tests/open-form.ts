@@ -2,7 +2,7 @@
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import type { FormContext } from "../../src/workflow/forms/field.ts";
-import { type FormInput, inputToRestore } from "../../src/workflow/forms/form-input.ts";
+import { type FormInput, inputToRestoreByRequest } from "../../src/workflow/forms/form-input.ts";
 import { LiveForm } from "../../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 
@@ -17,7 +17,7 @@ export async function openForm(
   const isNew = isBlank && contextValues.level === 0;
   const context = { isNew, models: models(), trees: [tree], ...contextValues };
   const form = new LiveForm(type as never, model as never, context);
-  if (input) inputToRestore.set(contextValues.request, input);
+  if (input) inputToRestoreByRequest.set(contextValues.request, input);
   await form.buildFields(isBlank);
   return form;
 }

@@ -6,7 +6,7 @@ import { runSafely } from "../core/rethrow.ts";
 import { userNameOf } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
-import { todoContentColumns } from "./model/records.ts";
+import { requestTodoContentColumns } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
 
 const todoTexts: Record<number, string> = {
@@ -41,7 +41,7 @@ export class CWorkflowCtl {
   private makeTodoText(id: string): string {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
-    const { nCause, nScheme } = readColumns(todoContentColumns, todo.cfgContent);
+    const { nCause, nScheme } = readColumns(requestTodoContentColumns, todo.cfgContent);
     const textKey = todoTexts[nCause];
     const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
     return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
@@ -49,7 +49,7 @@ export class CWorkflowCtl {
 
   EditWfeByTodoTaskId(id: string): void {
     const todo = models().GetTodoMgr().GetTodoById(id);
-    if (todo) this.openRequest(readColumns(todoContentColumns, todo.cfgContent).stRequest, true);
+    if (todo) this.openRequest(readColumns(requestTodoContentColumns, todo.cfgContent).stRequest, true);
   }
 
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {

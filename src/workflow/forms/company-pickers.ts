@@ -10,13 +10,13 @@ export interface PickerConfig extends PickConfig {
   bAddNone?: boolean;
 }
 
-export const noneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] =>
+export const makeNoneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] =>
   bAddNone ? [["0", lpk("<None>"), ""]] : [];
 
 const makePickerFactory =
   (rows: () => readonly PickRow[], defaultConfig: PickConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
-    const pickerRows = [...noneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
+    const pickerRows = [...makeNoneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
     return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickerRows });
   };
 

@@ -50,4 +50,4 @@ export function restoreFormInput(form: FieldsBySection, input: FormInput): void 
 }
 
 /** Input from before a reload, by request, until the request's form is built. */
-export const inputToRestore = new WeakMap<object, FormInput>();
+export const inputToRestoreByRequest = new WeakMap<object, FormInput>();

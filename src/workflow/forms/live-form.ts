@@ -14,7 +14,7 @@ import {
   collectFormInput,
   type FieldsBySection,
   type FormInput,
-  inputToRestore,
+  inputToRestoreByRequest,
   restoreFormInput,
 } from "./form-input.ts";
 import { isRows } from "./getters.ts";
@@ -69,7 +69,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     this.model = model;
     this.step = step;
     this.fields = model.fields;
-    this.isTouched = this.editable && inputToRestore.has(this.request);
+    this.isTouched = this.editable && inputToRestoreByRequest.has(this.request);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return shallowReactive(this);
   }
@@ -138,7 +138,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additionalFields) groups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = groups;
-    const unsavedInput = inputToRestore.get(this.request);
+    const unsavedInput = inputToRestoreByRequest.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))
       this.restoreInput(unsavedInput);
@@ -236,7 +236,9 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   /** The current values of all fields, to restore them after a reload. */
   get input(): FormInput | null {
-    return this.state === "ready" ? collectFormInput(this.editedSections) : (inputToRestore.get(this.request) ?? null);
+    return this.state === "ready"
+      ? collectFormInput(this.editedSections)
+      : (inputToRestoreByRequest.get(this.request) ?? null);
   }
   private get editedSections(): FieldsBySection {
     const additionalEntries = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
@@ -246,7 +248,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
   private restoreInput(input: FormInput): void {
-    inputToRestore.delete(this.request);
+    inputToRestoreByRequest.delete(this.request);
     restoreFormInput(this.editedSections, input);
     this.isNew = false;
     this.trees = [...this.trees.slice(0, -1), this.makeFormTree()];

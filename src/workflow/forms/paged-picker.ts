@@ -36,7 +36,7 @@ export function paged<Q extends PageQuery>(
 function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
   let loadedChoices: Choice<string>[] = [];
   let offset = 0;
-  let isFixed = false;
+  let isPreset = false;
   const latestListLoad = new LatestOnly();
 
   async function loadNextPage(): Promise<void> {
@@ -72,13 +72,13 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
       loadedChoices = [];
       field.choices = [];
       picker.hasMore = true;
-      if (isFixed) field.readOnly = false;
-      isFixed = false;
+      if (isPreset) field.readOnly = false;
+      isPreset = false;
       if (!field.readOnly) field.value = field.noneValue ?? "";
     },
     preset(id: string): void {
       if (isNoneId(id)) return;
-      isFixed = true;
+      isPreset = true;
       field.readOnly = true;
       field.choices = [{ value: id, text: FormatBigId(id), phrase: id }];
       field.value = id;

@@ -35,8 +35,9 @@ export function readForm(
  * the scheme's columns: no rows, and no saved texts.
  */
 function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
-  const columnsIn = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
-  const hasSavedTexts = (form: CConfig) => columnsIn(form).some(({ stValue }) => /^[!~]/.test(stValue));
+  const columnsOfSections = (form: CConfig) =>
+    sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
+  const hasSavedTexts = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
   if (hasSavedTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const savedTree = new CConfig();

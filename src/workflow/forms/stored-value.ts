@@ -93,12 +93,12 @@ export class StoredValue<V> {
   private hasAnswer(tree: CConfig, path: string, name: string): boolean {
     const { key, isBlank, readOnly } = this.context;
     const value = String(tree.ReadRawValue(path, name));
-    const isZero = ["0", "false"].includes(value);
+    const isZeroOrFalse = ["0", "false"].includes(value);
     if (isChoiceListOrFormula(tree, path, name)) return false;
-    if (isBlank) return !isZero && value !== "" && value !== String(NOT_VALID_Number);
+    if (isBlank) return !isZeroOrFalse && value !== "" && value !== String(NOT_VALID_Number);
     // if the field offers "<None>", an empty saved text can belong to that choice, and isn't a mark
     const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);
-    return !(canBeUnanswered && isZero && isMarkedUnanswered(tree, key));
+    return !(canBeUnanswered && isZeroOrFalse && isMarkedUnanswered(tree, key));
   }
 
   read(codec: ValueCodec<V>): V {
@@ -123,8 +123,8 @@ export class StoredValue<V> {
       copyValue(tree!.ObtainSubkeyIfExist(path), targetTree, name);
     else codec.write(targetTree, name, withoutInvalidText(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
-    const isTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
-    const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isTime);
+    const isVisibleTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
+    const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isVisibleTime);
     const looksAnswered = this.options.none === true || !isEmptyValue(codec.read(targetTree, name));
     if (isUnanswered && looksAnswered && !readOnly && !isCell) markUnanswered(section, key);
     const [text] = this.savedTextNames;

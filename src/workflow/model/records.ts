@@ -149,12 +149,12 @@ export const todoColumns = {
 export const todoPageColumns = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
 
 /** The content of a to-do about a request. */
-export const todoContentColumns = {
+export const requestTodoContentColumns = {
   nCause: dword("Caused By"),
   nScheme: dword("WfScheme"),
   stRequest: qword("WfID"),
 };
-export const requestTodoColumn = nested("Content", todoContentColumns);
+export const requestTodoContent = nested("Content", requestTodoContentColumns);
 
 /** If a list of choices has this entry, the user may also enter other values. */
 export const ownValueAllowedMarker = "...";

@@ -4,7 +4,7 @@ import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
 import { todoColumns, todoPageColumns } from "./records.ts";
 
-export type CTodo = ValuesOf<typeof todoColumns>;
+export type Todo = ValuesOf<typeof todoColumns>;
 
 /** A row of the list. Third-party code reads its columns by position, so their order must stay. */
 export interface TodoListRow {
@@ -25,19 +25,19 @@ interface TodoPageQuery {
 /** The user's to-dos: pages of the list, pushed changes, and the total count. */
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
-  private readonly todosById = new Map<string, CTodo>();
+  private readonly todosById = new Map<string, Todo>();
   private lastLoadedRows: TodoListRow[] = [];
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private latestRequestNumber = 0;
   private requestNumberAtCountChange = 0;
 
-  GetTodoById(id: string): CTodo | undefined {
+  GetTodoById(id: string): Todo | undefined {
     return this.todosById.get(String(id));
   }
 
   /** Makes the row of a to-do. First adds it to `todosById`, where the callback that makes the text looks it up. */
-  private storeAndMakeRow(todo: CTodo): TodoListRow {
+  private storeAndMakeRow(todo: Todo): TodoListRow {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
     const causeText = moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
@@ -69,7 +69,7 @@ export class CTodoMgr extends Service {
   }
 
   /** Each page of the list also has the total count. */
-  private makePageLoader<V>(take: (todos: CTodo[]) => V): Operation<[TodoPageQuery], V> {
+  private makePageLoader<V>(take: (todos: Todo[]) => V): Operation<[TodoPageQuery], V> {
     this.latestRequestNumber += 1;
     const requestNumber = this.latestRequestNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {

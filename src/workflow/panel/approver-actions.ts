@@ -48,8 +48,8 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   if (!filledForm) return false;
   const [stComments, cfgFormData] = [state.comments, filledForm.read()];
   if (!(await open.runTypeHook("OnSaveApprove"))) return false;
-  const sendDecision = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
-  if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDecision))) return false;
+  const sendDraft = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
+  if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDraft))) return false;
   panel.openRequests.savedDecisions.set(nId, state.decision);
   panel.requestLists.approvals.invalidate();
   return showApprovalsList(open);

@@ -30,11 +30,11 @@ export interface KnownVersions {
 
 /** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
-  const definitionTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
+  const choiceListAndFormulaTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const valueTexts = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const value = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
-    const isIgnored = value === "" || definitionTypes.includes(form.GetValueType(stKey, stValue));
+    const isIgnored = value === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
     return isIgnored ? [] : JSON.stringify([stKey, stValue, value]);
   });
   return [normalizeSpaces(remarksOrComments), ...valueTexts.sort()].join("\n");

@@ -12,7 +12,7 @@ import { showUploadError } from "../../attachments/file-upload.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import type { Failure } from "../../model/service.ts";
-import { inputToRestore } from "../forms/form-input.ts";
+import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
@@ -105,7 +105,9 @@ export class OpenRequest {
     const { canEdit, forms, request, remarksOrComments } = this;
     const hasChangedText = remarksOrComments !== (canEdit ? request.stRemarks : this.initialComments);
     const isUploading = this.filesPanel.upload.state.sending > 0;
-    return hasChangedText || isUploading || forms.editedForm?.isTouched === true || inputToRestore.has(request);
+    return (
+      hasChangedText || isUploading || forms.editedForm?.isTouched === true || inputToRestoreByRequest.has(request)
+    );
   }
   /** False while an action runs, because that saves the input. */
   get hasUnsavedInput(): boolean {

@@ -3,7 +3,7 @@
  * interrupted uploads are sent to the server; everything else waits until the user saves.
  */
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import { inputToRestore } from "../forms/form-input.ts";
+import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import { resolveConflict, wasAlreadySaved } from "./conflicts.ts";
@@ -39,7 +39,7 @@ export async function openWithUnsavedInput(
   }
   if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopenedRequest(unsavedRequest.id);
   const input = keepsInput ? unsavedRequest?.input : null;
-  if (input?.form) inputToRestore.set(request, input.form);
+  if (input?.form) inputToRestoreByRequest.set(request, input.form);
   openRequests.showRequest(open, options);
   if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
   open.filesPanel.upload.resume(unsavedRequest?.files);

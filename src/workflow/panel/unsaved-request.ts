@@ -1,7 +1,7 @@
 /** Saves what the user has entered into a request, so that it survives a reload of the page. */
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { sessionLostFlag } from "../../app/session-end.ts";
-import { type FormInput, inputToRestore } from "../forms/form-input.ts";
+import { type FormInput, inputToRestoreByRequest } from "../forms/form-input.ts";
 import { createSuccessor } from "./applicant-actions.ts";
 import type { KnownVersions } from "./conflicts.ts";
 import type { Decision, OpenRequest, RequestTab } from "./open-request.ts";
@@ -42,7 +42,7 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
   const isNew = request.stId === "";
   const isRenewed = open.runningAction === createSuccessor;
   const { editedForm } = forms;
-  const form = editedForm?.isTouched ? editedForm.input : (inputToRestore.get(request) ?? null);
+  const form = editedForm?.isTouched ? editedForm.input : (inputToRestoreByRequest.get(request) ?? null);
   if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.schemeId === 0))) return null;
   return {
     id: request.stId,
