@@ -107,11 +107,12 @@ export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = f
   return clockOf(minutes === 1440 ? minutes : minutes % 1440);
 }
 
-/** Lists the times from 00:00 on, every `interval` minutes. */
-export function timesOfDay(hours: number, interval: number): string[] {
-  return Array.from({ length: hours }, (_, hour) => {
+/** Lists the times from 00:00 on. */
+export function timesOfDay(hourCount: number, intervalMinutes: number): string[] {
+  return Array.from({ length: hourCount }, (_, hour) => {
     const times = [`${toTwoDigits(hour)}:00`];
-    for (let minute = interval; minute < 60; minute += interval) times.push(`${toTwoDigits(hour)}:${minute}`);
+    for (let minute = intervalMinutes; minute < 60; minute += intervalMinutes)
+      times.push(`${toTwoDigits(hour)}:${minute}`);
     return times;
   }).flat();
 }

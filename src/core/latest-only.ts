@@ -1,3 +1,6 @@
+/** True as long as no later request has started. */
+type IsLatest = () => boolean;
+
 /**
  * Marks which of several overlapping requests is the latest: `const isLatest = requests.start()` before the request,
  * `if (!isLatest()) return` after it.
@@ -16,13 +19,13 @@ export class LatestOnly {
   };
 
   /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
-  peek = (): (() => boolean) => {
+  peek = (): IsLatest => {
     const { value } = this.latestRequest;
     return () => value === this.latestRequest.value;
   };
 
   /** Starts a request. The returned function is true as long as no later one has started. */
-  start = (): (() => boolean) => {
+  start = (): IsLatest => {
     this.cancel();
     return this.peek();
   };

@@ -21,7 +21,7 @@ export class CModelMgr extends TablesMgr {
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
   GetRacePartyMgr = makeGetter(new CRacePartyMgr()); // ethnic groups and political parties
-  GetTzTpMgr = makeGetter(new CTzTpMgr());
+  GetTzTpMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
   GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */

@@ -181,10 +181,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     );
   }
 
-  /** Crops the portrait of the current record. `id` is the name under which the record's id is sent. */
-  protected editPortrait(id: string) {
+  /** Crops the portrait of the current record. `idName` is the name under which the record's id is sent. */
+  protected editPortrait(idName: string) {
     const cropColumns = {
-      nId: qword(id),
+      nId: qword(idName),
       nX: dword("Opt.\\Crop\\x"),
       nY: dword("Opt.\\Crop\\y"),
       nWidth: dword("Opt.\\Crop\\width"),

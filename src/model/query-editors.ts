@@ -30,8 +30,8 @@ export const choiceEditor =
 /** Offers a choice of titles. `key` is their key in the language pack, `values` contains the value for each title. */
 export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
-export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);
-export const hasOrNot = titlesEditor("chi.query.value.has", [1, 0]);
+export const yesOrNo: ValueEditor = titlesEditor("chi.query.value.bool", [true, false]);
+export const hasOrNot: ValueEditor = titlesEditor("chi.query.value.has", [1, 0]);
 
 interface ChoiceNode {
   stId: number | string;

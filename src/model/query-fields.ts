@@ -19,8 +19,8 @@ type OperatorSet = keyof typeof operatorCodes | keyof typeof presenceCodes | (()
 
 function makeOperatorRows(operators: OperatorSet): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
-  const titles = operators in presenceCodes ? "chi.query.op.inc" : "chi.query.op";
-  return { ...operatorCodes, ...presenceCodes }[operators].map((code) => [lpk(titles, null, code), code]);
+  const titlesKey = operators in presenceCodes ? "chi.query.op.inc" : "chi.query.op";
+  return { ...operatorCodes, ...presenceCodes }[operators].map((code) => [lpk(titlesKey, null, code), code]);
 }
 
 export interface QueryField {
@@ -66,20 +66,20 @@ interface FieldNode {
   children: FieldNode[];
 }
 
-function titleOf({ title }: QueryField, titles: string): string {
+function titleOf({ title }: QueryField, titlesKey: string): string {
   if (typeof title === "string") return lpk(title);
-  const [key, index] = typeof title === "number" ? [titles, title] : title;
+  const [key, index] = typeof title === "number" ? [titlesKey, title] : title;
   return lpk(key, null, index);
 }
 
-function makeFieldNodes(fields: readonly QueryField[], titles: string, folder?: FieldNode): FieldNode[] {
+function makeFieldNodes(fields: readonly QueryField[], titlesKey: string, folder?: FieldNode): FieldNode[] {
   return fields.map((field) => {
     const { id = "" } = field;
     const isShortId = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
-    const text = titleOf(field, titles);
+    const text = titleOf(field, titlesKey);
     const path = folder ? `${folder.path}\\${text}` : text;
     const node: FieldNode = { id: isShortId ? `${folder!.id}${id}` : id, text, path, field, children: [] };
-    node.children = makeFieldNodes(field.fields ?? [], titles, node);
+    node.children = makeFieldNodes(field.fields ?? [], titlesKey, node);
     return node;
   });
 }
@@ -87,9 +87,9 @@ function makeFieldNodes(fields: readonly QueryField[], titles: string, folder?: 
 const flattenNodes = (nodes: readonly FieldNode[]): FieldNode[] =>
   nodes.flatMap((node) => [node, ...flattenNodes(node.children)]);
 
-/** @param titles key of the language pack whose entry lists the fields' titles */
-export function queryFields(titles: string, table: readonly QueryField[]) {
-  const makeFieldTree = () => makeFieldNodes(table, titles);
+/** @param titlesKey key of the language pack whose entry lists the fields' titles */
+export function queryFields(titlesKey: string, table: readonly QueryField[]) {
+  const makeFieldTree = () => makeFieldNodes(table, titlesKey);
   const listFieldNodes = () => flattenNodes(makeFieldTree());
   const makeIdAndPathRows = () =>
     listFieldNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));

@@ -46,6 +46,7 @@ export class CSiteGeoMgr extends Service {
   }
 
   ExportCurrentSite(): RecordExtInfo {
+    // with the data that modules store
     return this.currentSite;
   }
 

@@ -11,15 +11,15 @@ export interface PageRange {
 export type Cell = string | number;
 
 /**
- * Makes a row for third-party grids: id, cells, times, times as text. In deprecated rows, the columns in `greyed` are
- * grey.
+ * Makes a row for third-party grids: id, cells, times, times as text. `greyColumns` are the columns that are grey in
+ * deprecated rows.
  */
-export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
+export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: readonly number[]): Cell[] {
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const displayTimes = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
   const allCells = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];
   if (!row.bIsDeprecated) return allCells;
-  const isGrey = (column: number) => greyed.includes(column) || column >= allCells.length - displayTimes.length;
+  const isGrey = (column: number) => greyColumns.includes(column) || column >= allCells.length - displayTimes.length;
   return allCells.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
 }
 

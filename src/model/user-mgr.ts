@@ -180,10 +180,12 @@ export class CUserMgr extends GroupTable {
       const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
       const department = this.GetGroupNameById(stDepartment);
       const placeNames = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
-      const placeIds = [nSite, stDepartment, stBranch, nType, nStatus];
-      const contactTexts = [stExt, stTel, stMobile, stEMail, department, this.GetUserNameById(nMgr)];
-      const statusTexts = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
-      return [[nId, nId, stName, stAlias, ...placeIds, stSp, ...contactTexts, ...placeNames, ...statusTexts, stNumber]];
+      const idsAndCodes = [nSite, stDepartment, stBranch, nType, nStatus];
+      const contacts = [stExt, stTel, stMobile, stEMail];
+      const departmentAndManager = [department, this.GetUserNameById(nMgr)];
+      const typeAndStatus = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
+      const texts = [stSp, ...contacts, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
+      return [[nId, nId, stName, stAlias, ...idsAndCodes, ...texts]];
     });
   }
 
@@ -218,6 +220,7 @@ export class CUserMgr extends GroupTable {
   }
 
   ExportCurrentUser(): RecordExtInfo {
+    // with the data that modules store
     return this.currentUser;
   }
 

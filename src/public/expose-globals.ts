@@ -1,9 +1,9 @@
 interface ModuleGlobals {
   app?: { IMPL?: { BMOD?: Record<string, object> } };
 }
-/** Returns the module's request type ids that another script has already put on the page, or else `types`. */
-export const existingIdsOr = (id: string, types: object): object =>
-  (globalThis as ModuleGlobals).app?.IMPL?.BMOD?.[id] ?? types;
+/** Returns the module's request type ids that another script has already put on the page, or else `ownIds`. */
+export const existingIdsOr = (moduleId: string, ownIds: object): object =>
+  (globalThis as ModuleGlobals).app?.IMPL?.BMOD?.[moduleId] ?? ownIds;
 
 /** Creates globals for third-party pages and modules. Our own code uses imports instead. */
 export function exposeGlobals(names: Record<string, object>): void {

@@ -33,10 +33,10 @@ export class ModuleView<P extends Panel = Panel> {
     this.status.runWhenLoaded(() => this.show());
   }
 
-  /** Calls `run` with the panel when it has loaded. Used for pushed events. */
-  use(run: PanelAction<P>): void {
-    if (this.status.isLoaded) this.runWithPanel(run);
-    else this.waitingActions.push(run);
+  /** Runs the action when the panel has loaded. Used for pushed events. */
+  use(action: PanelAction<P>): void {
+    if (this.status.isLoaded) this.runWithPanel(action);
+    else this.waitingActions.push(action);
   }
 
   /** Called when the script has run. With `loadsNow`, loads the first data before the panel can open. */

@@ -45,10 +45,10 @@ export const partnerDetails = {
 };
 
 /** Rights for `withRights`, below a prefix such as "#hr.trn.trnins." */
-export const partnerRights = (right: string) =>
+export const partnerRights = (rightPrefix: string) =>
   ({
-    Basic: `${right}basic.`,
-    Contact: `${right}contact.`,
-    Account: `${right}account.`,
-    Cust: `${right}cust.`,
+    Basic: `${rightPrefix}basic.`,
+    Contact: `${rightPrefix}contact.`,
+    Account: `${rightPrefix}account.`,
+    Cust: `${rightPrefix}cust.`,
   }) as const;

@@ -70,6 +70,7 @@ const addFirstAndLast = ({ gFirstItem, gLastItem }: TimeListOptions, rows: strin
 ];
 
 export function GetTimeHourAndMinute(options: TimeListOptions & { bNeedSetInterval?: boolean } = {}): string[][] {
+  // times of a day, for a picker
   const interval = (options.bNeedSetInterval && options.nInterval) || 30;
   return addFirstAndLast(
     options,
@@ -77,14 +78,15 @@ export function GetTimeHourAndMinute(options: TimeListOptions & { bNeedSetInterv
   );
 }
 
-export function GetTimeSlot(
-  options: TimeListOptions & {
-    nMaxHour?: number;
-    nRepeatTime?: number;
-    bWithSecond?: boolean;
-    bInclude24?: boolean;
-  } = {},
-): string[][] {
+interface TimeSlotOptions extends TimeListOptions {
+  nMaxHour?: number;
+  nRepeatTime?: number;
+  bWithSecond?: boolean;
+  bInclude24?: boolean;
+}
+
+export function GetTimeSlot(options: TimeSlotOptions = {}): string[][] {
+  // times of a day, for a picker
   const { nInterval = 15, nMaxHour = 24, nRepeatTime = 1, bWithSecond = true, bInclude24 = false } = options;
   const times = timesOfDay(nMaxHour, nInterval).map((time) => (bWithSecond ? `${time}:00` : time));
   if (bInclude24) times.push("24:00");

@@ -46,8 +46,8 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  TranslateApprovePath = TranslateApprovePath;
-  TranslateApprovePathScope = TranslateApprovePathScope;
+  TranslateApprovePath = TranslateApprovePath; // text of an approver's code
+  TranslateApprovePathScope = TranslateApprovePathScope; // name of the approver's group, role or person
 }
 
 const gbReLoadWfe: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them

@@ -6,7 +6,7 @@ class PagingStatus {
   nBottomOffset = 0; // index of the first row below the visible ones
   nDisplayCount = 0; // rows on the page
   bHasNext = true;
-  nScrollDirection = -1;
+  nScrollDirection = -1; // a constant such as SCROLLUP
   nMinTop = 0; // scroll position of the list's top
   nMaxBottom = 0; // scroll position of the list's end
   nLastScrollY = 0;

@@ -36,7 +36,7 @@ export class CFileUpload extends FileUpload {
   fnBeforeChangeCb?: (queue: RequestQueue) => void;
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
-  fnCbScope: unknown;
+  fnCbScope: unknown; // `this` in the callbacks
   readonly imgMimetype = getMimeTypesByExtension();
 
   constructor(options: Partial<CFileUpload> = {}) {

@@ -4,7 +4,11 @@ import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
-import { companyPickerFactories, noneRowIfWanted, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
+import {
+  companyPickerFactories,
+  makeNoneRowIfWanted,
+  type PickerConfig,
+} from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
 import {
   earlierRequests,
@@ -18,7 +22,7 @@ import { loadMoreValue, PagedSelectField, type PagedSelectOptions } from "./page
 
 const addNoneRow = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
-  ggmixData: [...noneRowIfWanted(config), ...(config.ggmixData ?? [])],
+  ggmixData: [...makeNoneRowIfWanted(config), ...(config.ggmixData ?? [])],
 });
 
 /** Third-party forms use a searchable picker through its text field. */
@@ -69,6 +73,7 @@ export class CMobileWidgetCreator {
     new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
   GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
+    // a picker for an earlier request
     const { value = "" } = config;
     const storedRows: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const defaultOptions = {
