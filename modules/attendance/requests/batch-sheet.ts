@@ -144,7 +144,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
   private toSheetTree(thirdPartyRows: readonly ThirdPartyOvertimeRow[]): CConfig {
     const sheet = new CConfig();
-    if (thirdPartyRows.length === 0) return this.contextOf("OT Sheet").tree?.Export("", false) ?? sheet;
+    if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.Export("", false) ?? sheet;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
     thirdPartyRows.forEach((row, index) => {
       const tree = sheet.GainSubkey(makeRowId(index));
@@ -169,7 +169,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   GetReason = () => this.fields["OT Info"].Reason.value;
   GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow); // rows for third-party code
   private readonly hasSheetColumn = (name: string) =>
-    hasColumn(this.contextOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
+    hasColumn(this.contextOfSection("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
   IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type"); // is there a column for meal allowances?
   IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type"); // is there a column for the place of work?
   IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks"); // is there a column for remarks?

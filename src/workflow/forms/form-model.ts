@@ -53,7 +53,7 @@ export interface ImportOptions {
 export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
   Import(form: CConfig, context?: FormContext, options?: ImportOptions): string[];
-  contextOf(section: string): FieldContext;
+  contextOfSection(section: string): FieldContext;
   /** The fields of a section in the order in which they show. */
   fieldsOfSection(section: string): (Field | Rows)[];
   exportSection(name: string, tree: CConfig): void;
