@@ -3,7 +3,6 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 
 const approverCodesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
-const specifiedByOptionsTextIndex = 17;
 
 export function TranslateApprovePathScope(type: string, argument: string): string {
   // the name of the group, role or person in an approver code
@@ -17,7 +16,7 @@ export function TranslateApprovePathScope(type: string, argument: string): strin
 
 export function TranslateApprovePath(code: string): string {
   // "D,12" becomes "Department manager - Sales", for example
-  if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptionsTextIndex);
+  if (code === "S,") return lpk("list.wfs.apvpath.type", null, 17); // "Specified by the Additional Options"
   const approverCodesAndNames = models().GetWFSMgr().GetWfsAp();
   const nameOfCode = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
   if (approverCodesWithOwnName.includes(code)) return nameOfCode(code);

@@ -5,7 +5,7 @@ import { runSafely } from "../../core/rethrow.ts";
 import { normalizeSpaces } from "../../core/text.ts";
 import { collectForm } from "./collect-form.ts";
 import { saveUnlessConflict } from "./conflicts.ts";
-import type { OpenRequest } from "./open-request.ts";
+import { decisionCodes, type OpenRequest } from "./open-request.ts";
 
 /** Selects the list of approvals, also if the request was opened from a to-do. */
 function showApprovalsList({ isInBackground, panel }: OpenRequest): true {
@@ -17,7 +17,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, requestMgr, panel, typeId } = open;
   const { stId: nId } = open.request;
   const { comments: stComments, decision: nResult } = state;
-  const isReasonMissing = nResult === 1 && normalizeSpaces(stComments) === "";
+  const isReasonMissing = nResult === decisionCodes.reject && normalizeSpaces(stComments) === "";
   state.missingInput = nResult === null ? "decision" : isReasonMissing ? "comments" : "";
   if (nResult === null || isReasonMissing) return false;
   const filledForm = await collectForm(open, "final");
@@ -25,7 +25,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   // a step without fields has no form; its type's hooks then get the request's form
   const form = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
   if (!(await open.runTypeHook("OnApprove"))) return false;
-  const isApproved = nResult === 0;
+  const isApproved = nResult === decisionCodes.approve;
   const hookArgument = { cfgFormData: filledForm.read(), bIsApprove: isApproved };
   if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false)
     return false;

@@ -23,8 +23,9 @@ import { deletedRequestErrorId } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type RequestTab = "info" | "approvals" | "diz";
-/** 0: approved. 1: rejected. null: the user hasn't chosen yet. */
-export type Decision = 0 | 1 | null;
+export const decisionCodes = { approve: 0, reject: 1 } as const;
+/** null: the user hasn't chosen yet. */
+export type Decision = (typeof decisionCodes)[keyof typeof decisionCodes] | null;
 /** Returns true if it succeeded; otherwise the user has been told the reason. */
 export type OpenRequestAction = (open: OpenRequest) => Promise<boolean>;
 
