@@ -113,9 +113,9 @@ export function hexToBinaryString(text: string): string {
 }
 
 export function binaryStringToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
-  const digitPairs = Array.from({ length: bytes.length }, (_, index) =>
+  const hexPairs = Array.from({ length: bytes.length }, (_, index) =>
     (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
   );
-  const casedPairs = digitPairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
-  return casedPairs.join(typeof separator === "string" ? separator : " ");
+  const hexPairsInCase = hexPairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
+  return hexPairsInCase.join(typeof separator === "string" ? separator : " ");
 }

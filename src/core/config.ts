@@ -362,10 +362,10 @@ export class CConfig {
 
   private detachNode(path: string): KeyNode | undefined {
     const names = keyNamesOf(path.toLowerCase());
-    const lastName = names.pop() ?? "";
+    const lastKeyName = names.pop() ?? "";
     const siblings = this.findNode(names.join("\\"))?.tblSubkeys ?? makeDictionary();
-    const node = siblings[lastName];
-    delete siblings[lastName];
+    const node = siblings[lastKeyName];
+    delete siblings[lastKeyName];
     return node;
   }
 

@@ -25,13 +25,13 @@ export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: Dec
   if (!Number.isFinite(amount)) return String(amount);
   const roundToWhole = bRound ? Math.round : Math.floor;
   const toRoundedUnits = (places: number) => roundToWhole(shiftDecimalPoint(amount, places));
-  const places = nDigit === 1 ? 1 : bAuto ? countDecimals(toRoundedUnits(2)) : 2;
-  return (shiftDecimalPoint(toRoundedUnits(places), -places) || 0).toFixed(places);
+  const decimalPlaces = nDigit === 1 ? 1 : bAuto ? countDecimals(toRoundedUnits(2)) : 2;
+  return (shiftDecimalPoint(toRoundedUnits(decimalPlaces), -decimalPlaces) || 0).toFixed(decimalPlaces);
 }
 
 export function ToFixed(value: unknown, decimals?: number): number {
-  const places = decimals || 2;
-  return shiftDecimalPoint(Math.round(shiftDecimalPoint(Number(value) || 0, places)), -places);
+  const decimalPlaces = decimals || 2;
+  return shiftDecimalPoint(Math.round(shiftDecimalPoint(Number(value) || 0, decimalPlaces)), -decimalPlaces);
 }
 
 export function FormatBigId(id: string | number, separator = "-"): string {

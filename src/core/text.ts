@@ -66,8 +66,8 @@ export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): s
   if (!text) return "";
   if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => charactersByEntity[entity]!);
   const tagsEnd = text.lastIndexOf(">") + 1;
-  const content = text.slice(0, tagsEnd).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(tagsEnd);
-  return content.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
+  const textWithoutTags = text.slice(0, tagsEnd).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(tagsEnd);
+  return textWithoutTags.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
 }
 
 export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F7F"): string =>

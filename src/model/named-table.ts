@@ -24,15 +24,15 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
     if (!row) return "";
     let path = this.pathsByRow.get(row);
     if (path === undefined) {
-      const ancestors = new Set<T>();
+      const rowAndAncestors = new Set<T>();
       for (
         let ancestor: T | undefined = row;
-        ancestor && !ancestors.has(ancestor);
+        ancestor && !rowAndAncestors.has(ancestor);
         ancestor = this.get(this.idsOf(ancestor)[1])
       ) {
-        ancestors.add(ancestor);
+        rowAndAncestors.add(ancestor);
       }
-      path = [...ancestors]
+      path = [...rowAndAncestors]
         .map(({ stName }) => stName)
         .reverse()
         .join("\\");

@@ -7,20 +7,24 @@ import { plainText, type QueryEditor, type ValueEditor } from "./query-editors.t
 
 type OperatorRow = readonly [title: string, code: number];
 
-const operatorCodes = {
+const codesByOperatorSet = {
   equality: [0, 1],
   comparison: [0, 1, 2, 3, 4, 5],
   text: [0, 1, 2, 3, 4, 5, 6, 7],
   membership: [0, 1, 8],
 };
 /** Codes of operators with titles of their own. */
-const presenceCodes = { include: [0], presence: [0, 1] };
-type OperatorSet = keyof typeof operatorCodes | keyof typeof presenceCodes | (() => readonly OperatorRow[]);
+const presenceCodesByOperatorSet = { include: [0], presence: [0, 1] };
+type OperatorSet =
+  keyof typeof codesByOperatorSet | keyof typeof presenceCodesByOperatorSet | (() => readonly OperatorRow[]);
 
 function makeOperatorRows(operators: OperatorSet): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
-  const titlesKey = operators in presenceCodes ? "chi.query.op.inc" : "chi.query.op";
-  return { ...operatorCodes, ...presenceCodes }[operators].map((code) => [lpk(titlesKey, null, code), code]);
+  const titlesKey = operators in presenceCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
+  return { ...codesByOperatorSet, ...presenceCodesByOperatorSet }[operators].map((code) => [
+    lpk(titlesKey, null, code),
+    code,
+  ]);
 }
 
 export interface QueryField {

@@ -112,16 +112,16 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     });
   }
 
-  private readonly exportCurrent = (): CConfig => this.getCurrent().Export();
+  private readonly exportCurrentRecord = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Add", this.exportCurrent, (response) =>
+    this.request("POST Add", this.exportCurrentRecord, (response) =>
       update((record) => {
         record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
-  protected save: Operation<[]> = this.request("POST Reset", this.exportCurrent);
+  protected save: Operation<[]> = this.request("POST Reset", this.exportCurrentRecord);
   protected remove: Operation<[Id]> = this.request("DELETE Remove", idColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */

@@ -17,7 +17,7 @@ import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/pu
 import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
-import { ReadLocalData, SaveLocalData, secretKeys } from "./local-data.ts";
+import { ReadLocalData, SaveLocalData, savedLoginKeys } from "./local-data.ts";
 import { eventFunctions, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
 
 type DoneCallback = (() => void) | undefined;
@@ -29,7 +29,7 @@ const storageFunctions = {
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: DoneCallback }) {
-    await (secretKeys.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
+    await (savedLoginKeys.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
     fnCb?.();
   },
 };
@@ -49,9 +49,9 @@ const fileFunctions = {
     fn?.(bOk);
   },
   async GetPersistentFile(name: string, fn: (entry: FileEntry) => void) {
-    const location = { path: name, directory: Directory.Data };
-    const existingFile = await attempt(() => Filesystem.stat(location));
-    const uri = existingFile?.uri ?? (await attempt(() => Filesystem.writeFile({ ...location, data: "" })))?.uri;
+    const fileLocation = { path: name, directory: Directory.Data };
+    const existingFile = await attempt(() => Filesystem.stat(fileLocation));
+    const uri = existingFile?.uri ?? (await attempt(() => Filesystem.writeFile({ ...fileLocation, data: "" })))?.uri;
     if (uri) fn({ name, toURL: () => uri });
   },
   async WriteFile(entry: FileEntry, data: Blob | string, fn?: () => void) {

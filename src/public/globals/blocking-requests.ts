@@ -63,7 +63,7 @@ function reportRefusedHost(): void {
 }
 
 function requestSync(options: BlockingRequest, request: XMLHttpRequest): RequestResult {
-  for (let tries = 0; tries < 21; tries += 1) {
+  for (let attemptNumber = 0; attemptNumber < 21; attemptNumber += 1) {
     sendSync(request, options);
     if (request.status !== 600) break;
     const retryTime = Date.now() + 500;

@@ -121,9 +121,9 @@ export function GetDateTimeByUTCMSecond(microseconds: string | number): string {
   const milliseconds = millisecondsOf(microseconds);
   if (milliseconds === null) return "";
   const date = new Date(milliseconds);
-  const offset = -date.getTimezoneOffset() / 60;
+  const utcOffsetHours = -date.getTimezoneOffset() / 60;
   const fraction = String(date.getMilliseconds()).padStart(3, "0");
-  return `${FormatTime(date)}.${fraction} UTC${offset < 0 ? "" : "+"}${offset}`;
+  return `${FormatTime(date)}.${fraction} UTC${utcOffsetHours < 0 ? "" : "+"}${utcOffsetHours}`;
 }
 
 export function GetDifferDate(date: Date, days: number, separator = "-"): string {

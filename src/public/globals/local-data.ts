@@ -3,7 +3,7 @@ import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "../
 import { phone } from "../../app/phone.ts";
 
 /** Keys of the two parts of a saved login. They may only be in the phone's protected store. */
-export const secretKeys = ["uname", "bsha1"];
+export const savedLoginKeys = ["uname", "bsha1"];
 
 function findWebStorage(): Storage | null {
   try {
@@ -38,7 +38,7 @@ export async function SaveLocalData(options: {
   const { stKey, mixValue, fnCb, bIsUseCookie = true } = options;
   if (stKey === "") return;
   const device = phone();
-  const isSecret = secretKeys.includes(stKey);
+  const isSecret = savedLoginKeys.includes(stKey);
   // if it fails, the previous value stays
   try {
     if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
@@ -56,7 +56,7 @@ export async function ReadLocalData(options: {
   let value: string | null = null;
   try {
     if (!device) value = readInBrowser(options.stKey);
-    else if (secretKeys.includes(options.stKey)) value = (await device.readSecret(options.stKey)) || null;
+    else if (savedLoginKeys.includes(options.stKey)) value = (await device.readSecret(options.stKey)) || null;
     else value = await device.readLocal(options.stKey);
   } catch {}
   options.fnCb?.(value ?? "", device ? value !== null : undefined);

@@ -56,10 +56,10 @@ export function GetBigMoney(amount?: string | number | null): string {
     ShowInfo("提示", `数据${escapeHtml(String(amount))}过大，无法处理！`);
     return "";
   }
-  const whole = formatWholeAmount(signed.replace("-", ""));
+  const wholeText = formatWholeAmount(signed.replace("-", ""));
   const [tenth = "0", cent = "0"] = decimals;
-  const tenths = tenth === "0" ? (cent !== "0" && whole ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
-  const cents = cent === "0" ? "整" : `${financialDigits[Number(cent)]}分`;
-  const text = (whole && `${whole}元`) + tenths + cents;
+  const tenthsText = tenth === "0" ? (cent !== "0" && wholeText ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
+  const centsText = cent === "0" ? "整" : `${financialDigits[Number(cent)]}分`;
+  const text = (wholeText && `${wholeText}元`) + tenthsText + centsText;
   return (signed.startsWith("-") ? "负" : "") + (text === "整" ? "零元整" : text);
 }
