@@ -113,9 +113,9 @@ export function hexToBinaryString(text: string): string {
 }
 
 export function binaryStringToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
-  const hexPairs = Array.from({ length: bytes.length }, (_, index) =>
-    (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
-  );
-  const hexPairsInCase = hexPairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
-  return hexPairsInCase.join(typeof separator === "string" ? separator : " ");
+  const hexPairs = Array.from({ length: bytes.length }, (_, index) => {
+    const pair = (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0");
+    return bUpper ? pair.toUpperCase() : pair;
+  });
+  return hexPairs.join(typeof separator === "string" ? separator : " ");
 }
