@@ -2,37 +2,41 @@
 import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
 import { computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
-  departmentColumns,
-  departmentSection,
+  departmentSectionPath,
   examRecordColumns,
+  hireQuotaColumns,
   interviewColumns,
   interviewRecordColumns,
-  interviewSection,
-  unplannedHireCount,
+  interviewSectionPath,
+  noHireQuota,
 } from "./sections.ts";
 
-export class CExtGroup extends withRights(extension(departmentColumns), {
-  Stf: departmentSection,
+export class CExtGroup extends withRights(extension(hireQuotaColumns), {
+  Stf: departmentSectionPath,
 }) {
   get nDisabledCount(): number {
-    return unplannedHireCount;
+    return noHireQuota;
   }
 }
 
 const scoreTextColumn = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
-const userColumns = {
-  iInterview: nested(`${interviewSection}\\Interview`, {
+const interviewAndExamColumns = {
+  iInterview: nested(`${interviewSectionPath}\\Interview`, {
     ...interviewColumns,
     giInterviewRecord: rows("", { ID: key(), ...interviewRecordColumns }, 3),
   }),
-  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecordColumns, ScoreAndPerfect: scoreTextColumn }, 3),
+  giExams: rows(
+    `${interviewSectionPath}\\Exam`,
+    { ID: key(), ...examRecordColumns, ScoreAndPerfect: scoreTextColumn },
+    3,
+  ),
 };
 
-export class CUserExt extends withRights(extension(userColumns), {
-  Interview: interviewSection,
+export class CUserExt extends withRights(extension(interviewAndExamColumns), {
+  Interview: interviewSectionPath,
 }) {
   override Export(info: RecordExtInfo): void {
-    info.cfgExt.RemoveSubkey(interviewSection);
+    info.cfgExt.RemoveSubkey(interviewSectionPath);
     super.Export(info);
   }
 }
@@ -45,12 +49,12 @@ export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
 
 export class CHrStaffingGroupExtMgr extends Service {
   path = "HR/STF/DptExt";
-  private currentGroup: CExtGroup | undefined;
+  private currentDepartmentExtension: CExtGroup | undefined;
 
   SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
-    this.currentGroup = new CExtGroup(info);
+    this.currentDepartmentExtension = new CExtGroup(info);
   };
-  GetCurGroupExt = (): CExtGroup | undefined => this.currentGroup;
+  GetCurGroupExt = (): CExtGroup | undefined => this.currentDepartmentExtension;
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   CalcUnscheduledHireCount = this.request(

@@ -72,7 +72,7 @@ export const makeCandidatesColumn = (path: string) => rows(path, candidateColumn
 const makeItemsColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
 
 /** The texts and candidates of a posting. Clients only send these columns. */
-const publishedColumns = {
+const postingDetailColumns = {
   iJobPost: nested("", {
     stCB: text("JobPost\\C&B"),
     stContact: text("JobPost\\Contact"),
@@ -93,7 +93,7 @@ const publishedColumns = {
 };
 
 export class JobPosting extends withRights(
-  record({ ...postingColumns, gAllocations: values("JobCount Alloc.", dword), ...publishedColumns }),
+  record({ ...postingColumns, gAllocations: values("JobCount Alloc.", dword), ...postingDetailColumns }),
   {
     Basic: "#hr.stf.jobpost.basic.",
     Candi: "#hr.stf.jobpost.candi.",
@@ -113,7 +113,7 @@ export class JobPosting extends withRights(
     return server ? super.write(tree, true) : this.ExportJobPostAndCandi(tree);
   }
   ExportJobPostAndCandi(tree: CConfig): CConfig {
-    return writeColumns(publishedColumns, tree, this);
+    return writeColumns(postingDetailColumns, tree, this);
   }
   ExportCandi(tree: CConfig): CConfig {
     makeCandidatesColumn("").write(tree, this.iJobPost.ggmixCandidates);

@@ -8,7 +8,7 @@ import { createTableRoutes, PracticeTable } from "../../server/setting-table.ts"
 import { makeTree } from "../../server/trees.ts";
 import { addHireScheme, addInterviewScheme } from "./practice/interviews.ts";
 import { makeSamplePostings } from "./practice/postings.ts";
-import { makeQuotas } from "./practice/quotas.ts";
+import { makeHireQuotas } from "./practice/quotas.ts";
 import { addRequisitionScheme } from "./practice/requisitions.ts";
 import { seedRequests } from "./practice/seeds.ts";
 import { makeSampleTalents } from "./practice/talents.ts";
@@ -48,7 +48,7 @@ export default function createRecruitmentRoutes(company: Company): Routes {
   });
   const talents = makeSampleTalents(company);
   const postings = makeSamplePostings(company, talents);
-  const quotas = makeQuotas(company);
+  const quotas = makeHireQuotas(company);
   seedRequests(company, postings, {
     requisition: addRequisitionScheme(company, quotas, postings),
     interview: addInterviewScheme(company, postings),

@@ -51,8 +51,8 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider");
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
-    const cellsOf = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
-    return this.makeGridRows((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+    const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
+    return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
   RetriveExamProListRev = this.loadListAtTime;

@@ -2,7 +2,7 @@
 import { bool, day, double, dword, mapColumn, qword, section, signed, text } from "#records";
 
 /** Stored as the hire count of a department that doesn't plan its hires. */
-export const unplannedHireCount = -2147483648;
+export const noHireQuota = -2147483648;
 
 interface HireQuota {
   nHireCount: number;
@@ -10,19 +10,19 @@ interface HireQuota {
   bEnableHireCount: boolean;
 }
 
-export const departmentSection = "#dpt.hr.stf.";
-export const departmentColumns = {
+export const departmentSectionPath = "#dpt.hr.stf.";
+export const hireQuotaColumns = {
   iHrStf: mapColumn(
-    section(departmentSection, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
-    (storedQuota): HireQuota => ({ ...storedQuota, bEnableHireCount: storedQuota.nHireCount !== unplannedHireCount }),
+    section(departmentSectionPath, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
+    (storedQuota): HireQuota => ({ ...storedQuota, bEnableHireCount: storedQuota.nHireCount !== noHireQuota }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({
-      nHireCount: bEnableHireCount ? nHireCount : unplannedHireCount,
+      nHireCount: bEnableHireCount ? nHireCount : noHireQuota,
       stRemarks,
     }),
   ),
 };
 
-export const interviewSection = "#user.hr.stf.interview.";
+export const interviewSectionPath = "#user.hr.stf.interview.";
 
 /** Used for users and for talents. */
 export const interviewColumns = {

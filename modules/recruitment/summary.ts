@@ -3,7 +3,7 @@ import { CSV, ToFixedStr } from "#records";
 import { jobTitleOf } from "./jobs.ts";
 import { requestTypeIds } from "./request-types.ts";
 
-const summarizeByType: Record<number, (cells: string[]) => string> = {
+const summaryMakersByType: Record<number, (cells: string[]) => string> = {
   [requestTypeIds.nJobRequstionWftId]: ([total = "", planned = ""]) =>
     lpk("hr_stf.wfjr.Total hire count: {THC}, Unscheduled: {UHC}", {
       THC: total,
@@ -23,5 +23,5 @@ const summarizeByType: Record<number, (cells: string[]) => string> = {
 /** Returns one line about a request, for lists. `info` is the CSV text that the server stores for this purpose. */
 export function TranslateExtInfo(type: number, info: string): string {
   const [cells] = info === "" ? [] : CSV.Import(info);
-  return (cells && summarizeByType[type]?.(cells)) ?? "";
+  return (cells && summaryMakersByType[type]?.(cells)) ?? "";
 }

@@ -25,7 +25,7 @@ import {
   uploadedRow,
   withRights,
 } from "#records";
-import { examRecordColumns, interviewColumns, interviewRecordColumns, interviewSection } from "./sections.ts";
+import { examRecordColumns, interviewColumns, interviewRecordColumns, interviewSectionPath } from "./sections.ts";
 
 const talentColumns = {
   nId: receiveOnly(ownId()),
@@ -65,11 +65,11 @@ const workExperienceColumns = {
   LoS: makeMonthsColumn("_LoS"),
 };
 const workExperiencePath = "Ext.\\#user.hr.workexp.";
-const consecutiveRowsColumn = rows(workExperiencePath, workExperienceColumns, 3);
+const gaplessWorkExperienceColumn = rows(workExperiencePath, workExperienceColumns, 3);
 /** The key is the index in the array, which may have gaps. Rows are sent with consecutive keys. */
-const workExperienceColumn: typeof consecutiveRowsColumn = {
+const workExperienceColumn: typeof gaplessWorkExperienceColumn = {
   ...rows(workExperiencePath, workExperienceColumns, "index"),
-  write: (tree, list, server) => consecutiveRowsColumn.write(tree, list?.filter(Boolean), server),
+  write: (tree, list, server) => gaplessWorkExperienceColumn.write(tree, list?.filter(Boolean), server),
 };
 
 const educationPath = "Ext.\\#user.hr.edubak.\\";
@@ -121,7 +121,7 @@ export class CTalent extends withRights(
       }),
     }),
     iResume: nested("Resume", resumeColumns),
-    iInterviewAndExam: nested(`Interview\\Ext.\\${interviewSection}`, {
+    iInterviewAndExam: nested(`Interview\\Ext.\\${interviewSectionPath}`, {
       iInterview: nested("Interview", { ...interviewColumns, ggmixDetailRecord: rows("", interviewRecordColumns, 3) }),
       iExam: nested("Exam", { ggmixDetailRecord: rows("", examRecordColumns, 3) }),
     }),

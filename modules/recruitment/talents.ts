@@ -4,7 +4,7 @@ import { getJobPositionMgr } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
 
-const tablePath = "/KVB/DAPI/HR/STF/Talent";
+const talentTablePath = "/KVB/DAPI/HR/STF/Talent";
 const defaultOptionsUrl = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
 
 const departmentColumn = sentIfNonZero(text("Dpt."));
@@ -35,7 +35,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   Add = this.currentRecord.updateWith((update) =>
     this.request(
-      `POST ${tablePath}/Add`,
+      `POST ${talentTablePath}/Add`,
       () => this.GetCurTalent().Export(),
       (response) =>
         update((talent) => {
@@ -43,7 +43,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
         }),
     ),
   );
-  Reset = this.request(`POST ${tablePath}/Reset`, () => {
+  Reset = this.request(`POST ${talentTablePath}/Reset`, () => {
     const talent = this.GetCurTalent();
     const tree = talent.Export();
     tree.WriteQWord("", "ID", talent.nId);
@@ -52,12 +52,12 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  RecalAllSp = this.request(`PUT ${tablePath}/RecalcAllSearchingPhrases`);
-  GetAdvOpt = this.request(`GET ${tablePath}/GetAdvOpt`, undefined, (response) => {
+  RecalAllSp = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  GetAdvOpt = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.tableOptions = response;
     this.hasLoadedTableOptions = true;
   });
-  SetAdvOpt = this.request(`PUT ${tablePath}/SetAdvOpt`, () => this.tableOptions);
+  SetAdvOpt = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
   GetAdvOptInfo = () => this.tableOptions;
   IsLoadAdvOpt = () => this.hasLoadedTableOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>

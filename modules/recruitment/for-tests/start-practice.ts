@@ -14,15 +14,15 @@ export {
 } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 3): Promise<PracticeClient> {
-  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
+  const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
   const practice = await start({
     module: ["hr-common", "recruitment"],
     routeCreators: [createHrCommonRoutes, createRecruitmentRoutes],
-    models: () => modules,
+    models: () => moduleModels,
     userId,
   });
-  modules.mdlStaffingMgr.reuseStartupResponse();
+  moduleModels.mdlStaffingMgr.reuseStartupResponse();
   await models().mdlHRCMNMgr?.BatchRetriveList();
-  await modules.mdlStaffingMgr.BatchRetriveList();
+  await moduleModels.mdlStaffingMgr.BatchRetriveList();
   return practice;
 }

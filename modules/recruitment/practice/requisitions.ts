@@ -8,10 +8,10 @@ import { makeTree } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { PracticePostings } from "./postings.ts";
-import type { Quotas } from "./quotas.ts";
+import type { HireQuotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
-export function addRequisitionScheme(company: Company, quotas: Quotas, postings: PracticePostings): Scheme {
+export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticePostings): Scheme {
   const supplementsByRequest = new WeakMap<StoredRequest, CConfig>();
   const readRequestedJob = ({ form }: StoredRequest) => {
     const jobSection = form.ObtainSubkeyIfExist("Job Requstion");

@@ -14,7 +14,7 @@ export function seedRequests(
   postings: PracticePostings,
   { requisition, interview, hire }: Record<"requisition" | "interview" | "hire", Scheme>,
 ): void {
-  const requests = requestStoreOf(company);
+  const requestStore = requestStoreOf(company);
   const requestedJob = {
     Department: "12",
     JobPos: 5,
@@ -28,7 +28,7 @@ export function seedRequests(
     state: RequestState.approved,
     daysAgo: 40,
   };
-  const { id } = requests.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
+  const { id } = requestStore.addSampleRequest({ ...approvedRequisition, form: { "Job Requstion": requestedJob } });
   const posting = postings.successorOf(id);
 
   function addPassedInterview(name: string, daysAgo: number): StoredRequest {
@@ -50,7 +50,7 @@ export function seedRequests(
       "Interview Info": { ...postingAndCandidate, ...workplace, ...jobData },
       "Special Interviewer": { "01": managerId },
     };
-    const request = requests.addSampleRequest({
+    const request = requestStore.addSampleRequest({
       scheme: interview,
       applicantId: hrUserId,
       state: RequestState.submitted,
@@ -62,8 +62,8 @@ export function seedRequests(
       "Final Decision": { Hire: true },
     };
     for (let step = 0; step < interview.steps.length; step += 1) {
-      const approverSession = { user: requests.approverOf(request)!, push: skipPush };
-      requests.decideRequest(approverSession, request.id, {
+      const approverSession = { user: requestStore.approverOf(request)!, push: skipPush };
+      requestStore.decideRequest(approverSession, request.id, {
         result: 0,
         step,
         comments: localize("同意|Approved"),
@@ -91,7 +91,7 @@ export function seedRequests(
     "!Site": readInterviewText("Site Path"),
   };
   const employmentTerms = { "Cost Center": 3, Branch: "1", Employer: "1", Type: 1, Status: 0 };
-  const hireRequest = requests.addSampleRequest({
+  const hireRequest = requestStore.addSampleRequest({
     scheme: hire,
     applicantId: hrUserId,
     state: RequestState.approved,

@@ -39,7 +39,7 @@ export function makeSampleTalents(company: Company) {
     filters: { stDepartment: text("Dpt.") },
     query: { 0: "nId", 2: "stTimestamp", 3: "stDepartment", 4: "nSite", 6: "nJobPos", 7: "nScore", 8: "stName" },
   });
-  const idsAndNames = talentNames.map((stName, index): [id: string, name: string] => {
+  const talentIdsAndNames = talentNames.map((stName, index): [id: string, name: string] => {
     const talentData = {
       stName,
       stDepartment: index % 2 === 0 ? "11" : "12",
@@ -93,7 +93,7 @@ export function makeSampleTalents(company: Company) {
   };
   return {
     routes,
-    all: idsAndNames,
+    all: talentIdsAndNames,
     add: (stName: string) => talents.add({ stName }),
     /** Returns the id of the talent record of an employee who applies. Creates the record if needed. */
     findOrAddTalent(person: Person): string {

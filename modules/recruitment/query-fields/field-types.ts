@@ -40,13 +40,13 @@ export const makeIndexedTitlesEditor = (key: string, count: number) =>
   );
 
 type QueryFieldType = Omit<QueryField, "id" | "title">;
-type FieldRow = readonly [name: string, title: string, type?: QueryFieldType];
+type QueryFieldRow = readonly [name: string, title: string, type?: QueryFieldType];
 
 /** Declares fields whose title keys begin with the same text. */
-export const makePrefixedFields = (titlePrefix: string, rows: readonly FieldRow[]): QueryField[] =>
+export const makePrefixedFields = (titlePrefix: string, rows: readonly QueryFieldRow[]): QueryField[] =>
   rows.map(([id, title, type]) => ({ id, title: `${titlePrefix}${title}`, ...type }));
 
-export const makeFolder = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
+export const makeFieldFolder = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
   id: `Ext~~${path}~~`,
   title,
   fields,

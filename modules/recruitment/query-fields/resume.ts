@@ -8,7 +8,7 @@ import {
   dateTimeField,
   dayField,
   equalityField,
-  makeFolder,
+  makeFieldFolder,
   makeIndexedTitlesEditor,
   makePrefixedFields,
 } from "./field-types.ts";
@@ -18,7 +18,7 @@ const commonTitlePrefix = "hr_cmn.user.field.";
 const educationPath = "Resume\\Ext.\\#user.hr.edubak.\\";
 const monthsField = { ...comparisonField, editor: numberEditor("Months") };
 
-const certificatesFolder = makeFolder(
+const certificatesFolder = makeFieldFolder(
   `${educationPath}Vocational Certificate`,
   `${commonTitlePrefix}crt.folder`,
   makePrefixedFields(`${commonTitlePrefix}crt.`, [
@@ -32,7 +32,7 @@ const certificatesFolder = makeFolder(
   ]),
 );
 
-const workExperienceFolder = makeFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitlePrefix}we.folder`, [
+const workExperienceFolder = makeFieldFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitlePrefix}we.folder`, [
   ...makePrefixedFields(`${commonTitlePrefix}we.`, [
     ["Begin date", "begin_date", dayField],
     ["End date", "end_date", dayField],
@@ -51,7 +51,7 @@ export function makeResumeFolder(): QueryField {
   const userExtensionMgr = models().mdlHRCMNMgr?.GetExtUserMgr();
   // the client has no list of diplomas and degrees
   const diplomaField = { ...comparisonField, editor: choiceEditor(() => []) };
-  return makeFolder("Resume", "hr_stf.tal.Resume", [
+  return makeFieldFolder("Resume", "hr_stf.tal.Resume", [
     ...makePrefixedFields(userTitlePrefix, [
       ["Nationality", "200100", countryField],
       ["Race", "200200", { ...equalityField, editor: choiceEditor(() => raceMgr.GetRaceForComboInfo()) }],
@@ -60,7 +60,7 @@ export function makeResumeFolder(): QueryField {
       ["Birthplace", "200500", cityField],
       ["Marital Status", "200600", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.marital", 4) }],
     ]),
-    makeFolder(
+    makeFieldFolder(
       "Resume\\Political",
       `${userTitlePrefix}230100.folder`,
       makePrefixedFields(userTitlePrefix, [
@@ -68,7 +68,7 @@ export function makeResumeFolder(): QueryField {
         ["Day join the Party", "230200", dateTimeField],
       ]),
     ),
-    makeFolder(
+    makeFieldFolder(
       "Resume\\Education",
       `${userTitlePrefix}240100.folder`,
       makePrefixedFields(userTitlePrefix, [
@@ -76,7 +76,7 @@ export function makeResumeFolder(): QueryField {
         ["Highest Degree", "240200", diplomaField],
       ]),
     ),
-    makeFolder(
+    makeFieldFolder(
       "Resume\\Credential",
       `${userTitlePrefix}300000.folder`,
       makePrefixedFields(userTitlePrefix, [
@@ -87,7 +87,7 @@ export function makeResumeFolder(): QueryField {
         ["Remarks", "300500"],
       ]),
     ),
-    makeFolder(
+    makeFieldFolder(
       `${educationPath}Educational Background`,
       `${commonTitlePrefix}eb.folder`,
       makePrefixedFields(`${commonTitlePrefix}eb.`, [
@@ -100,7 +100,7 @@ export function makeResumeFolder(): QueryField {
         ["Remarks", "remarks"],
       ]),
     ),
-    makeFolder(
+    makeFieldFolder(
       `${educationPath}Language Skill`,
       `${commonTitlePrefix}ls.folder`,
       makePrefixedFields(`${commonTitlePrefix}ls.`, [

@@ -1,7 +1,7 @@
 /** Fields of the advanced query for talents: basic fields for the values of list rows, advanced ones for full records. */
 import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
-import { interviewSection } from "../sections.ts";
+import { interviewSectionPath } from "../sections.ts";
 import {
   cityField,
   dateTimeField,
@@ -9,7 +9,7 @@ import {
   departmentField,
   equalityField,
   jobPositionField,
-  makeFolder,
+  makeFieldFolder,
   makePrefixedFields,
   numberField,
   siteField,
@@ -20,14 +20,14 @@ import { userTableEditor } from "./user-table-editor.ts";
 
 const userTitlePrefix = "usr.field.";
 const moduleTitlePrefix = "hr_stf.user.field.se.";
-const interviewPath = `Interview\\Ext.\\${interviewSection}`;
+const interviewPath = `Interview\\Ext.\\${interviewSectionPath}`;
 
-const contactFolder = makeFolder("Contact", "#hr.stf.talent.contact.", [
+const contactFolder = makeFieldFolder("Contact", "#hr.stf.talent.contact.", [
   ...makePrefixedFields(userTitlePrefix, [
     ["EMail", "120400"],
     ["Mobile", "400400"],
   ]),
-  makeFolder(
+  makeFieldFolder(
     "Contact\\Actual Residence",
     `${userTitlePrefix}210100.folder`,
     makePrefixedFields(userTitlePrefix, [
@@ -37,7 +37,7 @@ const contactFolder = makeFolder("Contact", "#hr.stf.talent.contact.", [
       ["TEL", "210400"],
     ]),
   ),
-  makeFolder(
+  makeFieldFolder(
     "Contact\\Hukou",
     `${userTitlePrefix}220100.folder`,
     makePrefixedFields(userTitlePrefix, [
@@ -49,7 +49,7 @@ const contactFolder = makeFolder("Contact", "#hr.stf.talent.contact.", [
 ]);
 
 /** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
-const interviewRecordsFolder = makeFolder(
+const interviewRecordsFolder = makeFieldFolder(
   `${interviewPath}\\Interview\\Record`,
   `${moduleTitlePrefix}iv.folder`,
   [
@@ -67,7 +67,7 @@ const interviewRecordsFolder = makeFolder(
   ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
-const examsFolder = makeFolder(
+const examsFolder = makeFieldFolder(
   `${interviewPath}\\Exam`,
   `${moduleTitlePrefix}ex.folder`,
   makePrefixedFields(`${moduleTitlePrefix}ex.`, [
@@ -93,7 +93,7 @@ const basicFields: QueryField[] = [
 
 export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
   const talentProviderEditor = choiceEditor(() => recruitmentModel.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
-  const interviewFolder = makeFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
+  const interviewFolder = makeFieldFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
     ...makePrefixedFields(moduleTitlePrefix, [
       ["Talent Provider", "talent_provider", { ...equalityField, editor: talentProviderEditor }],
       ["Recommender", "recommender", { ...equalityField, editor: userTableEditor }],
@@ -110,7 +110,7 @@ export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
       { id: "Ext~~~~Desc", title: `${userTitlePrefix}300500` },
       contactFolder,
       makeResumeFolder(),
-      makeFolder("Interview", "#hr.stf.talent.interview.", [interviewFolder, examsFolder]),
+      makeFieldFolder("Interview", "#hr.stf.talent.interview.", [interviewFolder, examsFolder]),
     ]),
   };
 }

@@ -29,13 +29,13 @@ import { requestTypeIds } from "../request-types.ts";
 import { CWftInterview, showNoText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
 
-const interviewType = requestTypeIds.nInterviewWftId;
-const required = { required: true };
-const readOnly = { readOnly: true };
-const copiedFieldOptions = { ...readOnly, show: showNoText };
+const interviewTypeId = requestTypeIds.nInterviewWftId;
+const requiredOption = { required: true };
+const readOnlyOption = { readOnly: true };
+const copiedFieldOptions = { ...readOnlyOption, show: showNoText };
 
 const salaryTypeField = choice("dword", "hr_stf.wfhi.Salary Type:", {
-  ...required,
+  ...requiredOption,
   with: "Salary",
   start: () => 0,
   choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
@@ -65,7 +65,7 @@ const makeSections = () => ({
         { with: "Department" },
       ),
     ),
-    Department: department("hr_stf.wfjr.Department:", { ...readOnly, savedText: ["!Department", "~DptPath"] }),
+    Department: department("hr_stf.wfjr.Department:", { ...readOnlyOption, savedText: ["!Department", "~DptPath"] }),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -73,29 +73,29 @@ const makeSections = () => ({
         name: "Hire Info_Department_Manager",
       }),
     ),
-    Site: site("hr_stf.wfjr.Site:", { ...readOnly, savedText: ["!Site", "~SitePath"] }),
-    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", required),
-    Branch: department("hr_stf.wfhi.Branch:", required),
-    Employer: department("hr_stf.wfhi.Employer:", required),
+    Site: site("hr_stf.wfjr.Site:", { ...readOnlyOption, savedText: ["!Site", "~SitePath"] }),
+    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", requiredOption),
+    Branch: department("hr_stf.wfhi.Branch:", requiredOption),
+    Employer: department("hr_stf.wfhi.Employer:", requiredOption),
     Status: choice("dword", "usr.Status:", {
-      ...required,
+      ...requiredOption,
       choices: () => languageChoices("list.basic.user.status", 2),
     }),
-    Type: userType(required),
+    Type: userType(requiredOption),
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
   }),
   "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
     Precursor: request(
       "hr_stf.wf.Precursor:",
-      { nExportFor: 3, nState: 3, nWfType: interviewType },
-      { ...required, none: false },
+      { nExportFor: 3, nState: 3, nWfType: interviewTypeId },
+      { ...requiredOption, none: false },
     ),
     Date: date("hr_stf.wfhi.Date:"),
-    Score: number("double", "hr_stf.wfhi.Score:", { ...required, ...readOnly }),
+    Score: number("double", "hr_stf.wfhi.Score:", { ...requiredOption, ...readOnlyOption }),
   }),
   "Job Info": fieldSet("hr_stf.wfhi.Job Info", {
     "Job Position": jobPosition("hr_stf.wfhi.Job Position:", {
-      ...readOnly,
+      ...readOnlyOption,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
@@ -105,14 +105,14 @@ const makeSections = () => ({
 });
 type HireForm = Form<ReturnType<typeof makeSections>>;
 
-const extraGetters = {
+const getterAliases = {
   GetName: "GetCandiIDTxt",
   GetInterviewInfoScore: "GetScoreTxt",
   stName: "stCandiIDSRV",
   stJobPosition: "nJobPosition",
 };
 
-export class CWftHire extends formModel(makeSections, extraGetters) {
+export class CWftHire extends formModel(makeSections, getterAliases) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;
@@ -125,7 +125,7 @@ function showManager({ fields }: HireForm): void {
 
 const copyField = <V>(to: Field<V>, { value, text }: Field<V>): void => setIfPresent(to, value, text);
 
-function bindInterview(form: HireForm): void {
+function autofillFromInterview(form: HireForm): void {
   const { "Hire Info": hire, "Interview Info": interviewInfo, "Job Info": job } = form.fields;
   const { JobPosting, CandiID, Department, Site, "!Manager": manager, "As Manager": isManager } = hire;
   const copiedFields = [
@@ -151,7 +151,7 @@ function bindInterview(form: HireForm): void {
       showManager(form);
     },
     fill({ nSchemeType, cfgForm, stEffectiveDay, stExtInfo }) {
-      if (nSchemeType !== interviewType) {
+      if (nSchemeType !== interviewTypeId) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;
       }
@@ -178,7 +178,7 @@ export const hire = defineWorkflow({
   tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
     "Hire Info": (form) => form.on([form.fields["Hire Info"]["As Manager"]], () => showManager(form)),
-    "Interview Info": bindInterview,
+    "Interview Info": autofillFromInterview,
   },
   // the successor of a rejected hire is linked to the same interview
   prepareSuccessor: ({ fields }, { nModelWfeId, cfgModelForm }) =>

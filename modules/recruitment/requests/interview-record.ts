@@ -21,7 +21,7 @@ const recordSectionName = "Interview Record";
 const scoringItemsKey = "Scoring Items";
 
 /** Finds the record's subkey in a step's form. Its name may have a prefix: "First Interview Record". */
-function findRecord(form: CConfig | undefined): CConfig | null {
+function findInterviewRecord(form: CConfig | undefined): CConfig | null {
   const sectionNames = form?.GetAllSubkeys(false) ?? [];
   const name =
     sectionNames.find((one) => one === recordSectionName) ??
@@ -40,7 +40,7 @@ const makeScoreChoices = makeChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2,
 function listScoringItems(context?: FormContext): string[] {
   const schemeItems = context?.options.ReadVStr("", scoringItemsKey).filter(Boolean) ?? [];
   if (schemeItems.length > 0) return schemeItems;
-  const savedItems = findRecord(context?.trees.at(-1))?.ObtainSubkeyIfExist(scoringItemsKey);
+  const savedItems = findInterviewRecord(context?.trees.at(-1))?.ObtainSubkeyIfExist(scoringItemsKey);
   return savedItems?.GetAllValues(false).map(({ stValue }) => stValue) ?? [];
 }
 
@@ -50,7 +50,7 @@ const isScoringItem = (key: string): boolean => key.startsWith(`${scoringItemsKe
 
 export function makeInterviewRecordSection(context?: FormContext) {
   // number of this record in titles and names: steps without an interview record don't count
-  const recordNumber = context?.trees.filter((tree) => findRecord(tree) !== null).length ?? 0;
+  const recordNumber = context?.trees.filter((tree) => findInterviewRecord(tree) !== null).length ?? 0;
   const makeNameOption = (name: string) => ({ name: `${recordSectionName}${recordNumber}_${name}` });
   const isEditable = context?.editable === true;
   const scoringOptions = { with: scoringItemsKey, group: "hr_stf.wfiv.Scoring items" };
@@ -108,7 +108,11 @@ export function makeInterviewRecordSection(context?: FormContext) {
     }),
   };
   const title = lpk("hr_stf.wfiv.Interview Record {X}", { X: recordNumber });
-  return { ...fieldSet(title, fields), keepsOthers: true, from: ({ trees }: FormContext) => findRecord(trees.at(-1)) };
+  return {
+    ...fieldSet(title, fields),
+    keepsOthers: true,
+    from: ({ trees }: FormContext) => findInterviewRecord(trees.at(-1)),
+  };
 }
 
 type InterviewRecordFields = FieldsOf<ReturnType<typeof makeInterviewRecordSection>["fields"]>;
@@ -121,7 +125,7 @@ function averageScoreOf(scoreFields: readonly Field[]): number {
     : ToFixed(knownScores.reduce((sum, value) => sum + value, 0) / knownScores.length);
 }
 
-export function bindInterviewRecord({ on }: Pick<Form, "on">, record: InterviewRecordFields): void {
+export function connectInterviewRecordFields({ on }: Pick<Form, "on">, record: InterviewRecordFields): void {
   const { "!Suitable Job": job, "Suitable Jobs": jobs, Score } = record;
   // each choice is added to the list; the picker shows the whole list as its text
   job.text = jobs.text;

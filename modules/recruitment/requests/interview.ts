@@ -23,11 +23,11 @@ import { CConfig } from "#records";
 import { getJobPositionMgr, listJobGrades } from "../jobs.ts";
 import { type JobPosting, postingState } from "../posting-records.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { bindInterviewRecord, makeInterviewRecordSection } from "./interview-record.ts";
+import { connectInterviewRecordFields, makeInterviewRecordSection } from "./interview-record.ts";
 import { setIfPresent } from "./set-if-present.ts";
 import { makeSpecialInterviewersSection, readInterviewers } from "./special-interviewers.ts";
 
-const required = { required: true };
+const requiredOption = { required: true };
 /**
  * A candidate without a saved name shows no text. By default the id would show, and a hire would use it as the new
  * employee's name.
@@ -47,10 +47,10 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
     { nStatus: postingState.submitted },
-    { ...required, savedText: true },
+    { ...requiredOption, savedText: true },
   ),
-  Department: department("hr_stf.wfiv.Department:", { ...required, savedText: "Dpt. Path" }),
-  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...required, savedText: "JobName" }),
+  Department: department("hr_stf.wfiv.Department:", { ...requiredOption, savedText: "Dpt. Path" }),
+  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...requiredOption, savedText: "JobName" }),
   JobGrade: alwaysSaved(
     choice("dword", "hr_stf.ejp.Job Grade:", {
       ...jobDetailOptions,
@@ -61,14 +61,19 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
   ),
   JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", jobDetailOptions)),
   CandiID: alwaysSaved(
-    choice("qword", "hr_stf.wfhi.Candidate:", { ...required, with: "JobPosting", savedText: "Name", show: showNoText }),
+    choice("qword", "hr_stf.wfhi.Candidate:", {
+      ...requiredOption,
+      with: "JobPosting",
+      savedText: "Name",
+      show: showNoText,
+    }),
   ),
-  Site: site("hr_stf.wfjr.Site:", { ...required, savedText: "Site Path" }),
+  Site: site("hr_stf.wfjr.Site:", { ...requiredOption, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });
 
 const finalDecisionSection = fieldSet("hr_stf.wfiv.Final Decision", {
-  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...required, start: () => false }),
+  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...requiredOption, start: () => false }),
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
@@ -79,7 +84,7 @@ const makeSections = (context?: FormContext) => ({
   "Final Decision": finalDecisionSection,
 });
 
-const extraGetters = {
+const getterAliases = {
   GetCandiName: "GetCandiIDTxt",
   GetDptPath: "GetDepartmentTxt",
   GetJobPosition: "GetJobPos",
@@ -96,7 +101,7 @@ interface SectionReplacement {
   cfgSpecialInterviewer?: CConfig;
 }
 
-export class CWftInterview extends formModel(makeSections, extraGetters) {
+export class CWftInterview extends formModel(makeSections, getterAliases) {
   GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -118,7 +123,7 @@ export class CWftInterview extends formModel(makeSections, extraGetters) {
 type InterviewForm = Form<ReturnType<typeof makeSections>>;
 
 /** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting also has this one. */
-function bindCandidates({ fields, on, isNew }: InterviewForm) {
+function makeCandidatePicker({ fields, on, isNew }: InterviewForm) {
   const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
   const savedCandidate = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
   if (savedCandidate?.value) candidate.choices = [savedCandidate];
@@ -144,17 +149,17 @@ function bindCandidates({ fields, on, isNew }: InterviewForm) {
   };
 }
 
-function bindPosting(form: InterviewForm): void {
+function autofillFromPosting(form: InterviewForm): void {
   const { Department, Site, JobPos, JobGrade, JobLevel, ...info } = form.fields["Interview Info"];
-  const candidatePicker = bindCandidates(form);
+  const candidatePicker = makeCandidatePicker(form);
   const findJob = (id: number | null) => getJobPositionMgr()?.GetEntityById(id ?? 0);
-  const setJobGrade = (job: { nGrade: number; stLevel: string }) => {
+  const setJobGradeAndLevel = (job: { nGrade: number; stLevel: string }) => {
     setIfPresent(JobGrade, job.nGrade);
     setIfPresent(JobLevel, job.stLevel);
   };
   form.on([JobPos], () => {
     const job = findJob(JobPos.value);
-    if (job) setJobGrade(job);
+    if (job) setJobGradeAndLevel(job);
   });
   // drafts store a missing grade as 0, which would show as the top grade
   if (JobPos.value === null) setIfPresent(JobGrade, null);
@@ -169,7 +174,7 @@ function bindPosting(form: InterviewForm): void {
       setIfPresent(Site, record.nSite || null, record.stSitePath || undefined);
       const job = findJob(record.nJobPos);
       setIfPresent(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
-      setJobGrade(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+      setJobGradeAndLevel(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
       candidatePicker.offerCandidates(record);
     },
   });
@@ -184,8 +189,8 @@ export const interview = defineWorkflow({
   tables: ({ models }) => [models.mdlHRCMNMgr],
   prepareSuccessor: false,
   rules: {
-    "Interview Info": bindPosting,
-    "Interview Record": (form) => bindInterviewRecord(form, form.fields["Interview Record"]),
+    "Interview Info": autofillFromPosting,
+    "Interview Record": (form) => connectInterviewRecordFields(form, form.fields["Interview Record"]),
   },
 });
 

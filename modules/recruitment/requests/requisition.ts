@@ -16,16 +16,16 @@ import {
 import { requestTypeIds } from "../request-types.ts";
 import { hireCountsSection } from "./hire-counts.ts";
 
-const requisitionType = requestTypeIds.nJobRequstionWftId;
-const required = { required: true };
+const requisitionTypeId = requestTypeIds.nJobRequstionWftId;
+const requiredOption = { required: true };
 
 const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
-    Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionType),
-    Department: department("hr_stf.wfjr.Department:", required),
-    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", required),
-    JobPos: jobPosition("hr_stf.wfjr.Job Position:", required),
-    Site: site("hr_stf.wfjr.Site:", required),
+    Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionTypeId),
+    Department: department("hr_stf.wfjr.Department:", requiredOption),
+    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", requiredOption),
+    JobPos: jobPosition("hr_stf.wfjr.Job Position:", requiredOption),
+    Site: site("hr_stf.wfjr.Site:", requiredOption),
     "!Unscheduled": readOnlyText("hr_stf.wfjr.Above quota:", {
       saved: false,
       hidden: true,
@@ -42,7 +42,7 @@ export class CWftJobRequstion extends formModel(sections) {}
 const notCalculatedText = "\u00a0";
 
 /** Shows how many of the hires are above the department's quota. */
-function bindAboveQuota({ fields, models, on, task }: Form<typeof sections>): void {
+function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof sections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
   const calculateAboveQuota = task(async (ask) => {
     aboveQuota.value = "";
@@ -60,11 +60,11 @@ function bindAboveQuota({ fields, models, on, task }: Form<typeof sections>): vo
 }
 
 export const requisition = defineWorkflow({
-  id: requisitionType,
+  id: requisitionTypeId,
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,
   tables: ({ models }) => [models.mdlHRCMNMgr],
-  rules: { "Job Requstion": bindAboveQuota },
+  rules: { "Job Requstion": updateAboveQuotaOnChange },
 });
 
 interface HideableButton {
@@ -78,7 +78,9 @@ interface DesktopWindow {
 export function addPostingButton(): void {
   const readPostingId = (): string => {
     const { nSchemeType, cfgSupplements, SelectStateIsApproved } = models().GetWorkFlowMgr().GetCurWf();
-    return nSchemeType === requisitionType && SelectStateIsApproved() ? cfgSupplements.ReadQWord("", "Successor") : "0";
+    return nSchemeType === requisitionTypeId && SelectStateIsApproved()
+      ? cfgSupplements.ReadQWord("", "Successor")
+      : "0";
   };
   const button = {
     text: lpk("hr_stf.wfjr.Open Related Job-posting..."),

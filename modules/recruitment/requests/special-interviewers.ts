@@ -12,13 +12,13 @@ const listSavedValueNames = (form: CConfig | undefined): string[] => {
 };
 
 /** Returns the indexes of the steps whose approver the applicant chooses. */
-function findApplicantSteps(path: CConfig): number[] {
-  const isChosenByApplicant = (step: string) =>
+function findStepsWithChosenApprover(path: CConfig): number[] {
+  const isApproverChosenByApplicant = (step: string) =>
     path.ReadString(step, "Def.") === chosenByApplicantCode &&
     path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
   const steps = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-  return steps.flatMap((step, index) => (isChosenByApplicant(step) ? [index] : []));
+  return steps.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
 }
 
 export function makeSpecialInterviewersSection(context?: FormContext) {
@@ -26,7 +26,7 @@ export function makeSpecialInterviewersSection(context?: FormContext) {
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const steps = hasNoScheme
     ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
-    : findApplicantSteps(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
+    : findStepsWithChosenApprover(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
   const fields = (savedNames.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
