@@ -66,7 +66,7 @@ it.each(["refusedCalls", "lostCalls"] as const)(
     const failed = last(manager)!;
     expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
     server[fault].clear();
-    await talk.outbox.retry(failed);
+    await talk.outbox.retryMessage(failed);
     expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
     await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
     const clips = messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7);
@@ -82,9 +82,9 @@ it("a recording that was in flight during a reload can be sent again and shows o
   messages = new CInstantMessageMgr();
   await messages.RetriveConJs();
   talk = new ActiveConversation(messages);
-  talk.restoreUnsaved(unsaved);
+  talk.restoreUnsavedMessages(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
-  await talk.outbox.retry(last(manager)!);
+  await talk.outbox.retryMessage(last(manager)!);
   expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
   await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
   expect(messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7)).toHaveLength(1);

@@ -30,14 +30,14 @@ export class ActiveConversation {
   });
   readonly outbox: Outbox;
   /** Typed texts of the other conversations. */
-  private readonly typedTextsById = new Map<string, string>();
+  private readonly typedMarkupById = new Map<string, string>();
   private readonly manager: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
   constructor(manager: CInstantMessageMgr) {
     this.manager = manager;
     this.outbox = new Outbox(manager);
-    manager.hasUnsavedInput = (id) => Boolean(this.typedTextsById.get(id));
+    manager.hasUnsavedInput = (id) => Boolean(this.typedMarkupById.get(id));
   }
 
   get conversationId(): string {
@@ -46,9 +46,9 @@ export class ActiveConversation {
 
   showConversation(conversation: CConJ): void {
     if (this.conversationId !== conversation.stId) {
-      this.typedTextsById.set(this.conversationId, this.state.typedMarkup);
-      this.state.typedMarkup = this.typedTextsById.get(conversation.stId) ?? "";
-      this.typedTextsById.delete(conversation.stId);
+      this.typedMarkupById.set(this.conversationId, this.state.typedMarkup);
+      this.state.typedMarkup = this.typedMarkupById.get(conversation.stId) ?? "";
+      this.typedMarkupById.delete(conversation.stId);
     }
     this.state.conversation = conversation;
     this.state.hiddenMessages = new Set();
@@ -57,7 +57,7 @@ export class ActiveConversation {
 
   /** Called when the user is no longer a member of a group. */
   removeConversation(stConJId: string): void {
-    this.typedTextsById.delete(stConJId);
+    this.typedMarkupById.delete(stConJId);
     this.outbox.deletePendingFiles(stConJId);
     if (this.conversationId !== stConJId) return;
     Object.assign(this.state, { conversation: null, typedMarkup: "" });
@@ -78,7 +78,7 @@ export class ActiveConversation {
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const textEntries = [...this.typedTextsById, [this.conversationId, this.state.typedMarkup] as const];
+    const textEntries = [...this.typedMarkupById, [this.conversationId, this.state.typedMarkup] as const];
     const texts = Object.fromEntries(textEntries.filter(([id, text]) => id !== "" && text !== ""));
     const { pendingFiles, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
@@ -87,8 +87,8 @@ export class ActiveConversation {
       const typedMarkup = texts[refusedMessage.stTo];
       texts[refusedMessage.stTo] = escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");
     }
-    const remainingUnsent = this.unsentTexts.filter(({ stToken }) => stToken !== refusedMessage?.stToken);
-    return { texts, unsent: remainingUnsent, clips: [...pendingFiles] };
+    const otherUnsentTexts = this.unsentTexts.filter(({ stToken }) => stToken !== refusedMessage?.stToken);
+    return { texts, unsent: otherUnsentTexts, clips: [...pendingFiles] };
   }
 
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
@@ -107,8 +107,8 @@ export class ActiveConversation {
   private get unsentTexts(): UnsentText[] {
     const { sending } = this.outbox.state;
     const failedTexts = this.failedMessages.filter((one) => kindOf(one) === "text");
-    const allUnsent: UnsentText[] = sending?.stBody ? [...failedTexts, sending] : failedTexts;
-    return allUnsent.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({
+    const unsentTexts: UnsentText[] = sending?.stBody ? [...failedTexts, sending] : failedTexts;
+    return unsentTexts.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({
       stTo,
       stBody,
       stToken,
@@ -119,18 +119,18 @@ export class ActiveConversation {
 
   /** Returns the unsent and the typed text of a conversation as plain text. */
   unsentTextOf(id: string): string {
-    const typedMarkup = id === this.conversationId ? this.state.typedMarkup : (this.typedTextsById.get(id) ?? "");
+    const typedMarkup = id === this.conversationId ? this.state.typedMarkup : (this.typedMarkupById.get(id) ?? "");
     const failedTexts = this.unsentTexts.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
     return [...failedTexts, toPlainText(typedMarkup)].filter((text) => text !== "").join("\n");
   }
 
-  restoreUnsaved({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
+  restoreUnsavedMessages({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
-      this.typedTextsById.set(id, text);
+      this.typedMarkupById.set(id, text);
       this.manager.keepListed(id);
     }
-    for (const text of unsent) this.outbox.restoreText(text);
-    for (const file of clips) void this.outbox.restoreFile(file);
+    for (const unsentText of unsent) this.outbox.restoreUnsentText(unsentText);
+    for (const upload of clips) void this.outbox.restoreUnsentFile(upload);
   }
 
   /** Empties the input field at once, so that the user can type the next message. */

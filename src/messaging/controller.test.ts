@@ -162,12 +162,12 @@ describe("a message that arrives", () => {
   });
 
   const renamed = (stGID: string) =>
-    client.runAs(manager, () => new GroupRequests().rename({ stGID, stName: "Moving" }));
+    client.runAs(manager, () => new GroupRequests().renameGroup({ stGID, stName: "Moving" }));
 
   /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
   async function duringRefresh(change: () => Promise<unknown>): Promise<void> {
     const list = delayNextResponse(client.server);
-    const refreshed = client.panel.lists.refresh();
+    const refreshed = client.panel.lists.showAndRefreshRecentList();
     await list.whenHandled;
     await change();
     await client.receiveEvents();

@@ -39,7 +39,7 @@ export class CInstantMessagerCtl {
   private readonly panelStatus = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
-  private unacknowledgedId = "";
+  private unacknowledgedConversationId = "";
   private readonly queuedRequestNames = new Set<string>();
   private readonly notifiedConversationIds = new Set<string>();
 
@@ -79,7 +79,7 @@ export class CInstantMessagerCtl {
     message.bIsSendTxtSyn = true;
     const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
     // also change the group if the message was already fetched: fetching messages changes no group
-    if (isGroupChange && !this.applyReportedChange(conversationId, message)) return;
+    if (isGroupChange && !this.applyGroupChangeMessage(conversationId, message)) return;
     if (isAlreadyFetched) {
       // the message is already in the conversation, but the unread count may not include it
       if (!isOwn) this.manager.AddOneConJUnReadCount(conversationId, message.stSent);
@@ -92,7 +92,7 @@ export class CInstantMessagerCtl {
   }
 
   /** Applies the change that a message reports. Returns false if the user is no longer a member of the group. */
-  private applyReportedChange(groupId: string, { cfgArgs }: CImMsg): boolean {
+  private applyGroupChangeMessage(groupId: string, { cfgArgs }: CImMsg): boolean {
     const change = readColumns(groupChangeColumns, cfgArgs);
     const { nAction, stMembers } = change;
     const isNoLongerMember = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
@@ -117,7 +117,7 @@ export class CInstantMessagerCtl {
       return;
     }
     manager.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
-    if (isPageHidden()) this.unacknowledgedId = stConJId;
+    if (isPageHidden()) this.unacknowledgedConversationId = stConJId;
     else this.enqueueOnce(stConJId, () => this.acknowledgeConversation(stConJId));
   }
 
@@ -142,13 +142,13 @@ export class CInstantMessagerCtl {
   }
 
   async AppBackToFrontSendAck(): Promise<void> {
-    const conversationId = this.unacknowledgedId;
+    const conversationId = this.unacknowledgedConversationId;
     if (conversationId === "") return;
     // keep the notification if it also reports messages of other conversations
     this.notifiedConversationIds.delete(conversationId);
     if (this.notifiedConversationIds.size === 0) this.CancelNotification();
     await this.acknowledgeConversation(conversationId);
-    if (this.unacknowledgedId === conversationId) this.unacknowledgedId = "";
+    if (this.unacknowledgedConversationId === conversationId) this.unacknowledgedConversationId = "";
   }
 
   // ---- sounds and notifications ----

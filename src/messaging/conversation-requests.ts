@@ -17,12 +17,12 @@ import {
 
 const pageSize = 20;
 const noRightErrorId = "err.websvo.no_right";
-const existenceColumns = { bExist: bool("Exist"), stTime: time("Time") };
+const conversationExistenceColumns = { bExist: bool("Exist"), stTime: time("Time") };
 type ListName = "recent" | "history" | "audit";
-type LoadedPage = ValuesOf<typeof conversationPageColumns>;
+type ConversationPage = ValuesOf<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
-class Paging {
+class ListPaging {
   /** Number of rows that the server has returned. */
   nextOffset = 0;
   /** Number of rows that were added locally and don't count for the server's offset. */
@@ -41,10 +41,10 @@ class Paging {
 }
 
 export abstract class ConversationRequests extends ConversationStore {
-  private readonly pagingByList: Record<ListName, Paging> = {
-    recent: new Paging(),
-    history: new Paging(),
-    audit: new Paging(),
+  private readonly pagingByList: Record<ListName, ListPaging> = {
+    recent: new ListPaging(),
+    history: new ListPaging(),
+    audit: new ListPaging(),
   };
   private readonly lastPages: Record<ListName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
@@ -82,7 +82,7 @@ export abstract class ConversationRequests extends ConversationStore {
 
   private applyPage(
     listName: ListName,
-    rows: LoadedPage["rows"],
+    rows: ConversationPage["rows"],
     isFirstPage: boolean,
     changeCountAtRequest: number,
   ): void {
@@ -103,7 +103,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private addKeptRows(newRows: readonly CConJ[], rows: LoadedPage["rows"], listName: ListName): readonly CConJ[] {
+  private addKeptRows(newRows: readonly CConJ[], rows: ConversationPage["rows"], listName: ListName): readonly CConJ[] {
     if (listName !== "recent") return newRows;
     const otherConversations = this.lists.recent.filter((conversation) => !newRows.includes(conversation));
     for (const conversation of otherConversations) conversation.bNeedRetrive = true;
@@ -150,10 +150,10 @@ export abstract class ConversationRequests extends ConversationStore {
     if (!isKnown) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
-  private readonly checkExistence = this.request(
+  private readonly requestExistence = this.request(
     "POST IsConJExist",
     requestColumns.existence,
-    (response) => readColumns(existenceColumns, response),
+    (response) => readColumns(conversationExistenceColumns, response),
     { bExist: false, stTime: "" },
   );
   /** Asks whether the user has a conversation with a person or group. The callback gets (value, bOk, …). */
@@ -161,7 +161,7 @@ export abstract class ConversationRequests extends ConversationStore {
     options: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
     fnCb?: Callback | null,
     scope?: unknown,
-  ) => this.checkExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
+  ) => this.requestExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly refreshNewestCounts = refreshWithRetry(() => {

@@ -21,7 +21,7 @@ export interface GroupUpdate {
 }
 
 /** Messages of a conversation up to a time. Without `stUpTo` all of them. */
-interface MessagesUntil {
+interface ReadPosition {
   stConJId: ConversationId;
   stUpTo?: string;
 }
@@ -33,8 +33,8 @@ export interface NewConversation {
   stTime?: string;
 }
 
-type NameParts = Pick<CConJ, "stId" | "stName" | "gnMembers">;
-export interface NameOptions {
+type ConversationNameParts = Pick<CConJ, "stId" | "stName" | "gnMembers">;
+export interface ConversationNameOptions {
   bIsUseAsyn?: boolean;
   /** Called with the name, possibly after loading it. */
   fnGetConJNameCb?(name: string): void;
@@ -165,7 +165,7 @@ export abstract class ConversationStore extends Service {
   // ---- names ----
 
   /** A group without a name shows its members' names, or its id while they aren't loaded. */
-  GetConJName(conversation: NameParts & NameOptions): string {
+  GetConJName(conversation: ConversationNameParts & ConversationNameOptions): string {
     const name = this.nameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
@@ -176,7 +176,7 @@ export abstract class ConversationStore extends Service {
     return name;
   }
 
-  private nameOf({ stId, stName, gnMembers }: NameParts): string {
+  private nameOf({ stId, stName, gnMembers }: ConversationNameParts): string {
     if (!ConJIDIsGrpID(stId)) return userNameOf(Number(stId));
     return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
@@ -244,7 +244,7 @@ export abstract class ConversationStore extends Service {
     this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.addMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
-  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: MessagesUntil & { isTold?: boolean }): void {
+  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadPosition & { isTold?: boolean }): void {
     this.updateConversation(stConJId, ({ unreadCount }) => ({
       unreadCount: isTold ? unreadCount.markReadOnServer(stUpTo) : unreadCount.markSeen(stUpTo),
     }));
@@ -257,7 +257,7 @@ export abstract class ConversationStore extends Service {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({ unreadByOthers: unreadByOthers.addMessage(stSent) }));
   }
-  ClearConJDstUnReadCount({ stConJId, stUpTo }: MessagesUntil): void {
+  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadPosition): void {
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.markReadOnServer(stUpTo),
     }));

@@ -8,9 +8,9 @@ afterEach(() => setPhone(null));
 
 const at = (top: number) => ({ getBoundingClientRect: () => ({ left: 100, width: 100, top, bottom: top + 40 }) });
 const press = (menu: CopyMenu, top: number, time: number) => {
-  menu.startPress(at(top) as HTMLElement, "text");
+  menu.openAfterLongPress(at(top) as HTMLElement, "text");
   vi.advanceTimersByTime(time);
-  menu.endPress();
+  menu.cancelOpening();
 };
 
 it("a long press in the phone app shows a button for copying, above or below the message", async () => {

@@ -6,22 +6,22 @@ const longPressMs = 1000;
 
 export class CopyMenu {
   readonly state = shallowReactive({ text: null as string | null, left: 0, top: 0, isBelow: false });
-  private pressTimer: ReturnType<typeof setTimeout> | undefined;
+  private longPressTimer: ReturnType<typeof setTimeout> | undefined;
 
-  startPress(element: HTMLElement, text: string): void {
+  openAfterLongPress(element: HTMLElement, text: string): void {
     this.hide();
     if (!phone() || text === "") return;
-    this.pressTimer = setTimeout(() => {
+    this.longPressTimer = setTimeout(() => {
       const { left, width, top, bottom } = element.getBoundingClientRect();
       const isBelow = top - 48 < 48;
       Object.assign(this.state, { text, left: left + width / 2 - 40, top: isBelow ? bottom + 8 : top - 48, isBelow });
     }, longPressMs);
   }
 
-  endPress = (): void => clearTimeout(this.pressTimer);
+  cancelOpening = (): void => clearTimeout(this.longPressTimer);
 
   hide(): void {
-    this.endPress();
+    this.cancelOpening();
     this.state.text = null;
   }
 

@@ -87,7 +87,7 @@ class Trial {
       this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
     "goes back": () => this.client.panel.showLists(),
-    refreshes: () => this.client.panel.areListsVisible() && void this.client.panel.lists.refresh(),
+    refreshes: () => this.client.panel.areListsVisible() && void this.client.panel.lists.showAndRefreshRecentList(),
     sends: () => {
       const { activeConversation: talk, state } = this.client.panel;
       if (state.page !== "talk") return;

@@ -8,7 +8,7 @@ const memberColumns = { stGID: groupIdColumn, stMembers: text("Members") };
 export class GroupRequests extends Service {
   path = "/KVB/GEN/IM";
   /** The server creates only one group per token, so the request can be repeated. */
-  create = this.request(
+  createGroup = this.request(
     "POST Create",
     { stMembers: text("Members"), stToken: text("Token") },
     { stGID: groupIdColumn },
@@ -16,6 +16,6 @@ export class GroupRequests extends Service {
   addMembers = this.request("PUT AddMembers", memberColumns);
   /** With only the user's own id, the user leaves the group. */
   removeMembers = this.request("PUT RemoveMembers", memberColumns);
-  rename = this.request("PUT Rename", { stGID: groupIdColumn, stName: text("Name") });
+  renameGroup = this.request("PUT Rename", { stGID: groupIdColumn, stName: text("Name") });
   changeLeader = this.request("PUT ChangeLeader", { stGID: groupIdColumn, nId: dword("ID") });
 }

@@ -17,9 +17,9 @@ export class GroupEditor {
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly isSuperUser = models().GetAppMgr().LoginUserIsSuperUser();
   /** Called when a new group can be opened. Set by the panel. */
-  onCreated: (id: string) => void = () => {};
+  onGroupCreated: (id: string) => void = () => {};
   /** Called when the user has left a group. Set by the panel. */
-  onLeft: (id: string) => void = () => {};
+  onGroupLeft: (id: string) => void = () => {};
   private readonly requests = new GroupRequests();
   private readonly manager: CInstantMessageMgr;
   private readonly outbox: Outbox;
@@ -31,7 +31,7 @@ export class GroupEditor {
 
   mayManageGroup = ({ nGrpLeader }: CConJ): boolean => nGrpLeader === this.userId || this.isSuperUser;
 
-  private async callOrShowFailure<V>(
+  private async applyOrShowFailure<V>(
     failureTextId: string,
     request: Promise<Result<V>>,
     onSuccess: (value: V) => void,
@@ -45,37 +45,39 @@ export class GroupEditor {
   async createGroup(memberIds: readonly number[], stToken: string): Promise<boolean> {
     const isLatest = startNavigation();
     const memberIdText = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
-    const request = this.requests.create({ stMembers: memberIdText, stToken });
-    return this.callOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
+    const request = this.requests.createGroup({ stMembers: memberIdText, stToken });
+    return this.applyOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
       this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
       this.manager.updateLastContact(stConJId);
-      if (isLatest()) this.onCreated(stConJId);
+      if (isLatest()) this.onGroupCreated(stConJId);
     });
   }
 
   async removeMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
     const request = this.requests.removeMembers({ stGID, stMembers: memberIdText });
-    return this.callOrShowFailure("err.im.Failed to remove the group member", request, () => {
+    return this.applyOrShowFailure("err.im.Failed to remove the group member", request, () => {
       // super users may remove themselves
-      if (memberIds.includes(this.userId)) this.onLeft(stGID);
-      else this.applyOwnChange(stGID, { nAction: GroupAction.removed, stMembers: memberIdText });
+      if (memberIds.includes(this.userId)) this.onGroupLeft(stGID);
+      else this.applyOwnGroupChange(stGID, { nAction: GroupAction.removed, stMembers: memberIdText });
     });
   }
 
   async addMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
     const request = this.requests.addMembers({ stGID, stMembers: memberIdText });
-    return this.callOrShowFailure("err.im.Failed to add the group member", request, () =>
-      this.applyOwnChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
+    return this.applyOrShowFailure("err.im.Failed to add the group member", request, () =>
+      this.applyOwnGroupChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
     );
   }
 
   async renameGroup(conversation: CConJ, stName: string): Promise<boolean> {
     if (stName === "" || stName === this.manager.GetConJName(conversation)) return true;
     const { stId: stGID } = conversation;
-    return this.callOrShowFailure("err.im.Failed to rename the group", this.requests.rename({ stGID, stName }), () =>
-      this.applyOwnChange(stGID, { nAction: GroupAction.renamed, stName }),
+    return this.applyOrShowFailure(
+      "err.im.Failed to rename the group",
+      this.requests.renameGroup({ stGID, stName }),
+      () => this.applyOwnGroupChange(stGID, { nAction: GroupAction.renamed, stName }),
     );
   }
 
@@ -83,10 +85,10 @@ export class GroupEditor {
     const textKey = "dlg.im.set_leader_confirm";
     const leaderNames = { NewName: userNameOf(nId), OldName: userNameOf(nGrpLeader) };
     if (!(await askYesNo(lpk(textKey), lpkTip(textKey, leaderNames)))) return false;
-    return this.callOrShowFailure(
+    return this.applyOrShowFailure(
       "err.im.Failed to set up the group leader",
       this.requests.changeLeader({ stGID, nId }),
-      () => this.applyOwnChange(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),
+      () => this.applyOwnGroupChange(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),
     );
   }
 
@@ -94,11 +96,11 @@ export class GroupEditor {
     const textKey = "dlg.im.exit_confirm";
     if (!(await askYesNo(lpk(textKey), lpkTip(textKey)))) return;
     const request = this.requests.removeMembers({ stGID, stMembers: String(this.userId) });
-    await this.callOrShowFailure("err.im.Failed to exit the group", request, () => this.onLeft(stGID));
+    await this.applyOrShowFailure("err.im.Failed to exit the group", request, () => this.onGroupLeft(stGID));
   }
 
   /** Applies a change and adds the system message that the other members get from the server. */
-  private applyOwnChange(stConJId: string, change: GroupChange): void {
+  private applyOwnGroupChange(stConJId: string, change: GroupChange): void {
     this.manager.applyGroupChange(stConJId, change);
     const messageArguments = writeColumns(groupChangeColumns, new CConfig(), change);
     this.manager.AddConJMsg({

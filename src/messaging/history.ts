@@ -20,7 +20,11 @@ function readPageSize(): number {
  * Returns which buttons are enabled after a page was loaded. Auditors get no push events, so for them there may always be
  * newer messages.
  */
-function findPossibleTurns(origin: PageTurn | "open", isFull: boolean, isAudit: boolean): Record<PageTurn, boolean> {
+function findPossiblePageTurns(
+  origin: PageTurn | "open",
+  isFull: boolean,
+  isAudit: boolean,
+): Record<PageTurn, boolean> {
   const turnsByOrigin = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
@@ -31,7 +35,7 @@ function findPossibleTurns(origin: PageTurn | "open", isFull: boolean, isAudit: 
   return { earlier, later, latest };
 }
 
-export class History {
+export class MessageHistory {
   readonly state = shallowReactive({
     conversation: null as CConJ | null,
     /** Id of the audited user; 0 for the user's own messages. */
@@ -52,7 +56,7 @@ export class History {
   async open(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
     const messages = await this.loadPage(conversation, auditedUserId, { nLimit: this.pageSize });
     if (!messages || !isLatest()) return false;
-    const possibleTurns = findPossibleTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
+    const possibleTurns = findPossiblePageTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
     Object.assign(this.state, { conversation, auditedUserId, messages, possibleTurns, turn: "latest" });
     return true;
   }
@@ -81,7 +85,7 @@ export class History {
       edgeMessage ? { nLimit, stLastMsg: edgeMessage.stId } : { nLimit },
     );
     if (!messages || this.state.conversation !== conversation || this.state.auditedUserId !== auditedUserId) return;
-    this.state.possibleTurns = findPossibleTurns(turn, messages.length >= this.pageSize, auditedUserId !== 0);
+    this.state.possibleTurns = findPossiblePageTurns(turn, messages.length >= this.pageSize, auditedUserId !== 0);
     // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });

@@ -9,7 +9,7 @@ import type { GroupEditor } from "./groups.ts";
 
 const minMembers = 3;
 
-export interface Candidate {
+export interface MemberCandidate {
   id: number;
   name: string;
   /** True if the user can't add or remove this person. */
@@ -25,7 +25,7 @@ export class MemberPick {
   /** null for a new group. */
   readonly conversation: CConJ | null;
   readonly state = shallowReactive({
-    candidates: [] as readonly Candidate[],
+    candidates: [] as readonly MemberCandidate[],
     tickedIds: shallowReactive(new Set<number>()),
     search: "",
     isSaving: false,
@@ -55,7 +55,7 @@ export class MemberPick {
     this.state.candidates = candidates.sort((a, b) => Number(b.id === this.leaderId) - Number(a.id === this.leaderId));
   }
 
-  private toCandidate(row: readonly (string | number)[]): Candidate {
+  private toCandidate(row: readonly (string | number)[]): MemberCandidate {
     const id = Number(row[0]);
     const name = addLeaderMark(String(row[2]), id === this.leaderId);
     return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
@@ -69,12 +69,12 @@ export class MemberPick {
     return id === userId || (userId !== this.leaderId && isInitial);
   }
 
-  toggle({ id, isLocked }: Candidate): void {
+  toggleCandidate({ id, isLocked }: MemberCandidate): void {
     const { tickedIds } = this.state;
     if (!isLocked && !tickedIds.delete(id)) tickedIds.add(id);
   }
 
-  get selected(): Candidate[] {
+  get selected(): MemberCandidate[] {
     return this.state.candidates.filter(({ id }) => this.state.tickedIds.has(id));
   }
 

@@ -14,7 +14,7 @@ import { kindOf } from "./message-text.ts";
 import { messagePageColumns, requestColumns } from "./records.ts";
 import type { UnreadCount } from "./unread.ts";
 
-type LoadedPage = ValuesOf<typeof messagePageColumns>;
+type MessagePage = ValuesOf<typeof messagePageColumns>;
 
 declare global {
   interface ModuleModels {
@@ -38,7 +38,7 @@ export interface HistoryPageRequest extends RequestOptions {
  * Returns true if a failed text is among the newly received messages, so it did arrive. Removes the found message from
  * `receivedMessages`, because it can match only one failed text.
  */
-function hasArrived({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
+function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
   const isSameText = (one: CImMsg) =>
     one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
   const index = stKnown === "" ? -1 : receivedMessages.findIndex(isSameText);
@@ -71,7 +71,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private updateCounts(conversation: CConJ, { messages, nDstUnread }: LoadedPage, countAtRequest: UnreadCount): void {
+  private updateCounts(conversation: CConJ, { messages, nDstUnread }: MessagePage, countAtRequest: UnreadCount): void {
     const lastTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
@@ -79,20 +79,22 @@ export class CInstantMessageMgr extends ConversationRequests {
     conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, lastTime);
   }
 
-  private replaceMessages(conversation: CConJ, page: LoadedPage, earlierMessages: ReadonlySet<CImMsg>): void {
+  private replaceMessages(conversation: CConJ, page: MessagePage, earlierMessages: ReadonlySet<CImMsg>): void {
     const fetchedMessages = page.messages.map((row) => this.mergeMessage(CImMsg.fromRecord(row)));
     const newMessages = fetchedMessages.filter((one) => !earlierMessages.has(one));
     const isFetched = (message: CImMsg) =>
       fetchedMessages.some(
         (one) => one === message || (one.attachmentId !== "" && one.attachmentId === message.attachmentId),
-      ) || hasArrived(message, newMessages);
+      ) || removeMatchingMessage(message, newMessages);
     const keptMessages = conversation.giMsgs.filter(
       (message) => !isFetched(message) && (message.bSendFailure || !earlierMessages.has(message)),
     );
-    const arrivedMeanwhile = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
+    const newlyArrivedMessages = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
     conversation.bNeedRetrive = false;
-    conversation.bNeedSendAck = arrivedMeanwhile.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
+    conversation.bNeedSendAck = newlyArrivedMessages.some(
+      ({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId(),
+    );
   }
 
   private readonly requestHistoryPage = this.request(
@@ -127,7 +129,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(options.stActiveAttId)) };
   }
 
-  private readonly requestSending = this.request("POST SendTxt", requestColumns.text, {
+  private readonly postTextMessage = this.request("POST SendTxt", requestColumns.text, {
     stId: text("ID"),
     stSent: qword("Time"),
   });
@@ -140,7 +142,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   ): Promise<{ iMsg: CImMsg; response: Result<unknown> }> {
     const { nFrom, stMsg, stToken = makeToken() } = options;
     const conversationId = String(options.stConJId);
-    const response = await this.requestSending({ stConJId: conversationId, stMsg, stToken, bShowLoadMask: false });
+    const response = await this.postTextMessage({ stConJId: conversationId, stMsg, stToken, bShowLoadMask: false });
     const { stId, stSent } = response.bOk ? response.value : { stId: makeToken(), stSent: "" };
     const newMessage = new CImMsg(stId, new CConfig());
     newMessage.AssignFrom({

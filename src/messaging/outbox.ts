@@ -76,10 +76,10 @@ export class Outbox {
   // ---- texts ----
 
   /** Restores an unsent text of the previous page as a failed message, with "Retry". */
-  restoreText({ stTo, ...text }: UnsentText): void {
+  restoreUnsentText({ stTo, ...text }: UnsentText): void {
     this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
-  async restoreFile(upload: MessageUpload): Promise<void> {
+  async restoreUnsentFile(upload: MessageUpload): Promise<void> {
     const preparedUpload = await this.prepareUpload(upload);
     const failedMessage = this.addFailedFile(
       preparedUpload?.file ?? new File([], upload.name),
@@ -178,12 +178,12 @@ export class Outbox {
 
   /** Deletes the pending files of a conversation that the user has left. */
   deletePendingFiles(stConJId: string): void {
-    for (const file of this.pendingFiles) if (file.stTo === stConJId) this.pendingFiles.finish(file);
+    for (const upload of this.pendingFiles) if (upload.stTo === stConJId) this.pendingFiles.finish(upload);
   }
 
   // ---- retry ----
 
-  async retry(message: CImMsg): Promise<void> {
+  async retryMessage(message: CImMsg): Promise<void> {
     if (!message.bSendFailure || this.state.retrying.has(message)) return;
     this.state.retrying.add(message);
     const isSent = await (message.stType === BASE_IMSG_BASETYPE.ATT

@@ -25,7 +25,7 @@ export class PanelLists {
     });
     this.auditSearch = new PeopleSearch({
       placeHolder: lpk("Search the User you want to Audit"),
-      chosen: (userId) => this.auditUser(userId),
+      chosen: (userId) => this.loadConversationsOfUser(userId),
     });
     this.recentList = new ConversationList({
       rows: () => manager.lists.recent,
@@ -47,18 +47,18 @@ export class PanelLists {
     this.auditList = new ConversationList(auditSource, true);
   }
 
-  private auditUser(userId: number): void {
+  private loadConversationsOfUser(userId: number): void {
     this.auditedUserId = userId;
     void this.auditList.load();
   }
 
-  clearAudit(): void {
+  clearAuditedUser(): void {
     this.auditedUserId = 0;
     this.auditSearch.clear();
     this.manager.ClearAuditConJCache();
   }
 
-  refresh(): Promise<boolean> {
+  showAndRefreshRecentList(): Promise<boolean> {
     this.state.tab = "recent";
     return this.recentList.refresh();
   }

@@ -66,7 +66,7 @@ describe("the list of conversations", () => {
     while (client.messageMgr.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startMessagingClient(employee, client.server);
-    client.panel.activeConversation.restoreUnsaved({
+    client.panel.activeConversation.restoreUnsavedMessages({
       texts: Object.fromEntries(others.map((id) => [id, "half a word"])),
     });
     await client.panel.LoadSessionConJ();
@@ -79,7 +79,7 @@ describe("the list of conversations", () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
     client.server.refusedCalls.add(call("GetConJs"));
-    await client.panel.lists.refresh();
+    await client.panel.lists.showAndRefreshRecentList();
     expect(client.boxTexts[0]).toContain("err.im.loadconj");
     expect([ids(), texts(manager)]).toEqual([before, messages]);
     await write(hr, "one row");
@@ -93,7 +93,7 @@ describe("the list of conversations", () => {
     await send("unsent");
     client.panel.openConversationWith("71");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("71"));
-    await client.panel.lists.refresh();
+    await client.panel.lists.showAndRefreshRecentList();
     expect(ids().slice(0, 2)).toEqual(["71", "70"]);
     await open(70);
     expect(texts(70)).toEqual(["unsent"]);
@@ -239,7 +239,7 @@ describe("sending", () => {
     const failed = row(manager).giMsgs.at(-1)!;
     expect([failed.bSendFailure, failed.stTo]).toEqual([true, String(manager)]);
     const { activeConversation: talk } = client.panel;
-    await Promise.all([talk.outbox.retry(failed), talk.outbox.retry(failed)]);
+    await Promise.all([talk.outbox.retryMessage(failed), talk.outbox.retryMessage(failed)]);
     expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
   });
@@ -252,11 +252,11 @@ describe("sending", () => {
     expect(reason()).toBe("err.practice.refused");
     client.server.refusedCalls.clear();
     client.server.lostCalls.add(call("SendTxt"));
-    await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.activeConversation.outbox.retryMessage(row(manager).giMsgs.at(-1)!);
     expect(reason()).toBe("err.network");
     client.server.lostCalls.clear();
     client.server.refusedCalls.add(call("SendTxt"));
-    await client.panel.activeConversation.outbox.retry(row(manager).giMsgs.at(-1)!);
+    await client.panel.activeConversation.outbox.retryMessage(row(manager).giMsgs.at(-1)!);
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
@@ -288,7 +288,7 @@ describe("sending", () => {
     await open(hr);
     await client.panel.openConversationWith("71");
     const list = delayNextResponse(client.server);
-    const refreshed = client.panel.lists.refresh();
+    const refreshed = client.panel.lists.showAndRefreshRecentList();
     await list.whenHandled;
     client.server.lostCalls.add(call("SendTxt"));
     const reply = delayNextResponse(client.server);
@@ -310,7 +310,7 @@ describe("sending", () => {
     client.server.lostCalls.clear();
     await client.receiveEvents();
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // the client can't know yet that both are the same
-    await client.panel.activeConversation.outbox.retry(
+    await client.panel.activeConversation.outbox.retryMessage(
       row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg,
     );
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
@@ -351,7 +351,7 @@ describe("sending", () => {
       ["leaving", false],
       ["refused", true],
     ]);
-    await client.panel.activeConversation.outbox.retry(last()[3]!);
+    await client.panel.activeConversation.outbox.retryMessage(last()[3]!);
     expect((await stored(manager)).slice(-4)).toEqual(["arrived", "answered", "leaving", "refused"]);
     await open(hr);
     expect(client.panel.activeConversation.state.typedMarkup).toBe("typed");
@@ -435,7 +435,7 @@ describe("groups", () => {
     expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
     expect(await picked.save()).toBe(false);
     expect(client.boxTexts).toHaveLength(1);
-    picked.toggle(candidate(9));
+    picked.toggleCandidate(candidate(9));
     const { latestNumber } = client.server.events;
     client.server.lostCalls.add(call("Create"));
     expect(await picked.save()).toBe(false);
@@ -449,7 +449,7 @@ describe("groups", () => {
 
   it("are added to the list but not opened if their creator has gone elsewhere", async () => {
     const picked = await pick(true);
-    picked.toggle(candidate(9));
+    picked.toggleCandidate(candidate(9));
     const created = picked.save();
     await open(hr);
     expect(await created).toBe(true);
@@ -461,7 +461,7 @@ describe("groups", () => {
     client = await startMessagingClient(manager);
     await open(group().stId);
     const picked = await pick(false);
-    for (const id of [5, 9]) picked.toggle(candidate(id));
+    for (const id of [5, 9]) picked.toggleCandidate(candidate(id));
     const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
     const { calls, refusedCalls } = client.server;
     calls.length = 0;

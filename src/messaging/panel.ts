@@ -19,10 +19,10 @@ import { ActiveConversation, type UnsavedMessages } from "./active-conversation.
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
 import type { ConversationList } from "./conversation-list.ts";
-import type { NameOptions, NewConversation } from "./conversation-store.ts";
+import type { ConversationNameOptions, NewConversation } from "./conversation-store.ts";
 import { loadEmojiNames } from "./emoji.ts";
 import { GroupEditor } from "./groups.ts";
-import { History } from "./history.ts";
+import { MessageHistory } from "./history.ts";
 import MessagePanel from "./MessagePanel.vue";
 import { MemberPick } from "./member-pick.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
@@ -57,7 +57,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   });
   readonly manager: CInstantMessageMgr;
   readonly activeConversation: ActiveConversation;
-  readonly history: History;
+  readonly history: MessageHistory;
   readonly groupEditor: GroupEditor;
   readonly voicePlayer = new VoicePlayer();
   readonly lists: PanelLists;
@@ -72,15 +72,15 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.manager = manager;
     this.readReceipts = new ReadReceipts(manager, controller);
     this.activeConversation = new ActiveConversation(manager);
-    this.history = new History(manager);
+    this.history = new MessageHistory(manager);
     this.groupEditor = new GroupEditor(manager, this.activeConversation.outbox);
     this.lists = new PanelLists(manager, (id) => this.openConversationWith(id));
     manager.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
     const restoredInput = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredConversationId = restoredInput?.to ?? "";
-    this.activeConversation.restoreUnsaved({ ...restoredInput });
-    this.groupEditor.onCreated = (id) => void this.OnSessionConJItemClick(id);
-    this.groupEditor.onLeft = (id) => this.ExitGroupSuccess(id);
+    this.activeConversation.restoreUnsavedMessages({ ...restoredInput });
+    this.groupEditor.onGroupCreated = (id) => void this.OnSessionConJItemClick(id);
+    this.groupEditor.onGroupLeft = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
@@ -125,7 +125,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contactSearch, this.lists.auditSearch]) field.DisabledTxt(isDisabled);
   };
-  GetConJName = (id: ConversationId, options?: NameOptions): string =>
+  GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
     this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...options });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
@@ -195,8 +195,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.ExitGroupSuccess(id);
     if (!isVisible && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
-    const text = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
-    ShowInfo(title, reason + text);
+    const unsentTextMarkup = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
+    ShowInfo(title, reason + unsentTextMarkup);
   }
 
   ExitGroupSuccess(id: ConversationId): void {

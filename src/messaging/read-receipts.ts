@@ -66,8 +66,8 @@ export class ReadReceipts {
 
   /** Marks the loaded messages of others as seen. */
   markLoadedAsSeen(stConJId: string): void {
-    const lastFromOthers = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
-    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: lastFromOthers?.stSent });
+    const lastMessageFromOthers = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
+    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: lastMessageFromOthers?.stSent });
     this.manager.MarkNeedSendAck(stConJId, false);
   }
 }

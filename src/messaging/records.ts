@@ -63,10 +63,10 @@ export const conversationPageColumns = { bMore: bool("More"), rows: rows("Conten
 export const messagePageColumns = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };
 
 /** Id of another user whose conversations are audited. */
-const auditColumns = { nAsUID: sentIfGiven(dword("AsUID")) };
+const auditedUserColumn = { nAsUID: sentIfGiven(dword("AsUID")) };
 export const requestColumns = {
-  conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...auditColumns },
-  existence: { stBuddy2: qword("Buddy2"), ...auditColumns },
+  conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...auditedUserColumn },
+  existence: { stBuddy2: qword("Buddy2"), ...auditedUserColumn },
   messages: { stConJId: qword("ConJ"), nLimit: dword("Limit") },
   /** A negative limit returns messages before `stLastMsg`, a positive one those after it. Without it, the newest. */
   history: {
@@ -74,7 +74,7 @@ export const requestColumns = {
     nLimit: signed("Limit"),
     stLastMsg: sentIfGiven(text("LastMsg")),
     stBefore: sentIfNonZero(qword("Before")),
-    ...auditColumns,
+    ...auditedUserColumn,
   },
   /** The server creates only one message per token, because clients repeat the request if the response got lost. */
   text: { stConJId: qword("To"), stMsg: text("Body"), stToken: text("Token") },

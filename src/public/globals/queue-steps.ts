@@ -85,12 +85,12 @@ export function addQueueSteps(): void {
       });
     },
     Create: makeQueueStep(
-      ({ stMembers }: { stMembers: string }) => groupRequests.create({ stMembers, stToken: makeToken() }),
+      ({ stMembers }: { stMembers: string }) => groupRequests.createGroup({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
     AddMembers: makeQueueStep(groupRequests.addMembers),
     RemoveMembers: makeQueueStep(groupRequests.removeMembers),
-    Rename: makeQueueStep(groupRequests.rename, (manager, { stGID, stName }) =>
+    Rename: makeQueueStep(groupRequests.renameGroup, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
     ChangeLeader: makeQueueStep(groupRequests.changeLeader),
