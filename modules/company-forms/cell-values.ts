@@ -6,7 +6,7 @@ import { valueKeyOf } from "./editors.ts";
 
 export type CellsByName = Record<string, Field>;
 
-export const cellsOf = ({ fields }: SectionDefinition, row: Rows["rows"][number]): CellsByName =>
+export const cellsByNameOf = ({ fields }: SectionDefinition, row: Rows["rows"][number]): CellsByName =>
   Object.fromEntries(fields.map(({ name }) => [name, row[valueKeyOf(name)] as Field]));
 
 /** Returns the complete rows of a list. A group of fields counts as one row. */
@@ -15,7 +15,7 @@ export function rowsOf({ fields }: Form, section: SectionDefinition): CellsByNam
   const rows = section.isList
     ? ((sectionFields.Lines as Rows | undefined)?.counted ?? [])
     : [sectionFields as Rows["rows"][number]];
-  return rows.map((row) => cellsOf(section, row));
+  return rows.map((row) => cellsByNameOf(section, row));
 }
 
 export const valuesOf = (cells: CellsByName): Record<string, unknown> =>

@@ -93,7 +93,7 @@ function findFieldNames(script: string, fields: readonly FieldDefinition[]): str
 }
 
 /** Returns the names of the fields from which a formula or script computes the value of `field`. */
-export function sourceFieldsOf(
+export function sourceFieldNamesOf(
   field: FieldDefinition,
   ownSection: SectionDefinition,
   allSections: readonly SectionDefinition[],

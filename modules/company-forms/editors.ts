@@ -18,7 +18,7 @@ import {
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
-import { getInterpreter, nullInputs } from "./interpreter.ts";
+import { emptyScriptInputs, getInterpreter } from "./interpreter.ts";
 
 /** Result of the script "New Editor". */
 export interface FieldEditor {
@@ -45,7 +45,9 @@ function chooseDefaultEditor(
 
 function runEditorScript({ scripts }: FieldDefinition): Partial<FieldEditor> {
   const script = scripts.ReadString("", "New Editor");
-  return script === "" ? {} : (getInterpreter().run(script, nullInputs, { args: [] }).value as Partial<FieldEditor>);
+  return script === ""
+    ? {}
+    : (getInterpreter().run(script, emptyScriptInputs, { args: [] }).value as Partial<FieldEditor>);
 }
 
 /** True if the stored value has more decimals than the field now allows. */

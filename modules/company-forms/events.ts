@@ -4,7 +4,7 @@ import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents }
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
-import { nullInputs } from "./interpreter.ts";
+import { emptyScriptInputs } from "./interpreter.ts";
 
 interface SendingEvent {
   cfgFormData: CConfig;
@@ -21,7 +21,7 @@ async function runEventScript<E extends object>(
   const script = readEventScript(form, name);
   if (script === "") return { value: "", inputs: {}, readNames: [] };
   const interpreter = await loadScripts();
-  return interpreter.run(script, { ...nullInputs, event }, { args: ["event"], returnInputs: ["event"] });
+  return interpreter.run(script, { ...emptyScriptInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 
 /** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */

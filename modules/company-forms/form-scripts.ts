@@ -11,15 +11,15 @@ import {
   schemeInputs,
   withCircuitBreaker,
 } from "#forms";
-import { type CellsByName, cellsOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
+import { type CellsByName, cellsByNameOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
 import {
   type FieldDefinition,
   readSectionDefinitions,
   type SectionDefinition,
   sectionKeyOf,
-  sourceFieldsOf,
+  sourceFieldNamesOf,
 } from "./definitions.ts";
-import { getInterpreter, nullInputs } from "./interpreter.ts";
+import { emptyScriptInputs, getInterpreter } from "./interpreter.ts";
 import { ScriptQueues } from "./script-queues.ts";
 import { selectText } from "./select-text.ts";
 
@@ -38,7 +38,7 @@ export class FormScripts {
   constructor(form: Form) {
     this.form = form;
     this.sections = readSectionDefinitions(form);
-    this.formulas = new Formulas(form, getInterpreter(), () => this.runPending());
+    this.formulas = new Formulas(form, getInterpreter(), () => this.runQueuedScripts());
   }
 
   /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
@@ -53,7 +53,7 @@ export class FormScripts {
       if (rows) this.bindRows(section, rows);
       return;
     }
-    const cells = cellsOf(section, fields as Rows["rows"][number]);
+    const cells = cellsByNameOf(section, fields as Rows["rows"][number]);
     this.addListeners(section, cells);
     const storedValues = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(section)}\\Vars`);
     // a new form shows the results for its initial values
@@ -66,32 +66,32 @@ export class FormScripts {
 
   private bindRows(section: SectionDefinition, rows: Rows): void {
     rows.each((row) => {
-      const cells = cellsOf(section, row);
+      const cells = cellsByNameOf(section, row);
       this.addListeners(section, cells);
       this.updateChoices(section, cells);
     });
     // this also runs after a row was removed or has become incomplete
     this.form.on([rows], () => {
-      this.planCrossSectionScripts(section);
-      this.runPending();
+      this.queueCrossSectionScripts(section);
+      this.runQueuedScripts();
     });
   }
 
   private addListeners(section: SectionDefinition, cells: CellsByName): void {
     for (const definition of section.fields) {
       const cell = cells[definition.name]!;
-      if (cell.readOnly) cell.derivedFrom = sourceFieldsOf(definition, section, this.sections);
+      if (cell.readOnly) cell.derivedFrom = sourceFieldNamesOf(definition, section, this.sections);
       const addListener = (event: FieldEvent, scriptName: string, runBefore = () => {}) => {
         const script = definition.scripts.ReadString("", scriptName);
         const onEvent = () => {
           runBefore();
-          this.planScript(this.queues.eventScripts, script);
-          this.runPending();
+          this.queueScript(this.queues.eventScripts, script);
+          this.runQueuedScripts();
         };
         this.form.on([cell], onEvent, event);
       };
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
-      const recomputeUnlessResult = () => definition.expression === "" && this.planRecompute(section, cells);
+      const recomputeUnlessResult = () => definition.expression === "" && this.queueRecompute(section, cells);
       const onBlur = () => {
         this.formulas.retryUnfinished();
         recomputeUnlessResult();
@@ -103,18 +103,18 @@ export class FormScripts {
     }
   }
 
-  private runPending(): void {
-    this.queues.runAll(() => this.reportOnce(new Error(lpk("gen_cwf.err.endless"))));
+  private runQueuedScripts(): void {
+    this.queues.runAll(() => this.reportErrorOnce(new Error(lpk("gen_cwf.err.endless"))));
   }
-  private planScript(queue: ScriptQueues["eventScripts"], script: string): void {
+  private queueScript(queue: ScriptQueues["eventScripts"], script: string): void {
     if (script !== "") queue.set(script, () => this.runScript(script));
   }
-  private planRecompute(section: SectionDefinition, cells: CellsByName): void {
-    this.queues.formulas.set(cells, () => this.recompute(section, cells));
+  private queueRecompute(section: SectionDefinition, cells: CellsByName): void {
+    this.queues.formulas.set(cells, () => this.recomputeFormulas(section, cells));
   }
 
   /** Reports each error once, not after every key press. */
-  private reportOnce(error: unknown, reportTo: (error: unknown) => void = rethrowLater): void {
+  private reportErrorOnce(error: unknown, reportTo: (error: unknown) => void = rethrowLater): void {
     if (this.reportedErrors.has(String(error))) return;
     this.reportedErrors.add(String(error));
     reportTo(error);
@@ -122,9 +122,9 @@ export class FormScripts {
 
   // ---- formulas ----
 
-  private recompute(section: SectionDefinition, cells: CellsByName): void {
+  private recomputeFormulas(section: SectionDefinition, cells: CellsByName): void {
     const hasSucceeded = this.computeFormulas(section, cells, setValue);
-    if (hasSucceeded && !section.isList) this.planCrossSectionScripts(section);
+    if (hasSucceeded && !section.isList) this.queueCrossSectionScripts(section);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
@@ -155,7 +155,7 @@ export class FormScripts {
       setResult(cell, toRoundedValue(cell, shownResult));
       return shownResult;
     };
-    const retry = () => this.planRecompute(section, cells);
+    const retry = () => this.queueRecompute(section, cells);
     const error = this.formulas.compute(
       cells,
       { fields: formulaFields, inputs, values: "iCfValues", show: showResult },
@@ -163,7 +163,7 @@ export class FormScripts {
     );
     if (!error) return true;
     const isShownToUser = section.isList && !isScriptTimeout(error);
-    if (!isEmptyRow) this.reportOnce(error, isShownToUser ? rethrowLater : (one) => console.warn(String(one)));
+    if (!isEmptyRow) this.reportErrorOnce(error, isShownToUser ? rethrowLater : (one) => console.warn(String(one)));
     return false;
   }
 
@@ -176,11 +176,11 @@ export class FormScripts {
 
   // ---- scripts that change values ----
 
-  private planCrossSectionScripts(changedSection: SectionDefinition): void {
+  private queueCrossSectionScripts(changedSection: SectionDefinition): void {
     for (const section of this.sections) {
       if (section === changedSection) continue;
       for (const { scripts } of section.fields)
-        this.planScript(this.queues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
+        this.queueScript(this.queues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
 
@@ -193,23 +193,27 @@ export class FormScripts {
       ]),
     );
     try {
-      const { inputs } = this.interpreter.run(script, { ...nullInputs, form: formValues }, { returnInputs: ["form"] });
+      const { inputs } = this.interpreter.run(
+        script,
+        { ...emptyScriptInputs, form: formValues },
+        { returnInputs: ["form"] },
+      );
       // no result: the script took too long and was stopped, or isn't run any more for this reason
       if (!inputs.form) return;
       this.interpreter.reset(script);
       for (const { section, rows } of rowsBySection) {
         const [before, after] = [formValues, inputs.form].map((one) => [one[section.name]].flat() as ValuesByName[]);
-        for (const [index, cells] of rows.entries()) applyChanges(cells, before![index], after![index]);
+        for (const [index, cells] of rows.entries()) applyChangedValues(cells, before![index], after![index]);
       }
     } catch (error) {
-      this.reportOnce(error);
+      this.reportErrorOnce(error);
     }
   }
 }
 
 type ValuesByName = Record<string, unknown>;
 
-function applyChanges(cells: CellsByName, before: ValuesByName = {}, after: ValuesByName = {}): void {
+function applyChangedValues(cells: CellsByName, before: ValuesByName = {}, after: ValuesByName = {}): void {
   for (const [name, cell] of Object.entries(cells)) {
     if (name in after && after[name] !== before[name]) setValue(cell, toFieldValue(cell, after[name]));
   }

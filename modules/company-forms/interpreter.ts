@@ -10,7 +10,7 @@ export async function loadInterpreter(ask: Ask): Promise<void> {
 export const getInterpreter = (): Scripts => loadedInterpreter;
 
 /** Variables that have values only in formulas. In other scripts they are null, because a missing variable would throw. */
-export const nullInputs = {
+export const emptyScriptInputs = {
   cfgWfs: null,
   nApplicant: null,
   nNextApprover: null,

@@ -7,8 +7,8 @@ import type { Routes } from "../../server/routes.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function createCompanyFormsRoutes(company: Company): Routes {
-  const requests = requestStoreOf(company);
-  const scheme = requests.addScheme({
+  const requestStore = requestStoreOf(company);
+  const scheme = requestStore.addScheme({
     name: localize("活动申请|Company Event"),
     searchWords: "company event activity",
     type: 769,
@@ -16,7 +16,7 @@ export default function createCompanyFormsRoutes(company: Company): Routes {
     options: eventSchemeOptions,
     steps: [{ approverCode: "M,1" }, { approverCode: "R,2" }],
   });
-  requests.addSampleRequest({
+  requestStore.addSampleRequest({
     scheme,
     applicantId: 1,
     state: RequestState.rejected,

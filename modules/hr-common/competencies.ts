@@ -45,12 +45,12 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   // ---- levels ----
 
-  private readonly loadWithLevels = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
+  private readonly loadCompetency = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
   async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
     if (!this.competenciesWithLevels.has(Number(id))) {
-      const result = await this.loadWithLevels(Number(id));
+      const result = await this.loadCompetency(Number(id));
       this.competenciesWithLevels.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
     }
     fnDone?.();

@@ -1,9 +1,9 @@
 /** The module's sections of users: education, earlier jobs, current job, bank cards. */
 import { ExtensionMgr, extension, lpkList, models } from "#client";
 import { withRights } from "#records";
-import { userSections } from "./sections.ts";
+import { userHrColumns } from "./sections.ts";
 
-export class CUserExt extends withRights(extension(userSections), {
+export class CUserExt extends withRights(extension(userHrColumns), {
   HRCMNEducation: "#user.hr.edubak.",
   HRCMNJobHistory: "#user.hr.jobhis.",
   HRCMNWorkExp: "#user.hr.workexp.",

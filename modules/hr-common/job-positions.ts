@@ -11,7 +11,7 @@ import {
 } from "#records";
 import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
 import module from "./module.json";
-import { CJobPosition, CPartJobPosition, lowestGrade } from "./records.ts";
+import { CJobPosition, CPartJobPosition, lowestJobGrade } from "./records.ts";
 
 export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPosition> {
   path = "HR/JobPos";
@@ -26,7 +26,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetTitleWidthNumById = (id: Id) => this.nameOf(id);
   GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
   GetMobileJobPositionInfo = () => this.choices();
-  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestGrade + 1);
+  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1);
   GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
   GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 

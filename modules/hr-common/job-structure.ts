@@ -8,7 +8,7 @@ export interface JobNode {
   children: JobNode[];
 }
 
-const colours = (
+const nodeColours = (
   "#ED8990 #1E74B6 #4CA76C #E86C75 #FF9466 #555555 #7473B0 #524F9C " +
   "#70B33E #7A8BA7 #39C532 #B04E32 #33B5EA #FF6D00 #CC0000 #227DCC"
 ).split(" ");
@@ -75,8 +75,8 @@ export function buildTreeMap(
   let colourIndex = 0;
   return buildPromotionTree(jobs, rootId, bIncDeprecated, (job, depth, buildChildren) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
-    colourIndex = (colourIndex + 1) % colours.length;
-    const nodeColour = colours[colourIndex];
+    colourIndex = (colourIndex + 1) % nodeColours.length;
+    const nodeColour = nodeColours[colourIndex];
     const children = depth < 4 ? buildChildren() : [];
     const nodeArea = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
     const nodeData = {

@@ -17,7 +17,7 @@ import {
   CPartPayGrd,
   CPayGrd,
 } from "./records.ts";
-import { userSections } from "./sections.ts";
+import { userHrColumns } from "./sections.ts";
 
 function addAppealScheme(company: Company): void {
   requestStoreOf(company).addScheme({
@@ -56,7 +56,7 @@ const makeJobTable = () =>
     advancedOptions: makeTree({ "Hide Range": "X*" }),
   });
 
-const makeGradeTable = () =>
+const makePayGradeTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
     right: "#hr.paygrd.",
@@ -101,7 +101,7 @@ const [salaryCard, expensesCard] = [localize("工资卡|Salary card"), localize(
 const industrialBank = localize("工商银行|ICBC");
 const merchantsBank = localize("招商银行|China Merchants Bank");
 
-const makeAccountTable = () =>
+const makeBankAccountTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/BankAcct",
     right: "#hr.bankacct.",
@@ -122,7 +122,7 @@ const makeAccountTable = () =>
   });
 
 /** Gives everybody a job, a salary and two bank cards. */
-function seedUserSections(company: Company): void {
+function addSampleHrData(company: Company): void {
   for (const { id, departmentId, sections } of company.people.values()) {
     const isManager = company.findDepartment(departmentId).managerId === id;
     const jobPositionId = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[departmentId] ?? 5);
@@ -156,19 +156,19 @@ function seedUserSections(company: Company): void {
         ],
       },
     };
-    const { iJobInfo, iBankAcct } = userSections;
+    const { iJobInfo, iBankAcct } = userHrColumns;
     writeColumns({ iJobInfo, iBankAcct }, sections, sectionData, true);
   }
 }
 
 export default function createHrCommonRoutes(company: Company): Routes {
   addAppealScheme(company);
-  seedUserSections(company);
+  addSampleHrData(company);
   const tables = {
     JobPos: makeJobTable(),
     CmpMdl: makeCompetencyTable(),
-    PayGrd: makeGradeTable(),
-    BankAcct: makeAccountTable(),
+    PayGrd: makePayGradeTable(),
+    BankAcct: makeBankAccountTable(),
   };
   return {
     ...createTableRoutes("/KVB/DAPI/HR/CMN", tables),

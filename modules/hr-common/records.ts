@@ -19,7 +19,7 @@ import {
 // ---- job positions ----
 
 /** Grades run from 0, the highest, to this one, which means "not ranked". */
-export const lowestGrade = 19;
+export const lowestJobGrade = 19;
 
 const jobPositionColumns = {
   stNumber: text("Number"),
@@ -32,19 +32,20 @@ const jobPositionColumns = {
   stPromoteJob: text("Promote Job"),
   stRotationJob: text("Rotation Job"),
   nPayGrd: dword("PayGrd"),
-  nGrade: dword("Grade", lowestGrade),
+  nGrade: dword("Grade", lowestJobGrade),
   _nUsers: dword("_Users"),
 };
-const makeDutiesColumn = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
+const makeJobItemsColumn = (list: string) =>
+  rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
 export class CPartJobPosition extends listRow(jobPositionColumns) {}
 
 export class CJobPosition extends withRights(
   fullRecord({
     ...jobPositionColumns,
-    gResponsibilitiesList: makeDutiesColumn("Responsibilities"),
-    gQualificationsList: makeDutiesColumn("Qualifications"),
-    gOthersList: makeDutiesColumn("Others"),
+    gResponsibilitiesList: makeJobItemsColumn("Responsibilities"),
+    gQualificationsList: makeJobItemsColumn("Qualifications"),
+    gOthersList: makeJobItemsColumn("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
     /** Data that other modules store with a job. */
     cfgExt: sentIf(subtree("Ext."), (extensionTree) => !extensionTree.IsEmpty()),
@@ -118,7 +119,7 @@ export class CCmpMdl extends withRights(fullRecord({ ...competencyColumns, gLvLi
 
 type BankCardType = [category: string, bank: string, remarks: string];
 
-const accountSetColumns = {
+const bankAccountSetColumns = {
   stName: text("Name"),
   stDesc: text("Desc"),
   ggstCards: mapColumn(
@@ -128,9 +129,9 @@ const accountSetColumns = {
   ),
 };
 
-export class CPartBankAcct extends listRow(accountSetColumns) {}
+export class CPartBankAcct extends listRow(bankAccountSetColumns) {}
 
-export class CBankAcct extends withRights(fullRecord(accountSetColumns), {
+export class CBankAcct extends withRights(fullRecord(bankAccountSetColumns), {
   Basic: "#hr.bankacct.basic.",
   Further: "#hr.bankacct.further.",
   Cust: "#hr.bankacct.cust.",

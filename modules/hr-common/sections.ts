@@ -18,7 +18,7 @@ import {
 const periodColumns = { BeginDate: day("Begin date"), EndDate: day("End date") };
 const educationPath = "#user.hr.edubak.\\";
 
-export const userSections = {
+export const userHrColumns = {
   gEdList: rows(`${educationPath}Educational Background`, schoolRow, "index"),
   gLsList: rows(`${educationPath}Language Skill`, languageRow, "index"),
   gJobHisList: rows(

@@ -21,7 +21,7 @@ const makeTreeNode = (stId: number | "", text: string, stSp: string): CourseTree
   cls: "hidetreenodeiconspace",
   checked: false,
 });
-const makeSpecialNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeTreeNode("", lpk(key), ` ,${lpk(key)}`);
+const makeNoneOrAnyNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeTreeNode("", lpk(key), ` ,${lpk(key)}`);
 
 /** The table of courses. A lesson is a course on a date. */
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
@@ -62,19 +62,19 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   private readonly makeGridRow = (row: CPartCourse) => {
     const { stNumber, stCategory, stTitle, stLevel, nHours, stPrerequisites, _nParticipants, _stSp } = row;
-    const texts = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
-    const shownValues = [...texts, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
-    return gridRow(row, shownValues, [1, 2, 3, 4, 5, 7, 9]);
+    const cellTexts = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
+    const cells = [...cellTexts, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
+    return gridRow(row, cells, [1, 2, 3, 4, 5, 7, 9]);
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
   GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseTreeNode[] {
     const courses = this.listAllRows().filter(({ nId }) => nId !== nExcludeId);
-    const specialNodes = [
-      ...(bAddNode ? [makeSpecialNode("<None>")] : []),
-      ...(bAddAny ? [makeSpecialNode("<Any>")] : []),
+    const noneAndAnyNodes = [
+      ...(bAddNode ? [makeNoneOrAnyNode("<None>")] : []),
+      ...(bAddAny ? [makeNoneOrAnyNode("<Any>")] : []),
     ];
-    return [...courses.map(({ nId, stTitle, _stSp }) => makeTreeNode(nId, stTitle, _stSp)), ...specialNodes];
+    return [...courses.map(({ nId, stTitle, _stSp }) => makeTreeNode(nId, stTitle, _stSp)), ...noneAndAnyNodes];
   }
 
   // ---- single records ----

@@ -27,7 +27,7 @@ export const evaluationColumns = {
 };
 
 /** Average scores and all comments. */
-export const averageColumns = {
+export const averageScoreColumns = {
   nReviewerCount: dword("Reviewer Count"),
   nTeacherScore: makeScoreColumn("Teacher Score"),
   nArrangementsScore: makeScoreColumn("Arrangements Score"),

@@ -15,8 +15,8 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
 
   GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
-    const cellsOf = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
-    return this.makeGridRows((row) => gridRow(row, cellsOf(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+    const makeGridCells = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
+    return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
   GetById = this.load;

@@ -29,7 +29,7 @@ import {
   makeSourceTreeColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
-import { averageColumns, evaluationColumns } from "./evaluation-columns.ts";
+import { averageScoreColumns, evaluationColumns } from "./evaluation-columns.ts";
 
 export const lessonState = {
   planning: 1,
@@ -43,7 +43,7 @@ export const lessonState = {
 const timeColumnNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
 
 /** Columns that the planner sets. */
-const plannedColumns = {
+const lessonPlanColumns = {
   nCourse: dword("Course"),
   stTeacher: qword("Teacher"),
   stTeacherName: text("Teacher Name"),
@@ -58,7 +58,7 @@ const plannedColumns = {
   nRegistrated: dword("Registrated"),
 };
 /** Columns that the server sets. */
-const serverColumns = {
+const columnsSetByServer = {
   nStatus: receiveOnly(dword("Status")),
   stSubmitTime: time("SubmitTime"),
   stTimestamp: time("Timestamp"),
@@ -67,8 +67,8 @@ const serverColumns = {
 
 export class CPartLesson extends record({
   nId: ownId(),
-  ...plannedColumns,
-  ...serverColumns,
+  ...lessonPlanColumns,
+  ...columnsSetByServer,
   iScore: nested("Score", {
     nReviewerCount: dword("Reviewer Count"),
     nTeacherScore: double("Teacher Score"),
@@ -88,7 +88,7 @@ export class CPartLesson extends record({
 
 const LessonRecord = record({
   nId: ownId(),
-  ...plannedColumns,
+  ...lessonPlanColumns,
   stVenue: text("Venue"),
   stTargets: text("Targets"),
   stContents: text("Contents"),
@@ -101,7 +101,7 @@ const LessonRecord = record({
     stRemarks: text("Remarks"),
   }),
   bEnableDiscuss: exists("Diz", true),
-  ...serverColumns,
+  ...columnsSetByServer,
   _bSignedIn: bool("_SignedIn"),
   iAttInfo: attachments(),
   iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
@@ -114,7 +114,7 @@ const LessonRecord = record({
   gmixParticipants: receiveOnly(
     rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4),
   ),
-  iScore: receiveOnly(nested("Score", averageColumns)),
+  iScore: receiveOnly(nested("Score", averageScoreColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
   cfgRead: makeSourceTreeColumn(),
 });
@@ -175,13 +175,13 @@ export class CLesson extends withRights(LessonRecord, {
     super.write(tree, server);
     // the tree may still have the discussion after the user has switched it off
     if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
-    const minuteTimes = Object.entries(timeColumnNames).filter(
+    const textTimeEntries = Object.entries(timeColumnNames).filter(
       ([member]) => !isMicroseconds(this[member as keyof typeof timeColumnNames]),
     );
     restoreUnchangedValues(
       tree,
       this.cfgRead,
-      Object.fromEntries(minuteTimes.map(([, name]) => [name, makeMinuteTimeColumn(name)])),
+      Object.fromEntries(textTimeEntries.map(([, name]) => [name, makeMinuteTimeColumn(name)])),
     );
     return tree;
   }

@@ -33,16 +33,16 @@ const teacherColumns = {
   stRspDpt: text("Rsp. Dpt."),
 };
 /** Columns that the server calculates. */
-const serverColumns = {
+const columnsSetByServer = {
   nCumuHours: receiveOnly(dword("Cumu Hours")),
   fAvgScore: receiveOnly(makeScoreColumn("Avg. Score")),
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
 /** The user id of a teacher who is an employee, else 0. */
-const accountColumns = { nUID: withDefault(dword("UID"), 0) };
+const userIdColumns = { nUID: withDefault(dword("UID"), 0) };
 
-export class CPartTeacher extends record({ ...teacherColumns, ...serverColumns, ...accountColumns }) {}
+export class CPartTeacher extends record({ ...teacherColumns, ...columnsSetByServer, ...userIdColumns }) {}
 
 const scoreColumns = { Score: makeScoreColumn("Score") };
 /** A row for each past lesson of the teacher. The last cell has the original values; it isn't sent. */
@@ -85,10 +85,10 @@ export class CTeacher extends withRights(
     stBirthday: day("Birthday"),
     stDesc: text("Desc"),
     iContact: nested("Contact", { stEMail: text("EMail"), stMobile: text("Mobile") }),
-    ...accountColumns,
+    ...userIdColumns,
     ggmixLessons: lessonsColumn,
     cfgCust: sentIfGiven(subtree("CUST")),
-    ...serverColumns,
+    ...columnsSetByServer,
     stPortrait: receiveOnly(qword("Portrait")),
   }),
   {

@@ -59,7 +59,7 @@ const codeOfEventField = (name: string): string => `form['${eventLabel}']['${nam
 /** Returns script code for a field in the same section or row as the script's own field. */
 const codeOfOwnField = (name: string): string => `iCfValues['${name}']`;
 
-const eventFields = makeSection(1, 0, {
+const eventSection = makeSection(1, 0, {
   [subjectLabel]: makeField("text", {
     "On Blur": `${codeOfEventField(subjectLabel)} = ${codeOfEventField(subjectLabel)}.trim()`,
   }),
@@ -113,7 +113,7 @@ const amountFieldDefinition = makeField(
 );
 const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(localize);
 
-const purchaseRows = makeSection(2, 1, {
+const purchasesSection = makeSection(2, 1, {
   [itemLabel]: makeField("text"),
   [localize("规格|Unit")]: makeField(
     ["texts", [piece, set]],
@@ -128,7 +128,7 @@ const purchaseRows = makeSection(2, 1, {
   [amountLabel]: amountFieldDefinition,
 });
 
-const travelRows = makeSection(3, 1, {
+const travelSection = makeSection(3, 1, {
   [localize("行程|Trip")]: makeField("text"),
   [oneEachLabel]: makeField(["texts", [yes, no]], {}, optionalField),
   [quantityLabel]: makeField("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
@@ -136,7 +136,7 @@ const travelRows = makeSection(3, 1, {
   [amountLabel]: amountFieldDefinition,
 });
 
-const approvalFields = makeSection(1, 0, {
+const approvalSection = makeSection(1, 0, {
   [approvedAmountLabel]: makeField("double"),
   [companyShareLabel]: makeField(["dword", 100]),
   [paidByCompanyLabel]: makeField(
@@ -146,7 +146,7 @@ const approvalFields = makeSection(1, 0, {
   ),
 });
 
-const bookingFields = makeSection(1, 0, {
+const bookingSection = makeSection(1, 0, {
   [localize("场地确认|Venue")]: makeField(["texts", [localize("已预订|Booked"), localize("待预订|To be booked")]]),
   [localize("联系人|Contact")]: makeField("dword", makeEditorScript("employee"), optionalField),
 });
@@ -157,9 +157,9 @@ export const eventSchemeOptions = makeColumnTree({
   "Could be Revoked": ["bool", true],
   "Bend Processor": "text",
   Fields: {
-    0: { [eventLabel]: eventFields, [purchasesLabel]: purchaseRows, [travelLabel]: travelRows },
-    1: { [approvalLabel]: approvalFields },
-    2: { [localize("行政登记|Booking")]: bookingFields },
+    0: { [eventLabel]: eventSection, [purchasesLabel]: purchasesSection, [travelLabel]: travelSection },
+    1: { [approvalLabel]: approvalSection },
+    2: { [localize("行政登记|Booking")]: bookingSection },
   },
   "Fend Processor": {
     "Before Submit": [

@@ -17,7 +17,7 @@ import {
   user,
 } from "#forms";
 
-const appealType = 65808;
+const appealTypeId = 65808;
 
 /** A field for the applicant's name or department. It is never required, because an applicant may have no department. */
 const makeComplainantField = (savedName: string, label: string) =>
@@ -40,7 +40,7 @@ const makePartyFields = <W extends string>(who: W, label: string) =>
 
 const sections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
-    Precursor: precursorRequest("hr_cmn.wf.Precursor:", appealType),
+    Precursor: precursorRequest("hr_cmn.wf.Precursor:", appealTypeId),
     Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,
@@ -95,7 +95,7 @@ const departmentPathOf = (id: number | null): string =>
     .GetMiniUserById(id ?? 0)?.stDptPath ?? "";
 
 export const appeal = defineWorkflow({
-  id: appealType,
+  id: appealTypeId,
   title: "hr_cmn.Appeal WF",
   model: CWftAppeal,
   load: ({ editable, level, models }, ask) =>

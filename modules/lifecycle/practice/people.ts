@@ -3,7 +3,7 @@ import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from 
 import type { Company, Person } from "../../../server/company.ts";
 import { type Push, permissionBitsOf } from "../../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../../server/todos.ts";
-import { userSections as commonSections } from "../../hr-common/sections.ts";
+import { userHrColumns as commonSections } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";
 import { userSections } from "../sections.ts";
 

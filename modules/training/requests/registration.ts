@@ -26,7 +26,7 @@ import { requestTypeIds } from "../request-types.ts";
 const payerOptions = { required: true, optionalColumn: true };
 
 /** @param fieldName field name in the page, and value name in requests of earlier versions */
-const makeLessonDetail = (label: string, fieldName: string) =>
+const makeLessonDetailField = (label: string, fieldName: string) =>
   alwaysSaved(
     readOnlyText(label, { with: "LessonID", legacyNames: `~${fieldName}SaveRawValue`, name: `_${fieldName}` }),
   );
@@ -40,8 +40,8 @@ const sections = {
       { nStatus: lessonState.registering },
       { required: true, none: true },
     ),
-    "!HostDpt": makeLessonDetail("hr_trn.wfreg.Department:", "HostDepartment"),
-    "!HostLocation": makeLessonDetail("hr_trn.wfreg.Location:", "HostLocation"),
+    "!HostDpt": makeLessonDetailField("hr_trn.wfreg.Department:", "HostDepartment"),
+    "!HostLocation": makeLessonDetailField("hr_trn.wfreg.Location:", "HostLocation"),
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeDetail("branch", "Branch:"),
     "!Dpt": employeeDetail("department", "Department:"),
