@@ -1,8 +1,8 @@
 /** Contracts and exits: the sections that this module adds to users' records. */
 import { ExtensionMgr, extension } from "#client";
-import { userSections } from "./sections.ts";
+import { contractAndExitColumns } from "./sections.ts";
 
-export class CUserExt extends extension(userSections) {
+export class CUserExt extends extension(contractAndExitColumns) {
   /** Returns "" if the last contract has no end date, and undefined if there is no contract. */
   GetLastContractEndDate(): string | undefined {
     return this.gCtList.at(-1)?._Enddate;

@@ -36,7 +36,7 @@ const exitColumns = {
   Remarks: text("Remarks"),
 };
 
-export const userSections = {
+export const contractAndExitColumns = {
   gCtList: rows("#user.hr.contractinfo.", contractColumns, 2),
   gExitList: rows("#user.hr.exitinfo.", exitColumns, 2),
 };

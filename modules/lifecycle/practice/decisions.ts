@@ -26,7 +26,7 @@ const scoreColumns = {
 const approvalByHr = [{ approverCode: "R,2" }];
 const employeeIdIn = (form: CConfig) => form.ReadDWord("Employee", "UID");
 
-function employeeOf(company: Company, { form }: StoredRequest): Person {
+function findEmployee(company: Company, { form }: StoredRequest): Person {
   const person = company.people.get(employeeIdIn(form));
   if (!person) throw new Refusal("err.basic.user.not_exist", "", 400);
   return person;
@@ -34,7 +34,7 @@ function employeeOf(company: Company, { form }: StoredRequest): Person {
 
 function applyTransfer(company: Company, request: StoredRequest): void {
   const { form, id } = request;
-  const person = employeeOf(company, request);
+  const person = findEmployee(company, request);
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
   const newPosition = form.ObtainSubkey("Transfer");
   const effectiveDay = newPosition.ReadQWord("", "Effective Day");
@@ -60,15 +60,15 @@ function applyTransfer(company: Company, request: StoredRequest): void {
 }
 
 export function addEmploymentSchemes(company: Company): void {
-  const requests = requestStoreOf(company);
+  const requestStore = requestStoreOf(company);
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
   const commonOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
-  const requireEmployee = (request: StoredRequest) => void employeeOf(company, request);
+  const requireEmployee = (request: StoredRequest) => void findEmployee(company, request);
   const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createCheckOut(company, request, type, push);
 
-  requests.addScheme({
+  requestStore.addScheme({
     ...commonOptions,
     name: localize("试用期转正|End of Probation"),
     searchWords: "probation",
@@ -78,17 +78,17 @@ export function addEmploymentSchemes(company: Company): void {
       Suggestion: { Positive: "bool", Reason: "text", Evaluation: scoreColumns },
     },
     checkRequest(request) {
-      const { status } = employeeOf(company, request);
+      const { status } = findEmployee(company, request);
       if (status !== userStatus.onProbation) throw new Refusal("err.hr.em.wf.probation.user_status", "", 409);
     },
     onApproved(request, push) {
       const { form } = request;
       if (!form.ReadBool("Suggestion", "Positive", true)) makeCheckOutHandler(exitType.onProbation)(request, push);
-      else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
+      else setStatus(company, findEmployee(company, request), form.ReadDWord("Employee", "Status"), push);
     },
   });
 
-  requests.addScheme({
+  requestStore.addScheme({
     ...commonOptions,
     name: localize("合同续签|Contract Renewal"),
     searchWords: "contract renewal",
@@ -101,13 +101,13 @@ export function addEmploymentSchemes(company: Company): void {
     checkRequest: requireEmployee,
     onApproved(request, push) {
       const { form, id } = request;
-      const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
+      const contractTerms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
       if (!form.ReadBool("Suggestion", "Renew", true)) makeCheckOutHandler(exitType.contractEnded)(request, push);
-      else addContract(company, employeeOf(company, request), { ...terms, WfID: id }, push);
+      else addContract(company, findEmployee(company, request), { ...contractTerms, WfID: id }, push);
     },
   });
 
-  requests.addScheme({
+  requestStore.addScheme({
     ...commonOptions,
     name: localize("员工调动|Transfer"),
     searchWords: "transfer",
@@ -127,7 +127,7 @@ export function addEmploymentSchemes(company: Company): void {
     onApproved: (request) => applyTransfer(company, request),
   });
 
-  requests.addScheme({
+  requestStore.addScheme({
     ...commonOptions,
     name: localize("员工辞退|Dismissal"),
     searchWords: "dismissal",
@@ -137,7 +137,7 @@ export function addEmploymentSchemes(company: Company): void {
       Suggestion: { Reason: "text", Evaluation: scoreColumns },
     },
     checkRequest(request) {
-      const { status } = employeeOf(company, request);
+      const { status } = findEmployee(company, request);
       if (status === userStatus.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
     onApproved: makeCheckOutHandler(exitType.dismissed),
@@ -145,7 +145,7 @@ export function addEmploymentSchemes(company: Company): void {
 
   // employees file these requests for themselves, so the requests have no field for the employee
   const approvalByManager = { steps: [{ approverCode: "M,1" }] };
-  requests.addScheme({
+  requestStore.addScheme({
     ...approvalByManager,
     name: localize("辞职申请|Resignation"),
     searchWords: "resignation",
@@ -153,7 +153,7 @@ export function addEmploymentSchemes(company: Company): void {
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
     onApproved: makeCheckOutHandler(exitType.resigned),
   });
-  requests.addScheme({
+  requestStore.addScheme({
     ...approvalByManager,
     name: localize("退休申请|Retirement"),
     searchWords: "retirement",

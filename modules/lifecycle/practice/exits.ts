@@ -7,12 +7,12 @@ import { type Push, Refusal } from "../../../server/routes.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
-const checkOutType = 66306;
+const checkOutTypeId = 66306;
 
 /** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
 export function createCheckOut(company: Company, request: StoredRequest, type: number, push: Push): void {
   const { id, form, targetId } = request;
-  const scheme = requestStoreOf(company).schemes.find((one) => one.type === checkOutType)!;
+  const scheme = requestStoreOf(company).schemes.find((one) => one.type === checkOutTypeId)!;
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
   const employeeData = {
     Precursor: id,
@@ -57,7 +57,7 @@ export function addCheckOutScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("离职手续|Employee Check-Out"),
     searchWords: "check-out exit",
-    type: checkOutType,
+    type: checkOutTypeId,
     // only the server creates check-outs
     mayApply: () => false,
     columns: {

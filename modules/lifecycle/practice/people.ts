@@ -5,7 +5,7 @@ import { type Push, permissionBitsOf } from "../../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../../server/todos.ts";
 import { userHrColumns as commonSections } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";
-import { userSections } from "../sections.ts";
+import { contractAndExitColumns } from "../sections.ts";
 
 export const userStatus = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hrUserId = 3;
@@ -17,8 +17,8 @@ const reminderPeriodMs = 30 * 86_400_000;
 export const runOnDay = (day: string | number, run: () => void): void =>
   runAt(Number(day) / 1000 + new Date().getTimezoneOffset() * 60_000, run);
 
-type ContractRow = ReturnType<typeof userSections.gCtList.read>[number];
-type ExitRow = ReturnType<typeof userSections.gExitList.read>[number];
+type ContractRow = ReturnType<typeof contractAndExitColumns.gCtList.read>[number];
+type ExitRow = ReturnType<typeof contractAndExitColumns.gExitList.read>[number];
 
 const isWithinReminderPeriod = (day = ""): boolean =>
   day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriodMs;
@@ -26,7 +26,7 @@ const isWithinReminderPeriod = (day = ""): boolean =>
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, sections }: Person, push: Push): void {
   const todos = todoStoreOf(company);
-  const latestContract = userSections.gCtList.read(sections, "").at(-1);
+  const latestContract = contractAndExitColumns.gCtList.read(sections, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
   const dueReminders = {
     66307: status === userStatus.onProbation && isWithinReminderPeriod(latestContract?._ProbEnd),
@@ -45,7 +45,7 @@ export function setStatus(company: Company, person: Person, status: number, push
 }
 
 export function addContract(company: Company, person: Person, contract: Partial<ContractRow>, push: Push): void {
-  const { gCtList } = userSections;
+  const { gCtList } = contractAndExitColumns;
   writeColumns({ gCtList }, person.sections, { gCtList: [...gCtList.read(person.sections, ""), contract] }, true);
   updateReminders(company, person, push);
 }
@@ -58,7 +58,7 @@ export function endEmployment(
   status: number,
   push: Push,
 ): void {
-  const { gExitList } = userSections;
+  const { gExitList } = contractAndExitColumns;
   writeColumns({ gExitList }, person.sections, { gExitList: [...gExitList.read(person.sections, ""), exitRow] }, true);
   if (person.account) person.account.passwordDigest = "";
   for (const group of company.departments)

@@ -24,9 +24,9 @@ import {
 } from "#forms";
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import {
-  bindEndToMonths,
   contractEndField,
   formatMonths,
+  linkEndDateAndMonths,
   makeMonthsField,
   probationEndField,
   showMonths,
@@ -154,7 +154,7 @@ export class CWftCheckIn extends formModel(makeSections, {
   GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
-function bindManager({ fields: { Recruitment }, on }: CheckInForm): void {
+function updateManagerOnChange({ fields: { Recruitment }, on }: CheckInForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
     manager.value = managerOfDepartment(Department.value, isManager.value);
@@ -170,10 +170,10 @@ export const checkIn = defineWorkflow({
     (isNew || request.SelectStateIsPreparing()) &&
     ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
   rules: {
-    Recruitment: bindManager,
+    Recruitment: updateManagerOnChange,
     Contract({ fields: { Contract }, on }) {
-      bindEndToMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
-      bindEndToMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
+      linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
+      linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
     },
   },
   shownRules: {

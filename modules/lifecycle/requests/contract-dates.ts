@@ -25,12 +25,16 @@ export const probationEndField = saveOnlyIfSet(
   date("hr_em.user.cntr.Prob. End:", { with: "Probation", name: "~Contract_ProbEnd", member: "ProbEndDate" }),
 );
 
-const legacyNames = ["!End date", "~Contract_EndDate"] as const;
-const endDateField = date("hr_em.user.cntr.End Date:", { with: "Begin date", name: legacyNames[1], legacyNames });
+const endDateLegacyNames = ["!End date", "~Contract_EndDate"] as const;
+const endDateField = date("hr_em.user.cntr.End Date:", {
+  with: "Begin date",
+  name: endDateLegacyNames[1],
+  legacyNames: endDateLegacyNames,
+});
 export const contractEndField = saveOnlyIfSet(
   withSetup(endDateField, (field, { tree, isBlank }) => {
     // some requests have an empty "End Date" and the real one under the legacy name
-    if (field.value === "" && tree && !isBlank) field.value = day(legacyNames[0]).read(tree, "");
+    if (field.value === "" && tree && !isBlank) field.value = day(endDateLegacyNames[0]).read(tree, "");
   }),
 );
 
@@ -41,7 +45,7 @@ function lastDayOf(begin: string, months: number): string {
 }
 
 /** Computes the end date from the number of months. If the user sets the end date, the number is cleared. */
-export function bindEndToMonths(
+export function linkEndDateAndMonths(
   form: Pick<Form, "on">,
   begin: Field<string>,
   monthsField: MonthsField,

@@ -1,33 +1,33 @@
 /** End of a contract: a manager proposes to renew it or to let it end. */
 import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
-import { bindEndToMonths, contractEndField, formatMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
-import { bindEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
+import { contractEndField, formatMonths, linkEndDateAndMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
+import { autofillEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
 import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
-  makeContractEndDetail,
-  makeDetailNames,
+  makeContractEndField,
+  makeDetailNaming,
+  makeEmployeeDetailFields,
   makeEmployeeField,
   makePrecursorField,
-  makeSnapshotFields,
-  makeStatusDetail,
-  makeTypeDetail,
+  makeUserStatusField,
+  makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const detailNames = makeDetailNames("UserRenewOrStop");
+const detailNaming = makeDetailNaming("UserRenewOrStop");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: makeEmployeeField(),
-    ...makeSnapshotFields(detailNames),
-    "!Type": makeTypeDetail(detailNames, {
+    ...makeEmployeeDetailFields(detailNaming),
+    "!Type": makeUserTypeField(detailNaming, {
       name: "UserType",
       legacyNames: "UserType",
       readOnly: false,
       required: true,
     }),
-    "!Status": makeStatusDetail(detailNames),
-    "!HireEndDate": makeContractEndDetail(detailNames),
+    "!Status": makeUserStatusField(detailNaming),
+    "!HireEndDate": makeContractEndField(detailNaming),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
     Renew: makeProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
@@ -64,7 +64,7 @@ export const contractRenewal = defineWorkflow({
   rules: {
     Employee(form) {
       const { Employer, Type } = form.fields.Contract;
-      bindEmployeeSection(form, form.fields.Employee, {
+      autofillEmployeeSection(form, form.fields.Employee, {
         filledFields: [Employer, Type],
         fill({ stBranch, iBasic }) {
           if (Employer.value === "") Employer.value = stBranch;
@@ -74,7 +74,7 @@ export const contractRenewal = defineWorkflow({
     },
     Contract(form) {
       const { "Begin date": begin, Period, "End Date": end } = form.fields.Contract;
-      bindEndToMonths(form, begin, Period, end);
+      linkEndDateAndMonths(form, begin, Period, end);
     },
   },
   shownRules: {

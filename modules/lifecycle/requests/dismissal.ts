@@ -1,30 +1,30 @@
 /** Dismissal of an employee, proposed by a manager. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
-import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
 import { scoreFields, scoreGetters } from "./scores.ts";
 import {
-  employmentQuery,
-  makeContractEndDetail,
-  makeDetailNames,
+  employmentRequestsQuery,
+  makeContractEndField,
+  makeDetailNaming,
+  makeEmployeeDetailFields,
   makeEmployeeField,
-  makeHireDayDetail,
+  makeHireDayField,
   makePrecursorField,
-  makeSnapshotFields,
-  makeStatusDetail,
-  makeTypeDetail,
+  makeUserStatusField,
+  makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const detailNames = makeDetailNames("UserFire");
+const detailNaming = makeDetailNaming("UserFire");
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: makePrecursorField({ nExportFor: 3, ...employmentQuery }),
+    Precursor: makePrecursorField({ nExportFor: 3, ...employmentRequestsQuery }),
     UID: makeEmployeeField(),
-    ...makeSnapshotFields(detailNames),
-    "!Type": makeTypeDetail(detailNames, { legacyNames: "UserType" }),
-    "!HireDate": makeHireDayDetail(detailNames, { readOnly: false, required: true }),
-    "!Status": makeStatusDetail(detailNames),
-    "!EndDate": makeContractEndDetail(detailNames),
+    ...makeEmployeeDetailFields(detailNaming),
+    "!Type": makeUserTypeField(detailNaming, { legacyNames: "UserType" }),
+    "!HireDate": makeHireDayField(detailNaming, { readOnly: false, required: true }),
+    "!Status": makeUserStatusField(detailNaming),
+    "!EndDate": makeContractEndField(detailNaming),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };
@@ -42,7 +42,7 @@ export const dismissal = defineWorkflow({
   id: 66311,
   title: "hr_em.Fire WF",
   model: CWftFire,
-  rules: { Employee: (form) => bindEmployeeSection(form, form.fields.Employee) },
+  rules: { Employee: (form) => autofillEmployeeSection(form, form.fields.Employee) },
   shownRules: { Employee: omitBranchFromDepartment },
   prepareSuccessor: linkSamePrecursor,
 });

@@ -64,7 +64,7 @@ export function hideUntilEmployeeChosen(
 }
 
 /** Fills in the details of the chosen employee, and offers that employee's earlier requests as precursor. */
-export function bindEmployeeSection(
+export function autofillEmployeeSection(
   form: object,
   section: EmployeeSectionFields,
   { filledFields = [], fill }: Pick<EmployeeOptions, "filledFields" | "fill"> = {},

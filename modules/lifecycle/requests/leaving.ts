@@ -14,26 +14,26 @@ import {
 } from "#forms";
 import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
 import {
-  type DetailNames,
-  employmentQuery,
+  type DetailNaming,
+  employmentRequestsQuery,
   makeBooleanChoices,
-  makeContractEndDetail,
+  makeContractEndField,
+  makeEmployeeDetailFields,
   makePrecursorField,
-  makeSnapshotFields,
-  makeStatusDetail,
+  makeUserStatusField,
 } from "./snapshot-fields.ts";
 
 const legacyNameOf = (detail: string) => `~${detail}SaveRawValue`;
-const detailNames: DetailNames = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
+const detailNaming: DetailNaming = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
 
 const commonFields = {
-  Precursor: makePrecursorField({ nExportFor: 4, ...employmentQuery }),
+  Precursor: makePrecursorField({ nExportFor: 4, ...employmentRequestsQuery }),
   "!Employee": alwaysSaved(
     readOnlyText("usr.Name:", { with: "Reason", legacyNames: legacyNameOf("UseName"), name: legacyNameOf("UseName") }),
   ),
-  ...makeSnapshotFields(detailNames),
-  "!Status": makeStatusDetail(detailNames),
-  "!EndDate": makeContractEndDetail(detailNames),
+  ...makeEmployeeDetailFields(detailNaming),
+  "!Status": makeUserStatusField(detailNaming),
+  "!EndDate": makeContractEndField(detailNaming),
 };
 const resignationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
@@ -79,17 +79,17 @@ function fillUserDetails(form: LeavingForm): void {
   Employee.Precursor.query.nTarget = models.GetAppMgr().GetLoginUserId();
 }
 
-const commonOptions = { load: loadCurrentUser, prepareSuccessor: linkSamePrecursor };
+const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkSamePrecursor };
 
 export const resignation = defineWorkflow({
-  ...commonOptions,
+  ...commonWorkflowOptions,
   id: 66310,
   title: "hr_em.Resign WF",
   model: CWftResign,
   rules: { Employee: fillUserDetails },
 });
 export const retirement = defineWorkflow({
-  ...commonOptions,
+  ...commonWorkflowOptions,
   id: 66312,
   title: "hr_em.Retire WF",
   model: CWftRetire,

@@ -1,13 +1,13 @@
 /** End of a probation: a manager proposes to confirm or to dismiss the employee. */
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
-import { bindEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
 import { toServerDay } from "./getters.ts";
 import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
-  makeDetailNames,
+  makeDetailNaming,
+  makeEmployeeDetailFields,
   makeEmployeeField,
   makePrecursorField,
-  makeSnapshotFields,
   makeStatusChoices,
 } from "./snapshot-fields.ts";
 
@@ -20,7 +20,7 @@ const sections = {
       choices: ({ models }) =>
         rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbationStatus })),
     }),
-    ...makeSnapshotFields(makeDetailNames("UserHireOrFire")),
+    ...makeEmployeeDetailFields(makeDetailNaming("UserHireOrFire")),
     Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => makeStatusChoices(2) }),
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
@@ -47,7 +47,7 @@ export const probation = defineWorkflow({
   id: 66307,
   title: "hr_em.Probation WF",
   model: CWftHireOrFire,
-  rules: { Employee: (form) => bindEmployeeSection(form, form.fields.Employee) },
+  rules: { Employee: (form) => autofillEmployeeSection(form, form.fields.Employee) },
   shownRules: { Employee: omitBranchFromDepartment },
   prepareSuccessor: linkSamePrecursor,
 });

@@ -11,8 +11,8 @@ export const makeProposalField = (label: string, textsKey: string): FieldType<Fi
     choices: makeBooleanChoices(textsKey, true),
   });
 
-const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
-type Criterion = (typeof criteria)[number];
+const evaluationCriteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
+type Criterion = (typeof evaluationCriteria)[number];
 type ScoreField = Field<number | null>;
 
 const makeScoreField = (criterion: Criterion) =>
@@ -23,7 +23,7 @@ const makeScoreField = (criterion: Criterion) =>
   });
 
 export const scoreFields = Object.fromEntries(
-  criteria.map((criterion) => [`Evaluation\\${criterion}`, makeScoreField(criterion)]),
+  evaluationCriteria.map((criterion) => [`Evaluation\\${criterion}`, makeScoreField(criterion)]),
 ) as Record<`Evaluation\\${Criterion}`, FieldType<ScoreField>>;
 
 interface SuggestionFields {
@@ -31,7 +31,7 @@ interface SuggestionFields {
 }
 /** These getters return "" if there is no score. */
 export const scoreGetters = Object.fromEntries(
-  criteria.map((criterion) => [
+  evaluationCriteria.map((criterion) => [
     `Get${criterion}`,
     ({ Suggestion }: SuggestionFields) => Suggestion[`Evaluation\\${criterion}`].value ?? "",
   ]),

@@ -29,28 +29,28 @@ import {
 import { applyTransferWhenDue } from "./apply-transfer.ts";
 import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentExtensions } from "./employee-section.ts";
 import {
-  type DetailNames,
-  makeDayDetail,
-  makeHireDayDetail,
-  makeStatusDetail,
-  makeTypeDetail,
+  type DetailNaming,
+  makeDayField,
+  makeHireDayField,
+  makeUserStatusField,
+  makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const transferType = 66309;
+const transferTypeId = 66309;
 const legacyNameByDetail: Record<string, string> = {
   Type: "~UserTypeSaveValue",
   Status: "~UserStatusSaveValue",
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const detailNames: DetailNames = {
+const detailNaming: DetailNaming = {
   with: "UID",
   legacyNameOf: (detail) => legacyNameByDetail[detail]!,
   fieldNameOf: (detail) => legacyNameByDetail[detail]!,
 };
 
 const currentStateGroup = { group: "hr_em.transfer.Current State" };
-const makeCurrentDetail = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
+const makeCurrentStateField = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
   employeeDetail(detail, label, { ...currentStateGroup, with: "UID", name, legacyNames: [], ...options });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
@@ -58,7 +58,7 @@ const isManagerLabel = "hr_em.wf.The new employee is the manager of above depart
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    Precursor: makeLinkedRequestField("hr_em.wf.Precursor:", transferType),
+    Precursor: makeLinkedRequestField("hr_em.wf.Precursor:", transferTypeId),
     Interview: makeLinkedRequestField("hr_em.transfer.Interview:", 67105, "always"),
     UID: user("usr.Name:"),
     Type: choice("dword", "hr_em.transfer.Type:", {
@@ -68,13 +68,13 @@ const sections = {
       choices: () =>
         rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
     }),
-    "!UserType": makeTypeDetail(detailNames),
-    "!Status": makeStatusDetail(detailNames),
-    "!HireDate": makeHireDayDetail(detailNames),
+    "!UserType": makeUserTypeField(detailNaming),
+    "!Status": makeUserStatusField(detailNaming),
+    "!HireDate": makeHireDayField(detailNaming),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: makeCurrentDetail("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
-    Branch: makeCurrentDetail("branch", "Branch", "hr_em.user.Branch:"),
-    Department: makeCurrentDetail("department", "Department", "hr_em.user.Department:"),
+    Position: makeCurrentStateField("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
+    Branch: makeCurrentStateField("branch", "Branch", "hr_em.user.Branch:"),
+    Department: makeCurrentStateField("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
         ...currentStateGroup,
@@ -84,10 +84,12 @@ const sections = {
       }),
     ),
     Manager: alwaysSaved(readOnlyText("Report Manager:", { ...currentStateGroup, with: "UID", name: "Manager" })),
-    "!Site": makeCurrentDetail("site", "~SiteSaveRawValue", "hr_em.user.Site:", { legacyNames: "~SiteSaveRawValue" }),
-    "!AppointmentDay": makeDayDetail(
+    "!Site": makeCurrentStateField("site", "~SiteSaveRawValue", "hr_em.user.Site:", {
+      legacyNames: "~SiteSaveRawValue",
+    }),
+    "!AppointmentDay": makeDayField(
       "hr_em.transfer.Appointment Day:",
-      detailNames,
+      detailNaming,
       "AppointmentDay",
       currentStateGroup,
     ),
@@ -124,7 +126,7 @@ function appointmentDayOf(person: Person): string {
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 
-function bindCurrentState(form: TransferForm): void {
+function autofillCurrentState(form: TransferForm): void {
   const { fields, models } = form;
   const {
     Precursor,
@@ -135,7 +137,7 @@ function bindCurrentState(form: TransferForm): void {
     ...other
   } = fields.Employee;
   const userMgr = models.GetUserMgr();
-  const fieldsFromRecord = [
+  const fieldsFromUserRecord = [
     appointmentDay,
     other["!UserType"],
     other["!Status"],
@@ -145,7 +147,7 @@ function bindCurrentState(form: TransferForm): void {
   // a saved draft with the employee's details also has the user's answer to "is manager", which must not change
   const hasSavedDetails = other.Department.value !== "";
   hideUntilEmployeeChosen(form, UID, [
-    ...fieldsFromRecord,
+    ...fieldsFromUserRecord,
     isManager,
     other.Position,
     other.Branch,
@@ -153,7 +155,7 @@ function bindCurrentState(form: TransferForm): void {
     other["!Site"],
   ]);
   bindEmployee(form, UID, {
-    filledFields: [isManager, ...fieldsFromRecord],
+    filledFields: [isManager, ...fieldsFromUserRecord],
     requests: [Precursor, Interview],
     // the manager is loaded by a second HTTP request: if that fails, a saved draft only lacks this detail
     needsRecord: other.Manager.value === "",
@@ -169,7 +171,7 @@ function bindCurrentState(form: TransferForm): void {
   });
 }
 
-function bindNewManager({ fields, on }: TransferForm): void {
+function updateNewManagerOnChange({ fields, on }: TransferForm): void {
   const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
   const { UID } = fields.Employee;
   on([Department, Branch, asManager, UID], () => {
@@ -178,9 +180,9 @@ function bindNewManager({ fields, on }: TransferForm): void {
 }
 
 export const transfer = defineWorkflow({
-  id: transferType,
+  id: transferTypeId,
   title: "hr_em.Transfer WF",
   model: CWftTransfer,
-  rules: { Employee: bindCurrentState, Transfer: bindNewManager },
+  rules: { Employee: autofillCurrentState, Transfer: updateNewManagerOnChange },
   events: { OnAfterSubmit: applyTransferWhenDue },
 });
