@@ -20,7 +20,7 @@ export class AttPanel {
   readonly upload: FileUpload;
   private readonly actions: AttachmentActions;
   /** True after the tap on a sound, even while it is still being downloaded. */
-  private hasStartedSound = false;
+  private mayBePlaying = false;
 
   /** Without actions the list is read-only. */
   constructor(actions: AttachmentActions = {}) {
@@ -52,7 +52,7 @@ export class AttPanel {
 
   private async playSound([id, name, type]: AttachmentRow): Promise<void> {
     const soundFile = { url: attachmentUrl(id), type, attId: id, fileName: makePhoneFileName(id, name) };
-    this.hasStartedSound = true;
+    this.mayBePlaying = true;
     this.state.playing = "";
     const onPlayingChanged = (playing: string | null) => {
       this.state.playing = playing ?? "";
@@ -61,9 +61,9 @@ export class AttPanel {
   }
 
   /** Stops the sound. Called when the user leaves the record. */
-  stop(): void {
-    if (!this.hasStartedSound) return;
-    this.hasStartedSound = false;
+  stopSound(): void {
+    if (!this.mayBePlaying) return;
+    this.mayBePlaying = false;
     phone()?.stopAudio?.();
     this.state.playing = "";
   }

@@ -99,10 +99,10 @@ describe("in the phone app", () => {
     const stopAudio = vi.fn();
     setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
-    panel.stop();
+    panel.stopSound();
     void panel.selectAndOpen(song);
-    panel.stop();
-    panel.stop();
+    panel.stopSound();
+    panel.stopSound();
     expect(stopAudio).toHaveBeenCalledOnce();
   });
 

@@ -162,7 +162,7 @@ export class FileUpload {
 
   private readonly uploadFromPhone = shareInFlight(async () => {
     const file = await this.pickFileOnPhone().catch((error) => showUploadError(String(error)));
-    if (file) void this.upload(file);
+    if (file) void this.uploadFile(file);
   });
 
   private async pickFileOnPhone(): Promise<File | null | undefined> {
@@ -179,16 +179,16 @@ export class FileUpload {
     const file = input.files?.[0];
     // otherwise the browser fires no event if the user chooses the same file again
     input.value = "";
-    if (file) void this.upload(file);
+    if (file) void this.uploadFile(file);
   }
 
   /** Returns true if the file has been uploaded. */
-  upload(chosen: File): Promise<boolean> {
+  uploadFile(chosen: File): Promise<boolean> {
     return this.trackUpload(this.startUpload(addMissingType(chosen)));
   }
 
   /** Continues uploads that were interrupted by a reload. */
-  resume(uploads: Iterable<PendingUpload> = []): void {
+  resumeUploads(uploads: Iterable<PendingUpload> = []): void {
     for (const upload of uploads) void this.trackUpload(this.resumeUpload(upload));
   }
 
@@ -201,25 +201,25 @@ export class FileUpload {
     if (customSend) return customSend(file);
     const pendingUpload = { stToken: makeToken(), name: file.name };
     this.pendingUploads.start(pendingUpload, file);
-    return this.send(pendingUpload, file);
+    return this.sendAndReport(pendingUpload, file);
   }
 
   private async resumeUpload(upload: PendingUpload): Promise<boolean> {
     const file = await this.pendingUploads.resume(upload);
-    if (file) return this.send(upload, file);
+    if (file) return this.sendAndReport(upload, file);
     await (this.options.showError ?? showUploadError)(`${upload.name}<br/>${lpk("err.att.no_file")}`);
     return false;
   }
 
-  private async send(upload: PendingUpload, file: File): Promise<boolean> {
+  private async sendAndReport(upload: PendingUpload, file: File): Promise<boolean> {
     const { address, sent, failed } = this.options;
     try {
       const url = await address?.();
       if (!url) return false;
-      const send = makeSendFile(file, url, { ...this.options, token: upload.stToken });
-      const result = await send();
+      const sendFile = makeSendFile(file, url, { ...this.options, token: upload.stToken });
+      const result = await sendFile();
       if (result) sent?.(result, url);
-      else failed?.(file, send);
+      else failed?.(file, sendFile);
       return result !== null;
     } finally {
       this.pendingUploads.finish(upload);
@@ -246,7 +246,7 @@ export class FileUpload {
   }
 
   /** Waits until no upload is in flight. Returns false if one has failed since the call. */
-  whenDone = async (): Promise<boolean> => {
+  waitForUploads = async (): Promise<boolean> => {
     const { failureCount } = this;
     while (this.state.sending > 0) await this.allUploadsSettled;
     return failureCount === this.failureCount;

@@ -1,6 +1,6 @@
 /** Renders only the last posts of a long thread. Older ones are rendered when the user scrolls near them. */
 import { computed, nextTick, onBeforeUnmount, type Ref, ref, watch } from "vue";
-import { scrollerOf } from "../ui/scroller.ts";
+import { findScrollingParentOf } from "../ui/scroller.ts";
 import type { Post } from "./discuss.ts";
 
 const initialPostCount = 15;
@@ -16,7 +16,7 @@ export function useLazyPosts(
   let scrollObserver: IntersectionObserver | undefined;
 
   async function showOlderPosts(): Promise<void> {
-    const scrollingElement = scrollerOf(top.value);
+    const scrollingElement = findScrollingParentOf(top.value);
     const heightBefore = scrollingElement?.scrollHeight ?? 0;
     firstShownIndex.value = Math.max(0, firstShownIndex.value - olderPostsPerStep);
     await nextTick();
@@ -35,7 +35,7 @@ export function useLazyPosts(
       if (height === 0) continue;
       const growth = height - postHeights.get(post)!;
       postHeights.set(post, height);
-      if (growth !== 0 && bottom - growth < 60) scrollerOf(post)!.scrollTop += growth;
+      if (growth !== 0 && bottom - growth < 60) findScrollingParentOf(post)!.scrollTop += growth;
     }
   });
 
@@ -51,7 +51,7 @@ export function useLazyPosts(
     if (!top.value || firstShownIndex.value === 0) return;
     const onIntersection = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlderPosts());
     scrollObserver = new IntersectionObserver(onIntersection, {
-      root: scrollerOf(top.value),
+      root: findScrollingParentOf(top.value),
       rootMargin: "1000px 0px",
     });
     scrollObserver.observe(top.value);

@@ -268,7 +268,7 @@ describe("sending", () => {
     client.server.refusedCalls.add(call("SendAtt"));
     await client.panel.activeConversation.outbox
       .makeFileUpload(String(manager))
-      .upload(new File(["x"], "a.png", { type: "image/png" }));
+      .uploadFile(new File(["x"], "a.png", { type: "image/png" }));
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
@@ -370,7 +370,7 @@ describe("sending", () => {
 it("opening the emoji panel loads the list again if that has failed", async () => {
   expect(client.panel.state.emoji).toEqual([]);
   vi.stubGlobal("fetch", async () => new Response('[{ "icon": "A00-smile.png" }]'));
-  client.panel.ShowEmoji();
+  client.panel.openEmojiPicker();
   await vi.waitFor(() => expect(client.panel.state.emoji).toEqual(["A00-smile"]));
   vi.unstubAllGlobals();
 });

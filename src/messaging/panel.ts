@@ -100,11 +100,11 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
         isVisibleButOutdated(this.GetCurConJId()) ? this.activeConversation.state.conversation?.unreadCount : null,
       (unread) => unread && void loadMissedMessages(this.GetCurConJId()),
     );
-    void this.loadEmojiOnce();
+    void this.loadEmojiNamesOnce();
   }
 
   /** Failures are ignored: opening the emoji panel loads the list again. */
-  private async loadEmojiOnce(): Promise<void> {
+  private async loadEmojiNamesOnce(): Promise<void> {
     if (this.state.emoji.length === 0) this.state.emoji = await loadEmojiNames().catch(() => this.state.emoji);
   }
 
@@ -132,10 +132,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.state.showsEmoji = false;
   };
 
-  ShowEmoji(): void {
+  openEmojiPicker(): void {
     cancelNavigation();
     this.state.showsEmoji = true;
-    void this.loadEmojiOnce();
+    void this.loadEmojiNamesOnce();
   }
 
   private showPage(page: "talk" | "history"): void {
@@ -150,7 +150,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   }
 
   showLists(): void {
-    viewport.changeWithin(this);
+    viewport.closeMenusOf(this);
     this.history.clearMessages();
     this.state.page = "lists";
   }

@@ -8,23 +8,23 @@ export class VoicePlayer {
   readonly state = shallowReactive({ playing: null as CImMsg | null });
   private audio: HTMLAudioElement | null = null;
 
-  /** @param messagesNow returns the messages on the screen; more may have arrived when the sound ends */
-  toggle(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
+  /** @param getCurrentMessages returns the messages on the screen; more may have arrived when the sound ends */
+  playOrStop(message: CImMsg, getCurrentMessages: () => readonly CImMsg[]): void {
     const wasPlaying = this.state.playing === message;
     this.stop();
-    if (!wasPlaying) this.play(message, messagesNow);
+    if (!wasPlaying) this.play(message, getCurrentMessages);
   }
 
-  private play(message: CImMsg, messagesNow: () => readonly CImMsg[]): void {
+  private play(message: CImMsg, getCurrentMessages: () => readonly CImMsg[]): void {
     this.audio ??= Object.assign(new Audio(), { preload: "metadata" });
     this.audio.src = attachmentUrl(message.attachmentId);
     this.state.playing = message;
     const playNext = () => {
       this.stop();
-      const messages = messagesNow();
+      const messages = getCurrentMessages();
       const nextMessage = messages[messages.indexOf(message) + 1];
       if (messages.includes(message) && nextMessage && kindOf(nextMessage) === "voice" && !nextMessage.bSendFailure)
-        this.toggle(nextMessage, messagesNow);
+        this.playOrStop(nextMessage, getCurrentMessages);
     };
     this.audio.onended = playNext;
     this.audio.onerror = () => this.stop();

@@ -10,16 +10,16 @@ const allowedAttachmentPath = "/kvb/gen/att/retrive";
 
 /** Returns the path as the server may read it, without the encodings and extra slashes that could hide it. */
 function normalizePath(path: string): string {
-  let normalPath = path;
+  let normalizedPath = path;
   for (let round = 0; round < 3; round += 1) {
     try {
-      normalPath = decodeURIComponent(normalPath);
+      normalizedPath = decodeURIComponent(normalizedPath);
     } catch {
       // the path has a "%" that isn't part of a valid encoding
     }
-    normalPath = new URL(normalPath.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
+    normalizedPath = new URL(normalizedPath.replace(/[\\/]+/g, "/").replace(/[?#]/g, "_"), "http://host/").pathname;
   }
-  return normalPath.toLowerCase();
+  return normalizedPath.toLowerCase();
 }
 
 /** Returns the addresses that the phone app's media proxy would request, with the user's session. */

@@ -1,8 +1,8 @@
 /** A text field with a list of suggestions that accepts any text. */
 import { shallowReactive } from "vue";
-import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
+import { type SuggestSelectConfig, SuggestSelectField } from "./suggest-select.ts";
 
-export interface ComboBoxConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
+export interface ComboBoxConfig extends Omit<SuggestSelectConfig, "fnChange" | "fnRender"> {
   placeHolder?: string;
   /** Called once, after the field has been created. */
   fnRender?(field: ComboBoxField): void;
@@ -13,14 +13,14 @@ export interface ComboBoxConfig extends Omit<SuggestConfig, "fnChange" | "fnRend
 export class ComboBoxField {
   readonly config: ComboBoxConfig;
   readonly state = shallowReactive({ text: "", readOnly: false });
-  private readonly selectField: SuggestSelectField;
+  private readonly choiceList: SuggestSelectField;
 
   constructor(config: ComboBoxConfig = {}) {
     this.config = config;
     this.state.readOnly = config.readOnly ?? false;
     this.state.text = String(config.value ?? "");
     const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
-    this.selectField = new SuggestSelectField({
+    this.choiceList = new SuggestSelectField({
       ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
       // use the chosen row's value, which can differ from its text in the list
       fnChange: (list) => this.setValue(String(list.getValue())),
@@ -38,16 +38,16 @@ export class ComboBoxField {
   ShowPicker(): void {
     const rows = this.config.ggmixData ?? [];
     if (rows.length === 0 || this.state.readOnly) return;
-    this.selectField.setData(rows);
-    this.selectField.setValue(this.state.text);
-    this.selectField.open();
+    this.choiceList.setData(rows);
+    this.choiceList.setValue(this.state.text);
+    this.choiceList.open();
   }
 
   setReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
-    this.selectField.state.readOnly = readOnly;
+    this.choiceList.state.readOnly = readOnly;
   }
 
   GetTxt = (): { text: string; readOnly: boolean } => this.state;
-  GetSelectField = (): SuggestSelectField => this.selectField;
+  GetSelectField = (): SuggestSelectField => this.choiceList;
 }

@@ -5,19 +5,28 @@ export const loadMessageBoxes = () => import("./message-boxes.ts").catch(() => n
 
 const linesOf = ({ markup }: Box): string[] => markup.split("<br/>");
 /** Returns a key that is equal for two boxes with the same cause. Boxes name the cause in their last line. */
-const causeKeyOf = (box: Box): string => JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
+const makeComparisonKey = (box: Box): string =>
+  JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
 const isPlainMessage = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
 
 /**
  * Merges a new box into a visible one if both report the same cause, such as a lost connection. The visible box then has a
  * line for each failed operation. A repeated question is dismissed. Returns false if the new box needs to be shown.
  */
-export function mergeBox(visibleBox: Box, newBox: Box): boolean {
-  if (newBox.isQuestion && visibleBox.markup === newBox.markup && causeKeyOf(visibleBox) === causeKeyOf(newBox)) {
+export function mergeIfSameCause(visibleBox: Box, newBox: Box): boolean {
+  if (
+    newBox.isQuestion &&
+    visibleBox.markup === newBox.markup &&
+    makeComparisonKey(visibleBox) === makeComparisonKey(newBox)
+  ) {
     newBox.dismissed?.();
     return true;
   }
-  if (!isPlainMessage(visibleBox) || !isPlainMessage(newBox) || causeKeyOf(visibleBox) !== causeKeyOf(newBox))
+  if (
+    !isPlainMessage(visibleBox) ||
+    !isPlainMessage(newBox) ||
+    makeComparisonKey(visibleBox) !== makeComparisonKey(newBox)
+  )
     return false;
   const { done, dismissed } = visibleBox;
   visibleBox.markup = [...new Set([...linesOf(visibleBox).slice(0, -1), ...linesOf(newBox)])].join("<br/>");
@@ -37,12 +46,12 @@ const pendingBoxes: Box[] = [];
 const mergeDelayMs = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */
-export function showNativeBox(box: Box): void {
+export function showInBrowserBoxMerged(box: Box): void {
   if (box.isQuestion) {
     showInBrowserBox(box);
     return;
   }
-  if (pendingBoxes.some((one) => mergeBox(one, box))) return;
+  if (pendingBoxes.some((one) => mergeIfSameCause(one, box))) return;
   pendingBoxes.push(box);
   setTimeout(() => {
     pendingBoxes.splice(pendingBoxes.indexOf(box), 1);

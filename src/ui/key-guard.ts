@@ -10,14 +10,14 @@ const buttonRoleSelector = ["button", "radio", "checkbox", "switch"].map((role) 
 const controlSelector = `button, a, select, input, ${buttonRoleSelector}`;
 
 /** The control that `moveFocus` has focused; null after the pause. */
-let guardedControl: Element | null = null;
+let newlyFocusedControl: Element | null = null;
 /** Time of the last key, or of the last `moveFocus`. */
 let lastActivityTime = 0;
 
 /** Sets the focus when the user hasn't asked for it, for example to a box that has opened. */
 export function moveFocus(element: HTMLElement): void {
   element.focus({ preventScroll: true });
-  guardedControl = element;
+  newlyFocusedControl = element;
   lastActivityTime = performance.now();
 }
 
@@ -25,11 +25,11 @@ const isEnterOrSpace = ({ key }: KeyboardEvent): boolean => key === "Enter" || k
 
 function ignoreEarlyKey(event: KeyboardEvent): void {
   const now = performance.now();
-  if (now - lastActivityTime >= readingTimeMs) guardedControl = null;
+  if (now - lastActivityTime >= readingTimeMs) newlyFocusedControl = null;
   lastActivityTime = now;
   const control = event.target as Element;
   if (!isEnterOrSpace(event) || !control.matches(controlSelector) || control.matches(":read-write")) return;
-  if (!event.repeat && control !== guardedControl) return;
+  if (!event.repeat && control !== newlyFocusedControl) return;
   event.preventDefault();
   event.stopPropagation();
 }

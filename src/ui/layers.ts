@@ -5,7 +5,7 @@
  * - `open` adds a layer. Only the top one can be used, and it gets the focus. A message box that opens while the user is
  *   typing gets it only after Tab or a tap outside the text.
  * - Back and Escape close the top layer. The focus returns to where it was.
- * - `bringToFront` is called, through `viewport`, when another view shows, or another request or conversation in the same
+ * - `bringViewToFront` is called, through `viewport`, when another view shows, or another request or conversation in the same
  *   view. It closes the sheets and questions over the previous one.
  */
 import { nextTick, shallowRef } from "vue";
@@ -37,7 +37,7 @@ export interface Layer {
 
 /** Boxes are above sheets, and sheets above pages, in whichever order they opened. */
 const levelsByKind: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
-const isBox = ({ kind }: Layer): boolean => levelsByKind[kind] === levelsByKind.news;
+const isMessageBox = ({ kind }: Layer): boolean => levelsByKind[kind] === levelsByKind.news;
 
 interface LayerEntry {
   layer: Layer;
@@ -48,7 +48,7 @@ interface LayerEntry {
 
 const layerStack = shallowRef<LayerEntry[]>([]);
 let currentView: unknown = null;
-const viewTracker = new LatestOnly();
+const viewChangeTracker = new LatestOnly();
 let inertElements: Element[] = [];
 
 /** The layers that show now, the lowest first. */
@@ -72,10 +72,10 @@ function findElementsBelow(top: Element, others: Element[]): Element[] {
   return coveredElements.filter((one) => one !== null && !one.contains(top)) as Element[];
 }
 
-const findOpenBoxes = (): LayerEntry[] => findVisibleLayers().filter(({ layer }) => isBox(layer));
+const findOpenBoxes = (): LayerEntry[] => findVisibleLayers().filter(({ layer }) => isMessageBox(layer));
 /** A message box doesn't take the focus while the user is typing. */
 const findFocusableLayers = (): LayerEntry[] =>
-  findVisibleLayers().filter(({ layer }) => !(isBox(layer) && hasTextFocus()));
+  findVisibleLayers().filter(({ layer }) => !(isMessageBox(layer) && hasTextFocus()));
 
 function updateInertElements(): void {
   for (const element of inertElements) element.removeAttribute("inert");
@@ -93,7 +93,7 @@ function moveFocusInto(element: HTMLElement): void {
 }
 
 /** Moves the focus from a text field into the open message box. Returns false if there is no box. */
-function focusMessageBox(): boolean {
+function focusWaitingMessageBox(): boolean {
   const isBoxWaiting = hasTextFocus() && findOpenBoxes().length > 0;
   if (isBoxWaiting) {
     (document.activeElement as HTMLElement).blur();
@@ -116,7 +116,7 @@ function removeLayer(layerEntry: LayerEntry): boolean {
 export const layers = {
   /** Adds a layer. Returns a function that closes it, and that returns false if the layer was already closed. */
   open(layer: Layer): () => boolean {
-    if (!isBox(layer) && !layer.isOpen) cancelNavigation();
+    if (!isMessageBox(layer) && !layer.isOpen) cancelNavigation();
     const layerEntry = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
     const isAbove = (one: LayerEntry) => levelsByKind[one.layer.kind] > levelsByKind[layer.kind];
     layerStack.value = [
@@ -134,7 +134,7 @@ export const layers = {
   isOpen: (name: string): boolean => findVisibleLayers().some(({ layer }) => layer.name === name),
   /** Number of open layers, without message boxes: these open by themselves. */
   get userLayerCount(): number {
-    return findVisibleLayers().filter(({ layer }) => !isBox(layer)).length;
+    return findVisibleLayers().filter(({ layer }) => !isMessageBox(layer)).length;
   },
 
   /** Closes the top layer, or the top one with that name. Returns false if there is none. */
@@ -143,7 +143,7 @@ export const layers = {
       const { layer } = layerEntry;
       if (name !== undefined && layer.name !== name) continue;
       try {
-        if (!isBox(layer)) cancelNavigationAndMask();
+        if (!isMessageBox(layer)) cancelNavigationAndMask();
         if (!layer.isOpen) removeLayer(layerEntry);
         layer.close();
         return true;
@@ -156,10 +156,10 @@ export const layers = {
   },
 
   /** Returns a function that returns true until another view shows. */
-  peekView: viewTracker.peek,
+  peekView: viewChangeTracker.peek,
 
-  bringToFront(nextView: unknown): void {
-    viewTracker.cancel();
+  bringViewToFront(nextView: unknown): void {
+    viewChangeTracker.cancel();
     const closingLayers = findVisibleLayers().filter(
       ({ layer }) => layer.kind === "sheet" || layer.kind === "question",
     );
@@ -174,7 +174,8 @@ export const layers = {
 globalThis.document?.addEventListener("keydown", (event) => {
   // keyCode 229 means IME composition: this key only ends a word
   if (event.keyCode === 229 || event.defaultPrevented) return;
-  if (event.key === "Escape" ? layers.closeTop() : event.key === "Tab" && focusMessageBox()) event.preventDefault();
+  if (event.key === "Escape" ? layers.closeTop() : event.key === "Tab" && focusWaitingMessageBox())
+    event.preventDefault();
 });
 // after a tap outside the text field, a waiting message box gets the focus
 globalThis.document?.addEventListener("focusout", () =>

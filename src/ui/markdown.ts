@@ -8,26 +8,26 @@ import { sanitize } from "./markup.ts";
 // finds a picture with a size: ![text](address =100x50)
 const sizedImagePattern = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
-function makeConverter() {
+function makeMarkdownConverter() {
   // HTML in the markdown is shown as text
   const converter = new MarkdownIt({ html: false, breaks: true });
   converter.inline.ruler.before("image", "sized-image", (state, silent) => {
     sizedImagePattern.lastIndex = state.pos;
-    const match = sizedImagePattern.exec(state.src);
-    if (!match) return false;
-    const [whole, alt = "", address = "", width, height] = match;
+    const imageMatch = sizedImagePattern.exec(state.src);
+    if (!imageMatch) return false;
+    const [whole, alt = "", address = "", width, height] = imageMatch;
     if (!converter.validateLink(address)) return false;
     if (!silent) {
-      const token = state.push("image", "img", 0);
-      token.attrs = [
+      const imageToken = state.push("image", "img", 0);
+      imageToken.attrs = [
         ["src", converter.normalizeLink(address)],
         ["alt", ""],
       ];
-      if (width) token.attrs.push(["width", width]);
-      if (height) token.attrs.push(["height", height]);
+      if (width) imageToken.attrs.push(["width", width]);
+      if (height) imageToken.attrs.push(["height", height]);
       const textToken = new state.Token("text", "", 0);
       textToken.content = alt;
-      token.children = [textToken];
+      imageToken.children = [textToken];
     }
     state.pos += whole.length;
     return true;
@@ -48,7 +48,7 @@ function makeConverter() {
   return converter;
 }
 
-let converter: ReturnType<typeof makeConverter> | undefined;
+let converter: ReturnType<typeof makeMarkdownConverter> | undefined;
 
 /** In the phone app, addresses of attachments need the server's host. */
 function addServerUrls(markup: string): string {
@@ -88,7 +88,7 @@ export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string;
   if (stStr.length > maxLength || estimateCellCount(stStr) > maxCells) {
     return `<p class="as-written">${escapeHtml(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
   }
-  converter ??= makeConverter();
+  converter ??= makeMarkdownConverter();
   const tokens = converter.parse(stStr, {});
   if (bIsEscaped) decodeEntities(tokens);
   return sanitize(addServerUrls(converter.renderer.render(tokens, converter.options, {})));

@@ -1,6 +1,6 @@
 import { h, shallowReactive } from "vue";
 import type { Box } from "../app/screens.ts";
-import { mergeBox } from "./fallback-box.ts";
+import { mergeIfSameCause } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import MessageBox from "./MessageBox.vue";
 import { makeApp } from "./make-app.ts";
@@ -9,8 +9,8 @@ import "vant/es/button/index.css";
 const visibleBoxes = new Set<Box>();
 
 /** Shows a box over everything else. */
-export function showBox(newBox: Box): void {
-  if ([...visibleBoxes].some((box) => mergeBox(box, newBox))) return;
+export function showMessageBox(newBox: Box): void {
+  if ([...visibleBoxes].some((box) => mergeIfSameCause(box, newBox))) return;
   const box = shallowReactive(newBox);
   const element = document.createElement("div");
   const unmount = () => {

@@ -2,12 +2,12 @@
 import { reactive } from "vue";
 import { modelsOrNull } from "../app/models.ts";
 import { IsEmpty } from "../core/text.ts";
-import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
+import { type CellValue, type ChoiceRow, SelectFieldBase, type SelectFieldConfig } from "./select-field-base.ts";
 
-export type { PickRow } from "./select-field-base.ts";
+export type { ChoiceRow as PickRow } from "./select-field-base.ts";
 
-export interface PickConfig extends SelectConfig {
-  ggmixInitData?: readonly PickRow[];
+export interface MultiContentSelectConfig extends SelectFieldConfig {
+  ggmixInitData?: readonly ChoiceRow[];
   /** The values are people's ids. */
   isPeople?: boolean;
   nAutoCompleteCount?: number;
@@ -29,28 +29,28 @@ export interface PickConfig extends SelectConfig {
   fnOkCbScope?: unknown;
   fnCancelCb?(): void;
   /** Can add choices to the matches. */
-  fnFilterCb?(matches: PickRow[]): void;
+  fnFilterCb?(matches: ChoiceRow[]): void;
 }
 
-export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
+export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectConfig> {
   readonly state = reactive({
-    value: "" as Cell,
+    value: "" as CellValue,
     text: "",
     search: "",
     isOpen: false,
     readOnly: false,
-    matches: [] as readonly PickRow[],
+    matches: [] as readonly ChoiceRow[],
     /** There are more matches than those that show. */
     hasMore: false,
     /** The rows are still loading, so an empty list doesn't mean that there are none. */
     isLoadingRows: false,
   });
-  private rows: Iterable<PickRow>;
+  private rows: Iterable<ChoiceRow>;
   private readonly pathColumnIndex: number;
   private readonly titleColumnIndex: number;
-  private valueBeforeOpening: { value: Cell; text: string } | null = null;
+  private valueBeforeOpening: { value: CellValue; text: string } | null = null;
 
-  constructor(config: PickConfig = {}) {
+  constructor(config: MultiContentSelectConfig = {}) {
     super(config);
     this.rows = config.ggmixInitData ?? [];
     this.textColumnIndex = config.nDisFieldIndex ?? this.textColumnIndex;
@@ -64,14 +64,14 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   /** Returns the text without the path, because the list shows the path separately. */
-  titleOf = (row: PickRow): string => String(row[this.titleColumnIndex] ?? "").trim() || this.textOf(row);
-  pathOf = (row: PickRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
+  titleOf = (row: ChoiceRow): string => String(row[this.titleColumnIndex] ?? "").trim() || this.textOf(row);
+  pathOf = (row: ChoiceRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
 
-  GetValue = (): Cell => this.state.value;
+  GetValue = (): CellValue => this.state.value;
   fnSetValue = this.GetValue;
   fnSetRawValue = (): string => this.state.text;
 
-  SetValue({ value }: { value: Cell }): void {
+  SetValue({ value }: { value: CellValue }): void {
     if (IsEmpty(value)) {
       this.ClearValue();
       return;
@@ -84,11 +84,11 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
     this.state.text = "";
   }
 
-  InitData(rows: Iterable<PickRow>): void {
+  InitData(rows: Iterable<ChoiceRow>): void {
     this.rows = rows;
   }
 
-  SetListData(rows: readonly PickRow[], bFilter = false): void {
+  SetListData(rows: readonly ChoiceRow[], bFilter = false): void {
     this.rows = rows;
     if (bFilter) this.updateMatches();
     else this.SetListViewData(rows);
@@ -103,7 +103,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   }
 
   /** Replaces the matches that show now. The next search uses the field's own rows again. */
-  SetListViewData(rows: readonly PickRow[]): void {
+  SetListViewData(rows: readonly ChoiceRow[]): void {
     this.state.matches = rows;
     this.state.hasMore = false;
   }
@@ -112,7 +112,7 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
   /** The field's text box, for third-party forms. */
   GetTxt = () => ({
     stSaveValueName: this.config.stSaveValueName,
-    SetValue: (record: { value: Cell }) => this.SetValue(record),
+    SetValue: (record: { value: CellValue }) => this.SetValue(record),
     GetValue: this.GetValue,
     SetRawValue: (text: string) => {
       this.state.text = text;
@@ -166,18 +166,18 @@ export class MultiContentSelectField extends SelectFieldBase<PickConfig> {
 
   protected updateMatches(limit = this.pageSize): void {
     const isMatch = this.makeMatcher(this.state.search);
-    const matchingRows: PickRow[] = [];
+    const matchingRows: ChoiceRow[] = [];
     for (const row of this.rows) {
       if (matchingRows.length > limit) break;
       if (isMatch(row)) matchingRows.push(row);
     }
     this.state.hasMore = matchingRows.length > limit;
     this.state.matches = matchingRows.slice(0, limit);
-    this.config.fnFilterCb?.(this.state.matches as PickRow[]);
+    this.config.fnFilterCb?.(this.state.matches as ChoiceRow[]);
   }
   showMoreMatches = (): void => this.updateMatches(this.state.matches.length + this.pageSize);
 
-  choose(row: PickRow): void {
+  choose(row: ChoiceRow): void {
     this.state.value = this.valueOf(row);
     this.state.text = this.textOf(row);
     this.close();

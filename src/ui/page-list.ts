@@ -17,7 +17,7 @@ export const isLoadOfMoreRows = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): bo
   Boolean(bIsTopLoad || bIsBottomLoad);
 
 /** Consecutive pages of the server's list. */
-interface PageRange<R> {
+interface LoadedRange<R> {
   bOk: true;
   pages: R[][];
   /** Number of rows that the server has above these pages. */
@@ -64,7 +64,7 @@ export class PageList<R> {
   private runningLoad: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
-  private isStale = false;
+  private isOutdated = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshFirstPage = refreshWithRetry(
     ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
@@ -135,7 +135,7 @@ export class PageList<R> {
   invalidate(): void {
     // a list that hasn't been loaded yet can't be stale
     if (!this.state.ready && !this.failed && !this.runningLoad) return;
-    this.isStale = true;
+    this.isOutdated = true;
     // several changes at once need only one refresh
     queueMicrotask(() => this.onTopChanged(this.isAtTop));
   }
@@ -143,7 +143,7 @@ export class PageList<R> {
   /** Called by the view when the user reaches or leaves the top of the list. */
   onTopChanged(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
-    if (isAtTop && this.isStale) this.loadQuietly({});
+    if (isAtTop && this.isOutdated) this.loadQuietly({});
   }
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
@@ -156,7 +156,7 @@ export class PageList<R> {
   private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
       this.isLatestRefresh = this.refreshTracker.start();
-      this.isStale = false;
+      this.isOutdated = false;
     }
     const newLoad = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
       if (this.runningLoad === newLoad) this.runningLoad = null;
@@ -173,7 +173,7 @@ export class PageList<R> {
         ? this.loadBelow(options)
         : this.loadRange(0, pageSize, options));
     if (!isLatest()) return this.runningLoad ?? response;
-    this.isStale ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
+    this.isOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
     return response;
@@ -183,14 +183,14 @@ export class PageList<R> {
     offset: number,
     limit: number,
     { bShowLoadMask }: LoadOptions,
-  ): Promise<PageRange<R> | Failure> {
+  ): Promise<LoadedRange<R> | Failure> {
     const response = await this.source.load({ nOffset: offset, nLimit: limit, bShowLoadMask });
     if (!response.bOk) return response;
     return { bOk: true, pages: [response.value], offset, isFull: response.value.length >= limit };
   }
 
   /** Loads more pages until they overlap the current rows: new rows at the head of the list may have pushed these down. */
-  private async loadAbove(options: LoadOptions): Promise<PageRange<R> | Failure> {
+  private async loadAbove(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
     const { countAbove } = this.state;
     const offset = Math.max(0, countAbove - pageSize);
     let range = await this.loadRange(offset, countAbove - offset + 1, options);
@@ -203,7 +203,7 @@ export class PageList<R> {
   }
 
   /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
-  private async loadBelow(options: LoadOptions): Promise<PageRange<R> | Failure> {
+  private async loadBelow(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
     const { countAbove, rows } = this.state;
     let range = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, options);
     while (range.bOk && range.offset > 0 && !this.overlapsCurrentRows(range.pages)) {
@@ -225,7 +225,7 @@ export class PageList<R> {
     return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
   }
 
-  private addPages({ pages, offset, isFull }: PageRange<R>, isAbove: boolean): void {
+  private addPages({ pages, offset, isFull }: LoadedRange<R>, isAbove: boolean): void {
     const { state, source } = this;
     // the pages begin with the first row of the list, so they replace all current rows
     const isFirstPage = !isAbove && offset === 0;

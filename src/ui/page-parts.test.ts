@@ -16,11 +16,11 @@ import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
-import { showNativeBox } from "./fallback-box.ts";
+import { showInBrowserBoxMerged } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
-import { showBox } from "./message-boxes.ts";
+import { showMessageBox } from "./message-boxes.ts";
 import { goBack } from "./page-nav.ts";
 
 beforeEach(() => {
@@ -169,12 +169,12 @@ describe("a message box whose script can't be loaded", () => {
     vi.stubGlobal("confirm", confirm);
     screens.alert = alert;
     const box = { title: "Error", markup: "No&nbsp;network<br/>&lt;b&gt;", done };
-    showNativeBox(box);
+    showInBrowserBoxMerged(box);
     const two = [
       { id: "ok", text: "OK" },
       { id: "cancel", text: "Cancel" },
     ];
-    showNativeBox({ ...box, buttons: two });
+    showInBrowserBoxMerged({ ...box, buttons: two });
     vi.runAllTimers();
     vi.unstubAllGlobals();
     const text = ["Error\nNo\u00a0network\n<b>"];
@@ -191,7 +191,7 @@ describe("message boxes", () => {
 
   beforeEach(() => {
     ignores = false;
-    screens.showBox = showBox;
+    screens.showBox = showMessageBox;
     setModels({ GetBrowserMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
     setMainPack(
       new CLangPack({ "err.a": { Title: ["Not&nbsp;allowed"] }, "err.uncaught_exception": { Title: ["Uncaught"] } }),
@@ -284,7 +284,7 @@ describe("message boxes", () => {
       "Lists<br>err.other",
     ]);
     const alert = vi.fn();
-    Object.assign(screens, { showBox: showNativeBox, alert });
+    Object.assign(screens, { showBox: showInBrowserBoxMerged, alert });
     fail();
     vi.runAllTimers();
     expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);

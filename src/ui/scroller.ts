@@ -1,5 +1,5 @@
 /** Returns the closest ancestor that scrolls. */
-export function scrollerOf(element: Element | null | undefined): HTMLElement | null {
+export function findScrollingParentOf(element: Element | null | undefined): HTMLElement | null {
   let parent = element?.parentElement ?? null;
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
   return parent;

@@ -2,16 +2,16 @@
 import { lpk } from "../app/lpk.ts";
 import { searchRule } from "../core/library.ts";
 
-export type Cell = string | number;
+export type CellValue = string | number;
 /** A choice: its cells have the order of `gstFields`. */
-export type PickRow = readonly Cell[];
+export type ChoiceRow = readonly CellValue[];
 
 const simpleColumnNames = ["value", "text", "sp"];
 const allColumnNames = [...simpleColumnNames, "rawtext", "parentpath", "path"];
 /** Time in ms after the last key before the search starts. */
 const searchDelayMs = 200;
 
-export interface SelectConfig {
+export interface SelectFieldConfig {
   gstFields?: readonly string[];
   bUseSimpleFields?: boolean;
   displayField?: string;
@@ -21,14 +21,14 @@ export interface SelectConfig {
   label?: string;
   readOnly?: boolean;
   required?: boolean;
-  value?: Cell;
+  value?: CellValue;
   /** The key under which forms store the shown text beside the value. */
   stSaveValueName?: string;
   /** Returns the text of a value that isn't among the rows. */
-  fnTransDsiplayValue?(value: Cell): string;
+  fnTransDsiplayValue?(value: CellValue): string;
 }
 
-export abstract class SelectFieldBase<C extends SelectConfig> {
+export abstract class SelectFieldBase<C extends SelectFieldConfig> {
   readonly config: C;
   protected readonly columnNames: readonly string[];
   protected textColumnIndex: number;
@@ -42,16 +42,16 @@ export abstract class SelectFieldBase<C extends SelectConfig> {
     this.valueColumnIndex = this.columnNames.indexOf(config.valueField ?? "value");
   }
 
-  textOf = (row: PickRow): string => String(row[this.textColumnIndex] ?? "");
-  valueOf = (row: PickRow): Cell => row[this.valueColumnIndex] ?? "";
+  textOf = (row: ChoiceRow): string => String(row[this.textColumnIndex] ?? "");
+  valueOf = (row: ChoiceRow): CellValue => row[this.valueColumnIndex] ?? "";
 
-  protected findTextOf(value: Cell, rows: Iterable<PickRow>): string {
+  protected findTextOf(value: CellValue, rows: Iterable<ChoiceRow>): string {
     const row = [...rows].find((one) => String(this.valueOf(one)) === String(value));
     return row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
   }
 
   /** Returns a function that searches a row's text and its other spelling, such as Pinyin. */
-  protected makeMatcher(search: string, textIndex = this.textColumnIndex): (row: PickRow) => boolean {
+  protected makeMatcher(search: string, textIndex = this.textColumnIndex): (row: ChoiceRow) => boolean {
     const [matches, phraseIndex] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
     return (row) => [textIndex, phraseIndex].some((index) => matches(String(row[index] ?? "")));
   }

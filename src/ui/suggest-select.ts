@@ -1,11 +1,11 @@
 /** A select field whose choices can be searched. */
 import { shallowReactive } from "vue";
-import { type Cell, type PickRow, type SelectConfig, SelectFieldBase } from "./select-field-base.ts";
+import { type CellValue, type ChoiceRow, SelectFieldBase, type SelectFieldConfig } from "./select-field-base.ts";
 
-export interface SuggestConfig extends SelectConfig {
+export interface SuggestSelectConfig extends SelectFieldConfig {
   name?: string;
   /** The choices, which are read each time the list opens. */
-  ggmixData?: readonly PickRow[];
+  ggmixData?: readonly ChoiceRow[];
   /** false: the search text doesn't filter the choices. */
   bQuichSearch?: boolean;
   /** Called once, after the field has been created. Third-party forms then add the choices. */
@@ -14,16 +14,16 @@ export interface SuggestConfig extends SelectConfig {
   fnChange?(field: SuggestSelectField): void;
 }
 
-export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
+export class SuggestSelectField extends SelectFieldBase<SuggestSelectConfig> {
   readonly state = shallowReactive({
-    value: "" as Cell,
+    value: "" as CellValue,
     search: "",
     readOnly: false,
     isOpen: false,
-    matches: [] as readonly PickRow[],
+    matches: [] as readonly ChoiceRow[],
   });
 
-  constructor(config: SuggestConfig = {}) {
+  constructor(config: SuggestSelectConfig = {}) {
     super(config);
     const { value = "", readOnly = false, fnRender } = config;
     Object.assign(this.state, { value, readOnly, matches: this.rows });
@@ -31,15 +31,15 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     if (fnRender) queueMicrotask(() => config.fnRender!(this));
   }
 
-  get rows(): readonly PickRow[] {
+  get rows(): readonly ChoiceRow[] {
     return this.config.ggmixData ?? [];
   }
   get stSaveValueName(): string | undefined {
     return this.config.stSaveValueName;
   }
 
-  getValue = (): Cell => this.state.value;
-  setValue(value: Cell): void {
+  getValue = (): CellValue => this.state.value;
+  setValue(value: CellValue): void {
     this.state.value = value;
   }
   setDisabled(isDisabled: boolean): void {
@@ -51,7 +51,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
   }
 
   /** Replaces the choices; the current search applies to them. */
-  setData(rows: readonly PickRow[]): void {
+  setData(rows: readonly ChoiceRow[]): void {
     this.config.ggmixData = rows;
     this.updateMatches();
   }
@@ -74,7 +74,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestConfig> {
     this.state.matches = this.rows.filter(this.makeMatcher(this.state.search, this.config.nDisFieldIndex ?? 1));
   }
 
-  choose(row: PickRow): void {
+  choose(row: ChoiceRow): void {
     this.close();
     this.state.value = this.valueOf(row);
     this.config.fnChange?.(this);

@@ -8,11 +8,11 @@
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
 const readingTimeMs = 600;
 /** Replaces `readingTimeMs` if a "Back" button has appeared where the user tapped another "Back" button. */
-const secondBackTimeMs = 350;
+const secondBackTapWaitMs = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
-const maxBlockTimeMs = 1500;
+const maxTapBlockMs = 1500;
 /** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
-const watchTimeMs = 10_000;
+const tapWatchMs = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
 const maxTapDistance = 20;
 
@@ -31,7 +31,7 @@ interface Tap {
 let lastTap: Tap | undefined;
 let scheduledCheckId = 0;
 
-const wheelSelector = ".van-picker-column";
+const pickerWheelSelector = ".van-picker-column";
 const controlSelector = "button, a, input, textarea, label, [role], .van-cell";
 /** Returns null while a view slides in at this point, because it doesn't react to taps yet. */
 function findControlAt(x: number, y: number): Element | null {
@@ -39,12 +39,12 @@ function findControlAt(x: number, y: number): Element | null {
   if (!element || element.matches("html, body, #app") || element.querySelector(":scope > [class*=-enter-active]"))
     return null;
   // a turning wheel moves its items, but stays the same control
-  return element.closest(wheelSelector) ?? element.closest(controlSelector) ?? element;
+  return element.closest(pickerWheelSelector) ?? element.closest(controlSelector) ?? element;
 }
 
 const isBackButton = (control: Element | null): boolean => Boolean(control?.querySelector(".icon-back"));
 
-const observer = new MutationObserver(scheduleCheck);
+const pageChangeObserver = new MutationObserver(scheduleCheck);
 
 function scheduleCheck(): void {
   if (lastTap && !scheduledCheckId) scheduledCheckId = requestAnimationFrame(checkTappedPoint);
@@ -59,12 +59,12 @@ function checkTappedPoint(): void {
   // a view can be read while it slides in, so `changedAt` stays when it has arrived
   if (control !== lastTap.currentControl && lastTap.currentControl) lastTap.changedAt = now;
   lastTap.currentControl = control;
-  if (now > lastTap.changedAt + watchTimeMs) stopWatching();
+  if (now > lastTap.changedAt + tapWatchMs) forgetLastTap();
 }
 
-function stopWatching(): void {
+function forgetLastTap(): void {
   lastTap = undefined;
-  observer.disconnect();
+  pageChangeObserver.disconnect();
 }
 
 function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
@@ -73,10 +73,10 @@ function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (scheduledCheckId) checkTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
-  const waitMs = isBackButton(control) && isBackButton(currentControl) ? secondBackTimeMs : readingTimeMs;
+  const waitMs = isBackButton(control) && isBackButton(currentControl) ? secondBackTapWaitMs : readingTimeMs;
   // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + waitMs, blockedUntil)) return false;
-  lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxBlockTimeMs);
+  lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxTapBlockMs);
   return true;
 }
 
@@ -97,7 +97,7 @@ function onMouseDown(event: MouseEvent): void {
   const { clientX: x, clientY: y, timeStamp } = event;
   const control = findControlAt(x, y);
   lastTap = { x, y, control, currentControl: control, changedAt: timeStamp, blockedUntil: 0 };
-  observer.observe(document, { subtree: true, childList: true, attributes: true });
+  pageChangeObserver.observe(document, { subtree: true, childList: true, attributes: true });
 }
 
 function onClick(event: MouseEvent): void {
@@ -113,5 +113,5 @@ export function installTapGuard(): void {
   window.addEventListener("resize", scheduleCheck);
   // after scrolling, the user has seen what is under the finger
   for (const type of ["pointercancel", "wheel"])
-    window.addEventListener(type, stopWatching, { capture: true, passive: true });
+    window.addEventListener(type, forgetLastTap, { capture: true, passive: true });
 }

@@ -1,6 +1,6 @@
 /** Reads and changes the text around the caret of a text box. */
 import { sanitize } from "./markup.ts";
-import { scrollerOf } from "./scroller.ts";
+import { findScrollingParentOf } from "./scroller.ts";
 
 export interface TextBox {
   value: string;
@@ -36,23 +36,23 @@ export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
-function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
+function readMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
   const isLeftRequired = bDetectLeft && stBeforeStr !== "";
   const isRightRequired = bDetectRight && stEndStr !== "";
   return { before: stBeforeStr, end: stEndStr, left: isLeftRequired, right: isRightRequired };
 }
 
-function isWrapped(text: string, markup: MarkupOptions): boolean {
-  const { before, end, left, right } = getMarkupToFind(markup);
+function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
+  const { before, end, left, right } = readMarkupToFind(markup);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
-export const IsSelectExist = (markup: MarkupOptions): boolean => isWrapped(GetSelectText(markup.txt), markup);
+export const IsSelectExist = (markup: MarkupOptions): boolean => isWrappedInMarkup(GetSelectText(markup.txt), markup);
 export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
-  isWrapped(GetCursorLineCnt(markup.txt), markup);
+  isWrappedInMarkup(GetCursorLineCnt(markup.txt), markup);
 
 export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
-  const { before, end, left, right } = getMarkupToFind(markup);
+  const { before, end, left, right } = readMarkupToFind(markup);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
@@ -185,7 +185,7 @@ function insertText(options: InsertTextOptions): void {
  * `bSelectInsertStr` is false.
  * @param selectionEnd position in the whole text
  */
-function changeLine(markup: MarkupOptions, change: (line: string) => string, selectionEnd: number): void {
+function changeCaretLine(markup: MarkupOptions, change: (line: string) => string, selectionEnd: number): void {
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = markup;
   const newSelectionStart = txt.selectionStart + nLeftSelectAdj;
   const lineStart = lineStartOf(txt);
@@ -196,7 +196,11 @@ function changeLine(markup: MarkupOptions, change: (line: string) => string, sel
 
 export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "" } = markup;
-  changeLine(markup, (line) => stBeforeStr + line + stEndStr, txt.selectionEnd + stBeforeStr.length + stEndStr.length);
+  changeCaretLine(
+    markup,
+    (line) => stBeforeStr + line + stEndStr,
+    txt.selectionEnd + stBeforeStr.length + stEndStr.length,
+  );
 }
 
 export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
@@ -206,7 +210,7 @@ export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
     const endIndex = stEndStr === "" ? -1 : lineAfterPrefix.lastIndexOf(stEndStr);
     return endIndex < 0 ? lineAfterPrefix : lineAfterPrefix.slice(0, endIndex);
   };
-  changeLine(markup, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
+  changeCaretLine(markup, removeMarkup, txt.selectionEnd + nLeftSelectAdj);
 }
 
 /** Lets a text box grow with its content. Its initial height is the minimum. */
@@ -225,7 +229,7 @@ export function TextAreaAutoHeight(
   const fnAutoHeight = () => {
     if (textArea.value.length === lastTextLength) return;
     lastTextLength = textArea.value.length;
-    const scroller = scrollerOf(textArea) ?? document.scrollingElement;
+    const scroller = findScrollingParentOf(textArea) ?? document.scrollingElement;
     const scrollTop = scroller?.scrollTop ?? 0;
     const previousHeight = height;
     height = minHeight;

@@ -34,14 +34,14 @@ export const viewport = {
   },
   /** Shows a view. */
   show(panel: ViewPanel, direction: SlideDirection = "forward"): void {
-    layers.bringToFront(panel);
+    layers.bringViewToFront(panel);
     if (state.active === panel) return;
     state.direction = state.active ? direction : "none";
     state.active = panel;
   },
   /** Called when a view shows something else, such as another request. */
-  changeWithin(panel: ViewPanel): void {
-    if (state.active === panel) layers.bringToFront(panel);
+  closeMenusOf(panel: ViewPanel): void {
+    if (state.active === panel) layers.bringViewToFront(panel);
   },
 };
 

@@ -3,13 +3,13 @@ import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
-import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
+import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/paged-lists.ts";
 
 /** The value of the last choice, "More...". */
 export const loadMoreValue = -1;
 
-export interface PagedSelectOptions<Q extends PageQuery> extends SuggestConfig {
+export interface PagedSelectOptions<Q extends PageQuery> extends SuggestSelectConfig {
   /** The field writes the offset of each page into this object. Set `nOffset` to null to load the first page again. */
   iQueryCondition?: Q;
 }

@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-select.ts";
-import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
+import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import {
   companyPickerFactories,
   makeNoneRowIfWanted,
@@ -20,7 +20,7 @@ import {
 } from "../../workflow/forms/paged-lists.ts";
 import { loadMoreValue, PagedSelectField, type PagedSelectOptions } from "./paged-select.ts";
 
-const addNoneRow = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
+const addNoneRow = (config: SuggestSelectConfig & { bAddNone?: boolean }): SuggestSelectConfig => ({
   ...config,
   ggmixData: [...makeNoneRowIfWanted(config), ...(config.ggmixData ?? [])],
 });
@@ -63,13 +63,14 @@ export class CMobileWidgetCreator {
   GetGeoEditor = (config?: PickerConfig): PickerText => companyPickerFactories.place(config).GetTxt();
   GetJobPositionEditor = (config?: PickerConfig): PickerText => companyPickerFactories.jobPosition(config).GetTxt();
   GetSchemeEditor = companyPickerFactories.scheme;
-  GetCostCenterEditor = (config: SuggestConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
+  GetCostCenterEditor = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
       addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
   /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
-  GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(addNoneRow(config));
-  GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
+  GetSchuleRuleEditor = (config: SuggestSelectConfig = {}): SuggestSelectField =>
+    new SuggestSelectField(addNoneRow(config));
+  GetTimeEditor = (config: SuggestSelectConfig = {}): TimeSelectField =>
     new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
   GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {

@@ -19,7 +19,7 @@ import { hasSavedLogin, saveLogin } from "../../net/saved-login.ts";
 import { setTransport } from "../../net/transport.ts";
 import { layers } from "../../ui/layers.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
-import { showBox } from "../../ui/message-boxes.ts";
+import { showMessageBox } from "../../ui/message-boxes.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
 import { reconnectAfterSleep, reloadOnTimeZoneChange } from "./after-sleep.ts";
@@ -108,7 +108,7 @@ describe("logging out", () => {
     saveUnsavedInput(employee);
     vi.spyOn(screens, "goToLogin").mockImplementation(goToLogin);
     vi.spyOn(screens, "showBox")
-      .mockImplementation(showBox)
+      .mockImplementation(showMessageBox)
       .mockImplementationOnce(({ done }) => done?.("ok"));
   });
   afterEach(() => {

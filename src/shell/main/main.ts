@@ -13,7 +13,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { countEarlierEntries, screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
-import { loadMessageBoxes, showNativeBox } from "../../ui/fallback-box.ts";
+import { loadMessageBoxes, showInBrowserBoxMerged } from "../../ui/fallback-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
@@ -34,8 +34,8 @@ screens.showBox = async (box) => {
   const isSameView = layers.peekView();
   const messageBoxes = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
-  else if (!messageBoxes) showNativeBox(box);
-  else messageBoxes.showBox(box);
+  else if (!messageBoxes) showInBrowserBoxMerged(box);
+  else messageBoxes.showMessageBox(box);
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.

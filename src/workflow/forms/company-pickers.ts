@@ -2,10 +2,10 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
-import { MultiContentSelectField, type PickConfig, type PickRow } from "../../ui/multi-content-select.ts";
+import { type MultiContentSelectConfig, MultiContentSelectField, type PickRow } from "../../ui/multi-content-select.ts";
 import type { FormField } from "./form-field.ts";
 
-export interface PickerConfig extends PickConfig {
+export interface PickerConfig extends MultiContentSelectConfig {
   fnGetCmbData?(): readonly PickRow[];
   bAddNone?: boolean;
 }
@@ -14,7 +14,7 @@ export const makeNoneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickR
   bAddNone ? [["0", lpk("<None>"), ""]] : [];
 
 const makePickerFactory =
-  (rows: () => readonly PickRow[], defaultConfig: PickConfig) =>
+  (rows: () => readonly PickRow[], defaultConfig: MultiContentSelectConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
     const pickerRows = [...makeNoneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
     return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickerRows });

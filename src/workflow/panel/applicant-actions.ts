@@ -37,7 +37,7 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
 
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
 export async function saveRequest(open: OpenRequest): Promise<boolean> {
-  const uploadPromise = open.filesPanel.upload.whenDone();
+  const uploadPromise = open.filesPanel.upload.waitForUploads();
   const filledForm = await collectForm(open, "draft");
   if (!filledForm || !(await withLoadMask(open.ensureCreated())) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
@@ -50,7 +50,7 @@ export async function saveRequest(open: OpenRequest): Promise<boolean> {
 export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const { requestMgr, panel } = open;
   // started before the form is collected, to notice an upload that fails meanwhile
-  const uploadPromise = open.filesPanel.upload.whenDone();
+  const uploadPromise = open.filesPanel.upload.waitForUploads();
   const filledForm = await collectForm(open, "final");
   // creates a new request before waiting for its uploads, which need it
   if (!filledForm || !(await withLoadMask(open.ensureCreated()))) return false;

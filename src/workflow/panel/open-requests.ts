@@ -103,7 +103,7 @@ export class OpenRequests {
 
   showRequest(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: OpenRequestOptions = {}): void {
     const { isOpen, shownRequest } = this.state;
-    viewport.changeWithin(this.panel);
+    viewport.closeMenusOf(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shownRequest !== open) {
       if (isOpen) this.suspendOrClose(shownRequest);
@@ -148,7 +148,7 @@ export class OpenRequests {
 
   /** Closes the request on the screen, and shows the last suspended one or the lists. */
   closeShownRequest(): void {
-    viewport.changeWithin(this.panel);
+    viewport.closeMenusOf(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
     const requestBelow = [...this.suspendedRequests].at(-1);
     if (requestBelow) this.activateRequest(requestBelow);
@@ -250,7 +250,7 @@ export class OpenRequests {
     const replacement = new OpenRequest(this.panel, request);
     replacement.fnCustEditGoBack = open.fnCustEditGoBack;
     replacement.state.tab = open.state.tab;
-    viewport.changeWithin(this.panel);
+    viewport.closeMenusOf(this.panel);
     this.closeRequest(open);
     this.activateRequest(replacement);
   }

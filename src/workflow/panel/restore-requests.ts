@@ -42,7 +42,7 @@ export async function openWithUnsavedInput(
   if (input?.form) inputToRestoreByRequest.set(request, input.form);
   openRequests.showRequest(open, options);
   if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
-  open.filesPanel.upload.resume(unsavedRequest?.files);
+  open.filesPanel.upload.resumeUploads(unsavedRequest?.files);
 }
 
 function restoreInput(

@@ -192,7 +192,7 @@ describe("submitting a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === RequestState.preparing)!;
     const before = other.form.SaveIni();
-    panel.shownRequest.filesPanel.upload.whenDone = () => panel.OnEditWfe(other.id).then(() => true);
+    panel.shownRequest.filesPanel.upload.waitForUploads = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
   });
