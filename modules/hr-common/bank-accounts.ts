@@ -11,8 +11,8 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
 
   RefreshBankAcctTbl = (tree: CConfig) => this.refill(tree);
   GetBankAcctComboInfo = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
-  GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
-  BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
+  GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? []; // kinds of bank cards in a set
+  BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE); // may the user manage account sets?
 
   GetBanksFromAdvOpt(): [bank: string][] {
     const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
@@ -34,16 +34,16 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  GetById = this.load;
+  GetById = this.load; // loads an account set and makes it current
   GetCurBankAcct = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add;
-  Reset = this.save;
-  AddOrUpdateCConfig = () => this.updateListRow();
+  Add = this.add; // creates the current account set on the server
+  Reset = this.save; // saves the current account set
+  AddOrUpdateCConfig = () => this.updateListRow(); // updates the current account set's row
   RemoveById = this.remove;
-  RemoveCConfigById = (id: Id) => this.removeListRow(id);
-  GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct");
+  RemoveCConfigById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct"); // loads default options
   RefreshBankAcctRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetriveBankAcctListRev = this.loadListAtTime;
+  RetriveBankAcctListRev = this.loadListAtTime; // loads the account sets of a past time
   GetBankAcctRev = this.loadRevision;
   GetBankAcctRevLst = this.listRevisions;
   GetBankAcctDiffBrief = this.loadChangeSummary;

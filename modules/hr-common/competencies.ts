@@ -22,15 +22,15 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
-  GetPartyEntityById = (id: Id) => this.GetEntityById(id);
-  GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
-  GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
-  GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
-  GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
+  GetPartyEntityById = (id: Id) => this.GetEntityById(id); // a competency's row
+  GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null; // type of a competency
+  GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? ""; // definition of a competency
+  GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type); // text of a competency's type
+  GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3); // all types of competencies
   GetCmpMdlLvInfoForCombo = () =>
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
-  SetCmpMdlPermInfo = this.SetPermInfo;
-  HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
+  SetCmpMdlPermInfo = this.SetPermInfo; // sets the rights on competencies
+  HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE); // may the user manage competencies?
 
   GetCmPmDlInfoByType(type: number | string) {
     const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
@@ -81,14 +81,14 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   };
   GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
+  GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent()); // the current competency as a grid row
 
-  GetCmpMdlById = this.load;
+  GetCmpMdlById = this.load; // loads a competency and makes it current
   GetCurCmpMdl = (bNew?: boolean) => this.getCurrent(bNew);
   AddCmpMdl = this.add;
-  ResetCmpMdl = this.save;
+  ResetCmpMdl = this.save; // saves the current competency
   RevmoeById = this.remove;
-  GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp");
+  GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp"); // loads default options
 
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
@@ -111,7 +111,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetriveCmpMdlListRev = this.loadListAtTime;
+  RetriveCmpMdlListRev = this.loadListAtTime; // loads the competencies of a past time
   GetCmpMdlRev = this.loadRevision;
   GetCmPmDlRevLst = this.listRevisions;
   GetCmpMdlDiffBrief = this.loadChangeSummary;

@@ -25,15 +25,15 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
   private readonly certificatesByCategory = new Map<string, Choices<string>>();
 
-  SetCurSelUserExtInfo = this.set;
-  SetCurSelUserNEIExtInfo = this.set;
-  GetCurUserExt = this.get;
-  CreateTempUseExtUser = this.create;
+  SetCurSelUserExtInfo = this.set; // makes a user's data current
+  SetCurSelUserNEIExtInfo = this.set; // makes a user's data current
+  GetCurUserExt = this.get; // the current user's data
+  CreateTempUseExtUser = this.create; // reads a user's data, but doesn't make it current
 
-  GetHRCMNLanguage = () => lpkList("hr_cmn.user.list.language", 26);
-  GetHRCMNSkill = () => lpkList("hr_cmn.user.list.skill", 4);
-  GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2);
-  GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
+  GetHRCMNLanguage = () => lpkList("hr_cmn.user.list.language", 26); // all languages
+  GetHRCMNSkill = () => lpkList("hr_cmn.user.list.skill", 4); // all levels of language skills
+  GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2); // rewards and penalties
+  GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4); // all types of job changes
 
   GetCertCategory(): Choices<string> {
     const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
@@ -47,5 +47,5 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
     });
   }
 
-  GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? [];
+  GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? []; // names of certificates
 }

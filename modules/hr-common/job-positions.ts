@@ -23,12 +23,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   }
 
   RefreshJpTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
-  GetTitleWidthNumById = (id: Id) => this.nameOf(id);
-  GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
-  GetMobileJobPositionInfo = () => this.choices();
-  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1);
-  GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
-  GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
+  GetTitleWidthNumById = (id: Id) => this.nameOf(id); // title and number of a job position
+  GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>"); // title of a job position
+  GetMobileJobPositionInfo = () => this.choices(); // the job positions as choices
+  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1); // all job grades
+  GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2); // all types of salary
+  GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]); // all kinds of qualifications
 
   GetJobPositionInfoForCombo() {
     return this.listActiveRows().map((row) => {
@@ -37,28 +37,28 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     });
   }
 
-  SetPositionPermInfo = this.SetPermInfo;
-  HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE);
-  HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ);
-  HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE);
-  HrcmnJobPositionUserListCanRead = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ);
-  HrcmnJobPositionCanImport = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE);
-  HrcmnJobPositionCanExport = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ);
+  SetPositionPermInfo = this.SetPermInfo; // sets the rights on job positions
+  HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE); // may the user manage job positions?
+  HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ); // may the user search them?
+  HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE); // may the user edit them?
+  HrcmnJobPositionUserListCanRead = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ); // are holders visible?
+  HrcmnJobPositionCanImport = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE); // may the user import them?
+  HrcmnJobPositionCanExport = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ); // may the user export them?
 
   // ---- single records ----
 
-  GetJobPositionById = this.load;
-  GetCurJp = (bNew?: boolean) => this.getCurrent(bNew);
-  ExportCurrentJobPosition = () => this.getCurrent();
+  GetJobPositionById = this.load; // loads a job position and makes it current
+  GetCurJp = (bNew?: boolean) => this.getCurrent(bNew); // the job position that is shown or edited
+  ExportCurrentJobPosition = () => this.getCurrent(); // the current job position itself
   AddJobPosition = this.add;
-  ResetJobPosition = this.save;
+  ResetJobPosition = this.save; // saves the current job position
   RevmoeJobPosition = this.remove;
-  RemoveJobPositionCConfig = (id: Id) => this.removeListRow(id);
-  AddOrUpdateJobPositionInfo = () => this.updateListRow();
-  RecalAllJobPositionSp = this.RecalAllSp;
-  GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job");
+  RemoveJobPositionCConfig = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateJobPositionInfo = () => this.updateListRow(); // updates the current job position's row
+  RecalAllJobPositionSp = this.RecalAllSp; // updates all search phrases on the server
+  GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job"); // loads default options
 
-  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
+  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
   QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().st_UidList = response.ReadString("", "UID List");
@@ -67,7 +67,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   // ---- queries and past times ----
 
   QueryJobPosition = this.query;
-  QueryRev = this.queryAt;
+  QueryRev = this.queryAt; // finds past job positions by conditions
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
   protected override keepFound(response: CConfig): CPartJobPosition[] {
     const foundPositions = super.keepFound(response);
@@ -79,7 +79,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
-  RetriveJobPositionListRev = this.loadListAtTime;
+  RetriveJobPositionListRev = this.loadListAtTime; // loads the job positions of a past time
   GetJobPositionRev = this.loadRevision;
   GetJobPositionRevLst = this.listRevisions;
   GetJobPositionDiffBrief = this.loadChangeSummary;

@@ -14,17 +14,17 @@ declare global {
 /** The tables that the HR modules share. */
 export class CHRCMNModelMgr extends TablesMgr {
   path = "HR/CMN";
-  m_mdlExtUserMgr = new CHRCMNUserExtMgr();
+  m_mdlExtUserMgr = new CHRCMNUserExtMgr(); // users' data of this module
   m_mdlJobPositionMgr = new CHRCMNJobPositionMgr();
-  m_mdlPayGradMgr = new CHRCMNPayGradMgr();
-  m_mdlCmPmDlMgr = new CHRCMNCmPmDlMgr();
-  mdlBankAcctMgr = new CHRCMNBankAcctMgr();
+  m_mdlPayGradMgr = new CHRCMNPayGradMgr(); // pay grades
+  m_mdlCmPmDlMgr = new CHRCMNCmPmDlMgr(); // competencies
+  mdlBankAcctMgr = new CHRCMNBankAcctMgr(); // sets of bank accounts
 
-  GetExtUserMgr = () => this.m_mdlExtUserMgr;
+  GetExtUserMgr = () => this.m_mdlExtUserMgr; // users' data of this module
   GetJobPositionMgr = () => this.m_mdlJobPositionMgr;
-  GetPayGradMgr = () => this.m_mdlPayGradMgr;
-  GetCmPmDlMgr = () => this.m_mdlCmPmDlMgr;
-  GetBankAcctMgr = () => this.mdlBankAcctMgr;
+  GetPayGradMgr = () => this.m_mdlPayGradMgr; // pay grades
+  GetCmPmDlMgr = () => this.m_mdlCmPmDlMgr; // competencies
+  GetBankAcctMgr = () => this.mdlBankAcctMgr; // sets of bank accounts
 
   BatchRetriveList = this.loadAllTables({
     // keep the options if the response has none

@@ -16,13 +16,13 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   }
 
   RefreshPayGrdTbl = (tree: CConfig) => this.refill(tree);
-  GetGradById = (id: Id) => this.nameOf(id);
-  GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
-  GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
-  GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
-  GetPayGrdComboInfo = () => this.choices();
+  GetGradById = (id: Id) => this.nameOf(id); // name of a pay grade
+  GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0; // lowest pay of a grade
+  GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0; // middle pay of a grade
+  GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0; // highest pay of a grade
+  GetPayGrdComboInfo = () => this.choices(); // the pay grades as choices
   GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
-  HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
+  HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE); // may the user manage pay grades?
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
@@ -31,16 +31,16 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   GetListInfo = this.GetPayGradInfo;
-  GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
+  GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent()); // the current pay grade as a grid row
 
-  GetRecordById = this.load;
+  GetRecordById = this.load; // loads a pay grade and makes it current
   GetCurPayGrd = (bNew?: boolean) => this.getCurrent(bNew);
   AddRecord = this.add;
-  ResetRecord = this.save;
-  AddOrUpdateRecordInfo = () => this.updateListRow();
+  ResetRecord = this.save; // saves the current pay grade
+  AddOrUpdateRecordInfo = () => this.updateListRow(); // updates the current pay grade's row
   RevmoeById = this.remove;
-  RemoveCConfigById = (id: Id) => this.removeListRow(id);
-  GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd");
+  RemoveCConfigById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd"); // loads default options
 
   override GetCurSelWinTitle(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
@@ -52,7 +52,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   }
 
   RefreshPayGradRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetrivePayGradListRev = this.loadListAtTime;
+  RetrivePayGradListRev = this.loadListAtTime; // loads the pay grades of a past time
   GetPayGradRev = this.loadRevision;
   GetPayGradRevLst = this.listRevisions;
   GetPayGradDiffBrief = this.loadChangeSummary;

@@ -11,6 +11,6 @@ export class CUserExt extends extension(contractAndExitColumns) {
 
 export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
+  SetCurSelUserExtInfo = this.set; // makes a user's data current
+  GetCurUserExt = this.get; // the current user's data
 }

@@ -8,5 +8,5 @@ declare global {
 
 export class CHREMModelMgr {
   private readonly userExtensionMgr = new CHREMUserExtMgr();
-  GetExtUserMgr = () => this.userExtensionMgr;
+  GetExtUserMgr = () => this.userExtensionMgr; // users' data of this module
 }

@@ -43,8 +43,8 @@ export class CUserExt extends withRights(extension(interviewAndExamColumns), {
 
 export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
+  SetCurSelUserExtInfo = this.set; // makes a user's data current
+  GetCurUserExt = this.get; // the current user's data
 }
 
 export class CHrStaffingGroupExtMgr extends Service {
@@ -54,7 +54,7 @@ export class CHrStaffingGroupExtMgr extends Service {
   SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };
-  GetCurGroupExt = (): CExtGroup | undefined => this.currentDepartmentExtension;
+  GetCurGroupExt = (): CExtGroup | undefined => this.currentDepartmentExtension; // the current department's data
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   CalcUnscheduledHireCount = this.request(

@@ -16,17 +16,17 @@ declare global {
 
 export class CStaffingModelMgr extends TablesMgr {
   path = "HR/STF";
-  mdlTalProMgr = new CTalProMgr();
-  mdlExamMgr = new CExamProMgr();
-  mdlExtUserMgr = new CHrStaffingUserExtMgr();
-  mdlExtGroupMgr = new CHrStaffingGroupExtMgr();
+  mdlTalProMgr = new CTalProMgr(); // talent providers
+  mdlExamMgr = new CExamProMgr(); // exam providers
+  mdlExtUserMgr = new CHrStaffingUserExtMgr(); // users' data of this module
+  mdlExtGroupMgr = new CHrStaffingGroupExtMgr(); // departments' data of this module
   mdlTalentMgr = new CTalentMgr();
   mdlJobPostingMgr = new CJobPosMgr();
 
-  GetExtUserMgr = () => this.mdlExtUserMgr;
-  GetExtGroupMgr = () => this.mdlExtGroupMgr;
-  GetTalProMgr = () => this.mdlTalProMgr;
-  GetExamMgr = () => this.mdlExamMgr;
+  GetExtUserMgr = () => this.mdlExtUserMgr; // users' data of this module
+  GetExtGroupMgr = () => this.mdlExtGroupMgr; // departments' data of this module
+  GetTalProMgr = () => this.mdlTalProMgr; // talent providers
+  GetExamMgr = () => this.mdlExamMgr; // exam providers
   GetTalentMgr = () => this.mdlTalentMgr;
   GetJobPostingMgr = () => this.mdlJobPostingMgr;
 

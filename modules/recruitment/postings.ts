@@ -21,8 +21,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   row = CPartJobPos;
   record = CJobPos;
 
-  JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
-  JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
+  JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE); // may the user manage postings?
+  JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ); // may the user search postings?
 
   RetriveList = this.list({
     stDpt: departmentColumn,
@@ -30,8 +30,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nStatus: sentIfNonZero(dword("Status")),
     nJPos: sentIfNonZero(dword("JPos")),
   });
-  AdvQuery = this.query();
-  GetJobPosForTempUse = this.loadSeparately("iOutJobPos");
+  AdvQuery = this.query(); // finds postings by conditions
+  GetJobPosForTempUse = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
   RemoveById = this.remove;
 
   // ---- actions on postings ----
@@ -44,13 +44,14 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.ExportCandi(tree.GainSubkey("Candidates"));
     return tree;
   });
-  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingIdColumns);
+  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingIdColumns); // the user applies for a job
   Close = this.request("POST Close", postingIdColumns);
   ReOpen = this.request("POST ReOpen", { ...postingIdColumns, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
   // ---- the latest page, and the current posting ----
 
   GetListInfo = () =>
+    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.nStatus,
@@ -76,11 +77,11 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   RefreshJobPosTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  GetEntityById = (id: Id) => this.find(id); // a posting's row on the latest page
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current posting's row
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
-  GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);
-  GetWfeCanUseCandi = (posting = this.GetCurJobPos()) => posting.GetWfeCanUseCandi();
+  GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
+  GetWfeCanUseCandi = (posting = this.GetCurJobPos()) => posting.GetWfeCanUseCandi(); // candidates without an interview
 }

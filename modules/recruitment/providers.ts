@@ -5,13 +5,13 @@ import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records
 
 /** Base class of the tables of talent providers and exam providers. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
-  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
-  GetById = this.load;
-  Add = this.add;
-  Reset = this.save;
+  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>"); // the providers as choices
+  GetById = this.load; // loads a provider and makes it current
+  Add = this.add; // creates the current provider on the server
+  Reset = this.save; // saves the current provider
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current provider's row
 }
 
 export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
@@ -19,11 +19,11 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   row = CPartTalPro;
   record = CTalPro;
 
-  TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
+  TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE); // may the user manage talent providers?
   RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
   RefreshTalProRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetCurTalPro = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider");
+  GetCurTalPro = (bNew?: boolean) => this.getCurrent(bNew); // the talent provider that is shown or edited
+  GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider"); // loads default options
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
@@ -32,7 +32,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
       bRev,
     );
 
-  RetriveTalProListRev = this.loadListAtTime;
+  RetriveTalProListRev = this.loadListAtTime; // loads the talent providers of a past time
   GetTalProRev = this.loadRevision;
   GetTalProRevLst = this.listRevisions;
   GetTalProDiffBrief = this.loadChangeSummary;
@@ -44,18 +44,18 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   row = CPartExamPro;
   record = CExamPro;
 
-  ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
+  ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE); // may the user manage exam providers?
   RefreshExamProTbl = (tree: CConfig) => this.refill(tree);
   RefreshExamProRevTbl = (tree: CConfig) => this.refillPastList(tree);
   GetCurExamPro = (bNew?: boolean) => this.getCurrent(bNew);
-  GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider"); // loads default options
 
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  RetriveExamProListRev = this.loadListAtTime;
+  RetriveExamProListRev = this.loadListAtTime; // loads the exam providers of a past time
   GetExamProRev = this.loadRevision;
   GetExamProRevLst = this.listRevisions;
   GetExamProDiffBrief = this.loadChangeSummary;

@@ -17,12 +17,12 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   private tableOptions = new CConfig();
   private hasLoadedTableOptions = false;
 
-  TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
-  TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
-  TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
+  TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE); // may the user change talents?
+  TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE); // may the user manage talents?
+  TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ); // may the user search talents?
 
   RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
-  AdvQuery = this.query();
+  AdvQuery = this.query(); // finds talents by conditions
   RemoveById = this.remove;
 
   // ---- the current talent ----
@@ -30,7 +30,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   GetCurTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
-  EditPortrait = this.editPortrait("TalentID");
+  EditPortrait = this.editPortrait("TalentID"); // crops the portrait
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   Add = this.currentRecord.updateWith((update) =>
@@ -52,14 +52,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  RecalAllSp = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  RecalAllSp = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`); // updates all search phrases
   GetAdvOpt = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.tableOptions = response;
     this.hasLoadedTableOptions = true;
   });
-  SetAdvOpt = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
-  GetAdvOptInfo = () => this.tableOptions;
-  IsLoadAdvOpt = () => this.hasLoadedTableOptions;
+  SetAdvOpt = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions); // saves the table's options
+  GetAdvOptInfo = () => this.tableOptions; // options of the table
+  IsLoadAdvOpt = () => this.hasLoadedTableOptions; // are the options loaded?
   GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
@@ -71,6 +71,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   // ---- the latest page ----
 
   GetListInfo = () =>
+    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.stName,
@@ -88,7 +89,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   RefreshTalentTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  GetEntityById = (id: Id) => this.find(id); // a talent's row on the latest page
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current talent's row
 }

@@ -42,10 +42,10 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
   RefreshCourseRevTbl = (tree: CConfig) => this.refillPastList(tree);
 
-  CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
-  CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
-  CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
-  CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
+  CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE); // may the user manage courses?
+  CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ); // may the user search courses?
+  CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE); // may the user import courses?
+  CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ); // may the user export courses?
 
   // ---- lists ----
 
@@ -79,23 +79,23 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- single records ----
 
-  GetById = this.load;
+  GetById = this.load; // loads a course and makes it current
   GetCurCourse = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add;
-  Reset = this.save;
+  Add = this.add; // creates the current course on the server
+  Reset = this.save; // saves the current course
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current course's row
 
   // ---- queries and past times ----
 
-  AdvQuery = this.query;
-  QueryRev = this.queryAt;
+  AdvQuery = this.query; // finds courses by conditions
+  QueryRev = this.queryAt; // finds past courses by conditions
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 
-  RetriveCourseListRev = this.loadListAtTime;
+  RetriveCourseListRev = this.loadListAtTime; // loads the courses of a past time
   GetCourseRev = this.loadRevision;
   GetCourseRevLst = this.listRevisions;
   GetCourseDiffBrief = this.loadChangeSummary;

@@ -49,12 +49,12 @@ export class CJobPositionExt extends withRights(extension({ stCourses: text(`${c
 
 export class CTRNUserExtMgr extends ExtensionMgr<CUserExt> {
   record = CUserExt;
-  SetCurSelUserExtInfo = this.set;
-  GetCurUserExt = this.get;
+  SetCurSelUserExtInfo = this.set; // makes a user's data current
+  GetCurUserExt = this.get; // the current user's data
 }
 
 export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
   record = CJobPositionExt;
-  SetCurSelJobPositionExtInfo = this.set;
-  GetCurJobPositionExt = this.get;
+  SetCurSelJobPositionExtInfo = this.set; // makes a job position's data current
+  GetCurJobPositionExt = this.get; // the current job position's data
 }

@@ -9,7 +9,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   row = CPartTrnOrg;
   record = CTrnOrg;
 
-  TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
+  TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE); // may the user manage institutions?
   RefreshTrnOrgTbl = (tree: CConfig) => this.refill(tree);
   RefreshTrnOrgRevTbl = (tree: CConfig) => this.refillPastList(tree);
 
@@ -19,16 +19,16 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  GetById = this.load;
-  GetCurTrnOrg = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add;
-  Reset = this.save;
+  GetById = this.load; // loads a training institution and makes it current
+  GetCurTrnOrg = (bNew?: boolean) => this.getCurrent(bNew); // the training institution that is shown or edited
+  Add = this.add; // creates the current training institution on the server
+  Reset = this.save; // saves the current training institution
   RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
-  GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider");
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current training institution's row
+  GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider"); // loads default options
 
-  RetriveTrnOrgListRev = this.loadListAtTime;
+  RetriveTrnOrgListRev = this.loadListAtTime; // loads the training institutions of a past time
   GetTrnOrgRev = this.loadRevision;
   GetTrnOrgRevLst = this.listRevisions;
   GetTrnOrgDiffBrief = this.loadChangeSummary;

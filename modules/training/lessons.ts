@@ -13,9 +13,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   row = CPartLesson;
   record = CLesson;
 
-  LessonCanManage = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE);
-  LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
-  LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
+  LessonCanManage = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE); // may the user manage lessons?
+  LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE); // may the user change lessons?
+  LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ); // may the user search lessons?
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -23,8 +23,8 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nCourse: sentIfNonZero(dword("Course")),
     nStatus: sentIfNonZero(dword("Status")),
   });
-  AdvQuery = this.query();
-  GetLessonForTempUse = this.loadSeparately("iOutLesson");
+  AdvQuery = this.query(); // finds lessons by conditions
+  GetLessonForTempUse = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
   RemoveById = this.remove;
 
   // ---- the current lesson ----
@@ -47,6 +47,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
   SignedIn = this.request("PUT SignedIn", {
+    // records whether a participant has come
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
@@ -62,6 +63,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   // ---- the latest page ----
 
   GetListInfo = () =>
+    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.nStatus,
@@ -93,9 +95,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   SynAjaxTranName = this.GetNameById;
 
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
-  GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  GetEntityById = (id: Id) => this.find(id); // a lesson's row on the latest page
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current lesson's row
 
-  GetStatus = () => lpkList("hr_trn.les.state_list", 7);
+  GetStatus = () => lpkList("hr_trn.les.state_list", 7); // all states of lessons
 }

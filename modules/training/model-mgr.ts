@@ -17,19 +17,19 @@ declare global {
 
 export class CTrnModelMgr extends TablesMgr {
   path = "HR/TRN";
-  mdlTrnOrgMgr = new CTrnOrgMgr();
-  mdlCourceMgr = new CCourseMgr();
-  mdlExtUserMgr = new CTRNUserExtMgr();
+  mdlTrnOrgMgr = new CTrnOrgMgr(); // training institutions
+  mdlCourceMgr = new CCourseMgr(); // courses
+  mdlExtUserMgr = new CTRNUserExtMgr(); // users' data of this module
   mdlTeacherMgr = new CTeacherMgr();
   mdlLessonMgr = new CLessonMgr();
-  mdlJobPositionExtMgr = new CTRNJobPositionExtMgr();
+  mdlJobPositionExtMgr = new CTRNJobPositionExtMgr(); // job positions' data of this module
 
-  GetExtUserMgr = () => this.mdlExtUserMgr;
-  GetTrnOrgMgr = () => this.mdlTrnOrgMgr;
+  GetExtUserMgr = () => this.mdlExtUserMgr; // users' data of this module
+  GetTrnOrgMgr = () => this.mdlTrnOrgMgr; // training institutions
   GetCourseMgr = () => this.mdlCourceMgr;
   GetTeacherMgr = () => this.mdlTeacherMgr;
   GetLessonMgr = () => this.mdlLessonMgr;
-  GetJobPositionExtMgr = () => this.mdlJobPositionExtMgr;
+  GetJobPositionExtMgr = () => this.mdlJobPositionExtMgr; // job positions' data of this module
 
   /** Returns the scores of an evaluation with their titles, from the best to the worst. */
   GetScore = (): [score: number, title: string][] =>

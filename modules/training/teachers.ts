@@ -18,9 +18,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   row = CPartTeacher;
   record = CTeacher;
 
-  TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE);
-  TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
-  TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
+  TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE); // may the user change teachers?
+  TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE); // may the user manage teachers?
+  TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ); // may the user search teachers?
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -28,8 +28,8 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nOrg: sentIfGiven(dword("Ins.")),
     nCourseId: sentIfGiven(dword("Course")),
   });
-  AdvQuery = this.query();
-  GetTeacherForTempUse = this.loadSeparately("iOutTeacher");
+  AdvQuery = this.query(); // finds teachers by conditions
+  GetTeacherForTempUse = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
   RemoveById = this.remove;
 
   // ---- the current teacher ----
@@ -37,12 +37,13 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetCurTeacher = (bNew?: boolean) => this.getCurrent(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
-  EditPortrait = this.editPortrait("TeacherID");
+  EditPortrait = this.editPortrait("TeacherID"); // crops the portrait
 
   // ---- the latest page ----
 
   RefreshTeacherTbl = (response: CConfig): void => this.setPage(this.rowsOf(response));
   GetListInfo = () =>
+    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.stName,
@@ -69,7 +70,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     const choices = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
     return choices.map(([id, name]) => [id, name, phrasesById.get(String(id)) ?? ""]);
   }
-  GetEntityById = (id: Id) => this.find(id);
-  RemoveEntityById = (id: Id) => this.removeListRow(id);
-  AddOrUpdateEntity = () => this.updateListRow();
+  GetEntityById = (id: Id) => this.find(id); // a teacher's row on the latest page
+  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
+  AddOrUpdateEntity = () => this.updateListRow(); // updates the current teacher's row
 }
