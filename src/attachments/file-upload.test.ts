@@ -104,7 +104,7 @@ it("an upload waits for its address, and null cancels it", async () => {
   ]);
 });
 
-it("whenDone reports only failures since its call", async () => {
+it("waitForUploads reports only failures since its call", async () => {
   const respond: ((reply: Reply) => void)[] = [];
   setTransport(() => new Promise((resolve) => respond.push(resolve)));
   const upload = new FileUpload({ address });

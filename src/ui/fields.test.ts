@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { ComboBoxField } from "./combo-box.ts";
-import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
+import { type ChoiceRow, MultiContentSelectField } from "./multi-content-select.ts";
 import { SuggestSelectField } from "./suggest-select.ts";
 
 beforeEach(() => {
@@ -11,7 +11,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const cities: PickRow[] = [
+const cities: ChoiceRow[] = [
   [1, "郑州", "zhengzhou"],
   [2, "ZhuHai", ""],
   [3, "Beijing", "bj"],
@@ -42,7 +42,7 @@ describe("a select field with a search", () => {
 });
 
 describe("a text field with suggestions", () => {
-  const rows: PickRow[] = [["red", "Red!", ""]];
+  const rows: ChoiceRow[] = [["red", "Red!", ""]];
   const open = (config = {}) => {
     const fnChange = vi.fn();
     const field = new ComboBoxField({ bUseSimpleFields: true, ggmixData: rows, fnChange, ...config });
@@ -78,7 +78,7 @@ describe("the searchable picker", () => {
 
   it("shows choices that a callback adds to the matches", () => {
     const field = make({
-      fnFilterCb: (matches: PickRow[]) => matches.length === 0 && matches.push([9, "Somebody", ""]),
+      fnFilterCb: (matches: ChoiceRow[]) => matches.length === 0 && matches.push([9, "Somebody", ""]),
     });
     field.open();
     field.state.search = "nobody";
@@ -109,7 +109,7 @@ describe("the searchable picker", () => {
   });
 
   it("shows 30 rows and loads more on demand; OK doesn't close it while a required choice is missing", () => {
-    const many = Array.from({ length: 50 }, (_, index): PickRow => [index, `Row ${index}`, ""]);
+    const many = Array.from({ length: 50 }, (_, index): ChoiceRow => [index, `Row ${index}`, ""]);
     const field = make({ ggmixInitData: many, value: "", required: true });
     field.open();
     field.OnOk();

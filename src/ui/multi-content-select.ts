@@ -4,7 +4,7 @@ import { modelsOrNull } from "../app/models.ts";
 import { IsEmpty } from "../core/text.ts";
 import { type CellValue, type ChoiceRow, SelectFieldBase, type SelectFieldConfig } from "./select-field-base.ts";
 
-export type { ChoiceRow as PickRow } from "./select-field-base.ts";
+export type { ChoiceRow } from "./select-field-base.ts";
 
 export interface MultiContentSelectConfig extends SelectFieldConfig {
   ggmixInitData?: readonly ChoiceRow[];

@@ -1,13 +1,13 @@
 import { models } from "../app/models.ts";
 import { loadPeople } from "./mini-users.ts";
-import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
+import { type ChoiceRow, MultiContentSelectField } from "./multi-content-select.ts";
 
 /** Searches people of the company. Show `field` in a `PickPage`. */
 export class PeopleSearch {
   readonly field: MultiContentSelectField;
 
   /** `fallbackRows` are offered if no name matches. */
-  constructor(options: { placeHolder: string; chosen(userId: number): void; fallbackRows?(): PickRow[] }) {
+  constructor(options: { placeHolder: string; chosen(userId: number): void; fallbackRows?(): ChoiceRow[] }) {
     this.field = new MultiContentSelectField({
       placeHolder: options.placeHolder,
       gstFields: ["FullId", "ID", "Name", "Alias", "Site", "SitePath", "Department", "DptPath", "_SP"],

@@ -2,7 +2,7 @@
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
-import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/paged-lists.ts";
 
@@ -47,12 +47,12 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       return false;
     }
     const loadedRows = this.rows.filter((row) => this.valueOf(row) !== loadMoreValue);
-    const moreRows: PickRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
+    const moreRows: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
     this.setData([...loadedRows, ...result.value, ...moreRows]);
     return true;
   }
 
-  override choose(row: PickRow): void {
+  override choose(row: ChoiceRow): void {
     if (this.valueOf(row) !== loadMoreValue) {
       super.choose(row);
       this.onChange?.(this);

@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-select.ts";
+import type { ChoiceRow, MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import {
   companyPickerFactories,
@@ -41,7 +41,7 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   /** True if the user has chosen a request, or "<None>", and the server hasn't linked it yet. */
   bNeedSetRefBy = false;
 
-  override choose(row: PickRow): void {
+  override choose(row: ChoiceRow): void {
     this.bNeedSetRefBy = this.valueOf(row) !== loadMoreValue;
     super.choose(row);
   }
@@ -76,7 +76,7 @@ export class CMobileWidgetCreator {
   GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     // a picker for an earlier request
     const { value = "" } = config;
-    const storedRows: PickRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
+    const storedRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const defaultOptions = {
       fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
       ...(storedRows.length > 0 ? { readOnly: true, ggmixData: storedRows } : {}),

@@ -6,7 +6,7 @@ import { dword, type Id } from "../../core/record.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
-import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { approvalStepNamesColumn, CPartWfs, ownValueAllowedMarker, SchemeRecord } from "./records.ts";
 import { findStepArguments } from "./request-scheme.ts";
 
@@ -78,7 +78,7 @@ export class CWfsMgr extends Service {
   );
 
   /** The schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`. */
-  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): PickRow[] {
+  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
     return (bAll ? this.schemes : this.schemesForApplicant).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);

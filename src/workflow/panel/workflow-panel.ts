@@ -12,7 +12,7 @@ import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Result } from "../../model/service.ts";
 import { runCancellable } from "../../ui/lazy-view.ts";
-import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
@@ -43,7 +43,7 @@ export class CWorkFlowPanel implements ViewPanel {
   /** The request whose discussion is loaded. In an object, because the copies that `copyWithRequest` makes share it. */
   private readonly loadedDiscussion = { request: null as OpenRequest | null };
   /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
-  readonly schemeChoices: { schemes?: readonly PickRow[] } = {};
+  readonly schemeChoices: { schemes?: readonly ChoiceRow[] } = {};
   readonly ctlWorkFlow: CWorkflowCtl;
 
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
