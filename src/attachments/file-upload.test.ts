@@ -42,14 +42,14 @@ it("a retry uses the address and the token of the first try", async () => {
       retry = send;
     },
   });
-  await upload.uploadFile(photo());
+  await upload.upload(photo());
   to = "bob";
   replies = [reply(stored)];
   expect((await retry())?.result).toBe(",ID,QWORD,7");
   expect(requests.map(({ url }) => url.slice(0, 10))).toEqual(["/to?id=ann", "/to?id=ann"]);
   const { type, name } = (requests[1]!.body as FormData).get("fileupload") as File;
   expect([type, name]).toEqual(["image/jpeg", "a.JPG"]);
-  await upload.uploadFile(photo());
+  await upload.upload(photo());
   const [first, second, other] = requests.map(({ headers }) => headers?.["X-Token"]);
   expect([first === second, first === other]).toEqual([true, false]);
 });
@@ -75,7 +75,7 @@ describe("an upload shows why it has failed", () => {
       sent: () => ended.push("good"),
       failed: () => ended.push("bad"),
     });
-    await upload.uploadFile(reply ? photo() : unreadable());
+    await upload.upload(reply ? photo() : unreadable());
     await upload.waitForUploads();
     expect(boxes.map(({ markup }) => markup)).toEqual(shown);
     expect([ended, upload.state.sending]).toEqual([[reply?.text.includes("true") ? "good" : "bad"], 0]);
@@ -85,7 +85,7 @@ describe("an upload shows why it has failed", () => {
 it("an expired session leads to the login page, without an error box", async () => {
   const ended = vi.spyOn(screens, "sessionEnded").mockImplementation(() => {});
   replies = [reply('{"success":false,"helpid":"err.websvo.invalid_session"}', 401)];
-  void new FileUpload({ address }).uploadFile(photo());
+  void new FileUpload({ address }).upload(photo());
   await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce());
   expect(boxes).toEqual([]);
 });
@@ -94,7 +94,7 @@ it("an upload waits for its address, and null cancels it", async () => {
   let resolveAddress: (url: string | null) => void = () => {};
   const upload = new FileUpload({ address: () => new Promise((resolve) => (resolveAddress = resolve)) });
   for (const url of [null, uploadUrl("/a")]) {
-    const sent = upload.uploadFile(photo());
+    const sent = upload.upload(photo());
     expect([requests.length, upload.state.sending]).toEqual([0, 1]);
     resolveAddress(url);
     await sent;
@@ -108,8 +108,8 @@ it("waitForUploads reports only failures since its call", async () => {
   const respond: ((reply: Reply) => void)[] = [];
   setTransport(() => new Promise((resolve) => respond.push(resolve)));
   const upload = new FileUpload({ address });
-  const first = upload.uploadFile(photo());
-  const second = upload.uploadFile(photo());
+  const first = upload.upload(photo());
+  const second = upload.upload(photo());
   const both = upload.waitForUploads();
   await vi.waitFor(() => expect(respond).toHaveLength(2));
   respond[0]!(reply("", 500));

@@ -162,7 +162,7 @@ export class FileUpload {
 
   private readonly uploadFromPhone = shareInFlight(async () => {
     const file = await this.pickFileOnPhone().catch((error) => showUploadError(String(error)));
-    if (file) void this.uploadFile(file);
+    if (file) void this.upload(file);
   });
 
   private async pickFileOnPhone(): Promise<File | null | undefined> {
@@ -179,11 +179,11 @@ export class FileUpload {
     const file = input.files?.[0];
     // otherwise the browser fires no event if the user chooses the same file again
     input.value = "";
-    if (file) void this.uploadFile(file);
+    if (file) void this.upload(file);
   }
 
   /** Returns true if the file has been uploaded. */
-  uploadFile(chosen: File): Promise<boolean> {
+  upload(chosen: File): Promise<boolean> {
     return this.trackUpload(this.startUpload(addMissingType(chosen)));
   }
 

@@ -107,7 +107,7 @@ it("a recording without a duration isn't sent", async () => {
 
 it("an invalid response doesn't block the next message", async () => {
   setTransport(async () => ({ status: 200, header: () => null, text: '{ "success": true }' }));
-  await expect(talk.outbox.makeFileUpload(talk.conversationId).uploadFile(new File(["x"], "a.png"))).rejects.toThrow();
+  await expect(talk.outbox.makeFileUpload(talk.conversationId).upload(new File(["x"], "a.png"))).rejects.toThrow();
   expect(talk.outbox.state.sending).toBeNull();
 });
 

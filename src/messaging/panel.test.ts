@@ -268,7 +268,7 @@ describe("sending", () => {
     client.server.refusedCalls.add(call("SendAtt"));
     await client.panel.activeConversation.outbox
       .makeFileUpload(String(manager))
-      .uploadFile(new File(["x"], "a.png", { type: "image/png" }));
+      .upload(new File(["x"], "a.png", { type: "image/png" }));
     restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);

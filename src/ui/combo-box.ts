@@ -13,14 +13,14 @@ export interface ComboBoxConfig extends Omit<SuggestSelectConfig, "fnChange" | "
 export class ComboBoxField {
   readonly config: ComboBoxConfig;
   readonly state = shallowReactive({ text: "", readOnly: false });
-  private readonly choiceList: SuggestSelectField;
+  private readonly choiceListField: SuggestSelectField;
 
   constructor(config: ComboBoxConfig = {}) {
     this.config = config;
     this.state.readOnly = config.readOnly ?? false;
     this.state.text = String(config.value ?? "");
     const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
-    this.choiceList = new SuggestSelectField({
+    this.choiceListField = new SuggestSelectField({
       ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
       // use the chosen row's value, which can differ from its text in the list
       fnChange: (list) => this.setValue(String(list.getValue())),
@@ -38,16 +38,16 @@ export class ComboBoxField {
   ShowPicker(): void {
     const rows = this.config.ggmixData ?? [];
     if (rows.length === 0 || this.state.readOnly) return;
-    this.choiceList.setData(rows);
-    this.choiceList.setValue(this.state.text);
-    this.choiceList.open();
+    this.choiceListField.setData(rows);
+    this.choiceListField.setValue(this.state.text);
+    this.choiceListField.open();
   }
 
   setReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
-    this.choiceList.state.readOnly = readOnly;
+    this.choiceListField.state.readOnly = readOnly;
   }
 
   GetTxt = (): { text: string; readOnly: boolean } => this.state;
-  GetSelectField = (): SuggestSelectField => this.choiceList;
+  GetSelectField = (): SuggestSelectField => this.choiceListField;
 }

@@ -46,7 +46,7 @@ const pendingBoxes: Box[] = [];
 const mergeDelayMs = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */
-export function showInBrowserBoxMerged(box: Box): void {
+export function showOrMergeBrowserBox(box: Box): void {
   if (box.isQuestion) {
     showInBrowserBox(box);
     return;

@@ -16,7 +16,7 @@ import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
-import { showInBrowserBoxMerged } from "./fallback-box.ts";
+import { showOrMergeBrowserBox } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
@@ -169,12 +169,12 @@ describe("a message box whose script can't be loaded", () => {
     vi.stubGlobal("confirm", confirm);
     screens.alert = alert;
     const box = { title: "Error", markup: "No&nbsp;network<br/>&lt;b&gt;", done };
-    showInBrowserBoxMerged(box);
+    showOrMergeBrowserBox(box);
     const two = [
       { id: "ok", text: "OK" },
       { id: "cancel", text: "Cancel" },
     ];
-    showInBrowserBoxMerged({ ...box, buttons: two });
+    showOrMergeBrowserBox({ ...box, buttons: two });
     vi.runAllTimers();
     vi.unstubAllGlobals();
     const text = ["Error\nNo\u00a0network\n<b>"];
@@ -284,7 +284,7 @@ describe("message boxes", () => {
       "Lists<br>err.other",
     ]);
     const alert = vi.fn();
-    Object.assign(screens, { showBox: showInBrowserBoxMerged, alert });
+    Object.assign(screens, { showBox: showOrMergeBrowserBox, alert });
     fail();
     vi.runAllTimers();
     expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);

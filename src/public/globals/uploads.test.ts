@@ -84,7 +84,7 @@ it("third-party code can request the upload's address first, and send a failed f
     const isFirstFile = request.url.startsWith("/a") && requests.length === 2;
     return isFirstFile ? networkErrorReply : { status: 200, text: '{"success":true,"result":"7"}', header: () => null };
   });
-  await upload.uploadFile(new File(["x"], "a.txt"));
+  await upload.upload(new File(["x"], "a.txt"));
   upload.SetUrl("/b");
   const fnUploadSuccess = vi.fn();
   await failures[0]!.fnUpload({ bIsReupload: true, fnUploadSuccess });

@@ -76,13 +76,13 @@ export class CFileUpload extends FileUpload {
     void showUploadError(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.callbackScope, this)));
   }
 
-  override async uploadFile(chosen: File): Promise<boolean> {
+  override async upload(chosen: File): Promise<boolean> {
     await new Promise<void>((resolve) => {
       const queue = new RequestQueue(() => resolve());
       if (this.fnBeforeChangeCb) queue.PrependTask(() => this.fnBeforeChangeCb?.(queue));
       queue.GoNext();
     });
-    return super.uploadFile(chosen);
+    return super.upload(chosen);
   }
 
   RegistFileUpload(): void {

@@ -11,7 +11,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
-import { loadMessageBoxes, showInBrowserBoxMerged } from "../../ui/fallback-box.ts";
+import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
 import { reloadRestoredPage } from "../boot/bfcache.ts";
@@ -24,7 +24,7 @@ globalThis.pageHasStarted?.();
 installErrorHandler();
 reloadRestoredPage();
 screens.loadMask = new CLoadMask();
-screens.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? showInBrowserBoxMerged)(box);
+screens.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? showOrMergeBrowserBox)(box);
 
 // `screens.goToLogin` adds the hash. Move it from the address to the history entry, so that bookmarks don't contain it
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);

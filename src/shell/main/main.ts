@@ -13,7 +13,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { countEarlierEntries, screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
-import { loadMessageBoxes, showInBrowserBoxMerged } from "../../ui/fallback-box.ts";
+import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
@@ -34,7 +34,7 @@ screens.showBox = async (box) => {
   const isSameView = layers.peekView();
   const messageBoxes = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
-  else if (!messageBoxes) showInBrowserBoxMerged(box);
+  else if (!messageBoxes) showOrMergeBrowserBox(box);
   else messageBoxes.showMessageBox(box);
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:

@@ -102,7 +102,7 @@ describe("an action that fails after the user has left the request", () => {
     await write("Kunming");
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sendResponse = delayResponse("Create");
-    void panel.shownRequest.filesPanel.upload.uploadFile(new File(["x"], "a.txt"));
+    void panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
     const acted = panel[act]();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
@@ -118,7 +118,7 @@ describe("an action that fails after the user has left the request", () => {
   it("shows no error for the upload of a request that was closed without saving", async () => {
     await panel.OnEditWfe(seeded(RequestState.preparing).id);
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
-    const sent = panel.shownRequest.filesPanel.upload.uploadFile(new File(["x"], "a.txt"));
+    const sent = panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
     boxes.pop()!.done!("cancel");
     expect([await sent, panel.currentPage, boxes]).toEqual([false, "main", []]);
@@ -133,7 +133,7 @@ describe("an action that fails after the user has left the request", () => {
       const removed = panel.RemoveWfe();
       boxes.pop()!.done!("ok");
       await vi.waitFor(() => expect(countCalls("Remove")).toBe(1));
-      const sent = panel.shownRequest.filesPanel.upload.uploadFile(new File(["x"], "a.txt"));
+      const sent = panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
       if (how === "goes back") panel.GoBack();
       await sent;
       sendResponse();
@@ -354,7 +354,7 @@ it("a failed upload to a request that was submitted elsewhere shows the submitte
   await panel.OnEditWfe(id);
   serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refusedCalls.add(`POST ${call}ATT/AddTo`);
-  void panel.shownRequest.filesPanel.upload.uploadFile(new File(["x"], "a.txt"));
+  void panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
   await vi.waitFor(() => expect(boxes).toHaveLength(1));
   boxes[0]!.done!("ok");
   await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(RequestState.submitted));
@@ -374,7 +374,7 @@ it("submitting waits for the uploads, also of a new request, and stops if one fa
     return null;
   };
   const sendResponse = delayResponse("Create");
-  void upload.uploadFile(new File(["x"], "a.txt"));
+  void upload.upload(new File(["x"], "a.txt"));
   const submitted = panel.OnSubmitBtn();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   sendResponse();
@@ -393,7 +393,7 @@ it("after saving with a failed upload the form has no unsaved input", async () =
   panel.shownRequest.state.remarks = "by train";
   const { upload } = panel.shownRequest.filesPanel;
   upload.options.address = async () => null;
-  void upload.uploadFile(new File(["x"], "a.txt"));
+  void upload.upload(new File(["x"], "a.txt"));
   await panel.SaveRequest();
   expect([panel.currentPage, own()[0]!.form.ReadString("Trip", "To"), panel.shownRequest.hasInput]).toEqual([
     "edit",
