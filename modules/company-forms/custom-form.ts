@@ -79,14 +79,14 @@ function makeFieldSet(section: SectionDefinition): FieldSet {
   return fieldSet(section.name, [["Type", makeSectionTypeField(section)], ...fields]);
 }
 
-const makeSections = (context?: FormContext): typeof basicSections => ({
+const makeCustomFormSections = (context?: FormContext): typeof basicSections => ({
   ...basicSections,
   ...Object.fromEntries(
     readSectionDefinitions(context).map((section) => [sectionKeyOf(section), makeFieldSet(section)]),
   ),
 });
 
-export class CWftCustom extends formModel(makeSections) {}
+export class CWftCustom extends formModel(makeCustomFormSections) {}
 
 /** True if the form needs the interpreter. A read-only form needs it only if a script defines the editor of a field. */
 const needsInterpreter = (context: FormContext): boolean =>

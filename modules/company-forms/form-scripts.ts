@@ -32,7 +32,7 @@ export class FormScripts {
   private readonly sections: readonly SectionDefinition[];
   private readonly interpreter = withCircuitBreaker(getInterpreter());
   private readonly formulas: Formulas;
-  private readonly queues = new ScriptQueues();
+  private readonly scriptQueues = new ScriptQueues();
   private readonly reportedErrors = new Set<string>();
 
   constructor(form: Form) {
@@ -43,14 +43,16 @@ export class FormScripts {
 
   /** Returns a function for each section of the form. It starts the section's formulas and scripts. */
   get rules(): Record<string, () => void> {
-    return Object.fromEntries(this.sections.map((section) => [sectionKeyOf(section), () => this.bindSection(section)]));
+    return Object.fromEntries(
+      this.sections.map((section) => [sectionKeyOf(section), () => this.addSectionListeners(section)]),
+    );
   }
 
-  private bindSection(section: SectionDefinition): void {
+  private addSectionListeners(section: SectionDefinition): void {
     const fields = this.form.fields[sectionKeyOf(section)]!;
     if (section.isList) {
       const rows = fields.Lines as Rows | undefined;
-      if (rows) this.bindRows(section, rows);
+      if (rows) this.addRowListeners(section, rows);
       return;
     }
     const cells = cellsByNameOf(section, fields as Rows["rows"][number]);
@@ -64,7 +66,7 @@ export class FormScripts {
     }
   }
 
-  private bindRows(section: SectionDefinition, rows: Rows): void {
+  private addRowListeners(section: SectionDefinition, rows: Rows): void {
     rows.each((row) => {
       const cells = cellsByNameOf(section, row);
       this.addListeners(section, cells);
@@ -85,7 +87,7 @@ export class FormScripts {
         const script = definition.scripts.ReadString("", scriptName);
         const onEvent = () => {
           runBefore();
-          this.queueScript(this.queues.eventScripts, script);
+          this.queueScript(this.scriptQueues.eventScripts, script);
           this.runQueuedScripts();
         };
         this.form.on([cell], onEvent, event);
@@ -104,13 +106,13 @@ export class FormScripts {
   }
 
   private runQueuedScripts(): void {
-    this.queues.runAll(() => this.reportErrorOnce(new Error(lpk("gen_cwf.err.endless"))));
+    this.scriptQueues.runAll(() => this.reportErrorOnce(new Error(lpk("gen_cwf.err.endless"))));
   }
   private queueScript(queue: ScriptQueues["eventScripts"], script: string): void {
     if (script !== "") queue.set(script, () => this.runScript(script));
   }
   private queueRecompute(section: SectionDefinition, cells: CellsByName): void {
-    this.queues.formulas.set(cells, () => this.recomputeFormulas(section, cells));
+    this.scriptQueues.formulas.set(cells, () => this.recomputeFormulas(section, cells));
   }
 
   /** Reports each error once, not after every key press. */
@@ -155,11 +157,11 @@ export class FormScripts {
       setResult(cell, toRoundedValue(cell, shownResult));
       return shownResult;
     };
-    const retry = () => this.queueRecompute(section, cells);
+    const retryLater = () => this.queueRecompute(section, cells);
     const error = this.formulas.compute(
       cells,
       { fields: formulaFields, inputs, values: "iCfValues", show: showResult },
-      retry,
+      retryLater,
     );
     if (!error) return true;
     const isShownToUser = section.isList && !isScriptTimeout(error);
@@ -180,7 +182,7 @@ export class FormScripts {
     for (const section of this.sections) {
       if (section === changedSection) continue;
       for (const { scripts } of section.fields)
-        this.queueScript(this.queues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
+        this.queueScript(this.scriptQueues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
 

@@ -105,9 +105,9 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   private makeGridRow(row: CPartJobPosition, title: string) {
     const { stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers, nGrade } = row;
-    const texts = [stNumber, stCategory, stFunction, stFamily, title, stLevel];
+    const cellTexts = [stNumber, stCategory, stFunction, stFamily, title, stLevel];
     const gradeTitle = lpk("hr_cmn.job_grade.list", null, nGrade);
-    return gridRow(row, [...texts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
+    return gridRow(row, [...cellTexts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
   }
 
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
@@ -140,13 +140,13 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTimestampDisValue,
       stDeprecatedDisValue,
     };
-    const texts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
+    const textEntries = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
     const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
     return {
       ID: nId,
       PayGrd: nPayGrd,
       nGrade,
-      ...Object.fromEntries(texts.map(([name, text]) => [name, markIfFormer(text)])),
+      ...Object.fromEntries(textEntries.map(([name, text]) => [name, markIfFormer(text)])),
     };
   }
 

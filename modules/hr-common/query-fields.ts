@@ -22,7 +22,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPm
   const makePayGradeField = (id: number, index: number, operators?: "comparison"): QueryField => {
     return { id, title: ["hr_cmn.qjob.fields.paygrd", index], operators };
   };
-  const fields = queryFields("hr_cmn.qjob.fields", [
+  const jobPositionFields = queryFields("hr_cmn.qjob.fields", [
     { id: 256, title: 0 },
     { id: 512, title: 1 },
     { id: 768, title: 2 },
@@ -67,7 +67,10 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPm
   return {
     /** Returns the ids of revision fields as hexadecimal texts. `GetQuerFieldTreeData` returns them as numbers. */
     GetQuerFieldComboData: () =>
-      fields.rows().map(([id, title]) => [Number(id) < firstRevisionFieldId ? id : `0x${id.toString(16)}`, title]),
-    GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => sortPositionOf(a.stId) - sortPositionOf(b.stId)),
+      jobPositionFields
+        .rows()
+        .map(([id, title]) => [Number(id) < firstRevisionFieldId ? id : `0x${id.toString(16)}`, title]),
+    GetQuerFieldTreeData: () =>
+      jobPositionFields.choiceTree().sort((a, b) => sortPositionOf(a.stId) - sortPositionOf(b.stId)),
   };
 }

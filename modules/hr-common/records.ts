@@ -89,7 +89,7 @@ export class CPayGrd extends withRights(fullRecord(payGradeColumns), {
 export type CompetencyLevel = [level: number, description: string];
 
 /** Level 1 is at index 0. Missing levels leave holes. */
-const levelsColumn: Column<CompetencyLevel[]> = mapColumn(
+const competencyLevelsColumn: Column<CompetencyLevel[]> = mapColumn(
   rows("Lv.", [key(), text("Desc")]),
   (list) => {
     const levelsByIndex: CompetencyLevel[] = [];
@@ -110,7 +110,7 @@ const competencyColumns = { nType: dword("Type"), stNum: text("Num."), stName: t
 
 export class CPartCmpMdl extends listRow(competencyColumns) {}
 
-export class CCmpMdl extends withRights(fullRecord({ ...competencyColumns, gLvList: levelsColumn }), {
+export class CCmpMdl extends withRights(fullRecord({ ...competencyColumns, gLvList: competencyLevelsColumn }), {
   CmpMdlBasic: "#hr.compmdl.basic.",
   CmpMdlCust: "#hr.compmdl.cust.",
 }) {}

@@ -4,8 +4,8 @@ import { requestTypeIds } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
 function makeApplicationText(id: string): string {
-  const content = models().GetTodoMgr().GetTodoById(id)?.cfgContent;
-  const [CNAME = "", JOB = ""] = ["CandiName", "JobName"].map((name) => content?.ReadString("", name));
+  const todoContent = models().GetTodoMgr().GetTodoById(id)?.cfgContent;
+  const [CNAME = "", JOB = ""] = ["CandiName", "JobName"].map((name) => todoContent?.ReadString("", name));
   return lpk("hr_stf.jp.todo.{CNAME} has applied {JOB}", { CNAME, JOB });
 }
 

@@ -16,14 +16,17 @@ const arrangementColumnNames = {
   fOverall: "Overall",
 };
 type ColumnsOf<N, C> = { readonly [M in keyof N]: C };
-const makeColumns = <N extends Record<string, string>, C>(names: N, makeColumn: (name: string) => C): ColumnsOf<N, C> =>
+const makeColumnsByMember = <N extends Record<string, string>, C>(
+  names: N,
+  makeColumn: (name: string) => C,
+): ColumnsOf<N, C> =>
   Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsOf<N, C>;
 
 /** One participant's evaluation. */
 export const evaluationColumns = {
   stComments: text("Comments"),
-  Instructor: nested("Instructor", makeColumns(instructorColumnNames, dword)),
-  Arrangement: nested("Arrangement", makeColumns(arrangementColumnNames, dword)),
+  Instructor: nested("Instructor", makeColumnsByMember(instructorColumnNames, dword)),
+  Arrangement: nested("Arrangement", makeColumnsByMember(arrangementColumnNames, dword)),
 };
 
 /** Average scores and all comments. */
@@ -36,6 +39,6 @@ export const averageScoreColumns = {
     (list) => list.map(([, stComments]) => ({ stComments })),
     (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
   ),
-  Instructor: nested("Instructor", makeColumns(instructorColumnNames, makeScoreColumn)),
-  Arrangement: nested("Arrangement", makeColumns(arrangementColumnNames, makeScoreColumn)),
+  Instructor: nested("Instructor", makeColumnsByMember(instructorColumnNames, makeScoreColumn)),
+  Arrangement: nested("Arrangement", makeColumnsByMember(arrangementColumnNames, makeScoreColumn)),
 };

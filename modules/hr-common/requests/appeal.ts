@@ -38,7 +38,7 @@ const makePartyFields = <W extends string>(who: W, label: string) =>
     ),
   }) as PartyFields<W>;
 
-const sections = {
+const appealSections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
     Precursor: precursorRequest("hr_cmn.wf.Precursor:", appealTypeId),
     Type: choice("text", "hr_cmn.appeal.Type:", {
@@ -81,10 +81,12 @@ const sections = {
 };
 
 /** Returns the sections in the order in which the scheme has them. */
-function sortSectionsByScheme(context?: FormContext): typeof sections {
+function sortSectionsByScheme(context?: FormContext): typeof appealSections {
   const sectionNames = context?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
-  const sortedSections = Object.entries(sections).sort(([a], [b]) => sectionNames.indexOf(a) - sectionNames.indexOf(b));
-  return Object.fromEntries(sortedSections) as typeof sections;
+  const sortedSections = Object.entries(appealSections).sort(
+    ([a], [b]) => sectionNames.indexOf(a) - sectionNames.indexOf(b),
+  );
+  return Object.fromEntries(sortedSections) as typeof appealSections;
 }
 
 export class CWftAppeal extends formModel(sortSectionsByScheme) {}

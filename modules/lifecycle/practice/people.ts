@@ -25,7 +25,7 @@ const isWithinReminderPeriod = (day = ""): boolean =>
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, sections }: Person, push: Push): void {
-  const todos = todoStoreOf(company);
+  const todoStore = todoStoreOf(company);
   const latestContract = contractAndExitColumns.gCtList.read(sections, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
   const dueReminders = {
@@ -34,8 +34,8 @@ function updateReminders(company: Company, { id, status, sections }: Person, pus
   };
   for (const [name, isDue] of Object.entries(dueReminders)) {
     const todoType = Number(name);
-    todos.remove((todo) => todo.type === todoType && todo.targetId === id, push);
-    if (isDue) todos.add({ ownerId: hrUserId, type: todoType, targetId: id, content: {} }, push);
+    todoStore.remove((todo) => todo.type === todoType && todo.targetId === id, push);
+    if (isDue) todoStore.add({ ownerId: hrUserId, type: todoType, targetId: id, content: {} }, push);
   }
 }
 
@@ -61,8 +61,8 @@ export function endEmployment(
   const { gExitList } = contractAndExitColumns;
   writeColumns({ gExitList }, person.sections, { gExitList: [...gExitList.read(person.sections, ""), exitRow] }, true);
   if (person.account) person.account.passwordDigest = "";
-  for (const group of company.departments)
-    if (group.managerId === person.id) group.managerId = company.managerIdOf(person);
+  for (const department of company.departments)
+    if (department.managerId === person.id) department.managerId = company.managerIdOf(person);
   setStatus(company, person, status, push);
 }
 

@@ -34,14 +34,14 @@ import {
 import { handleNewEmployee } from "./new-employee.ts";
 import { makeBooleanChoices, makePrecursorField, makeStatusChoices } from "./snapshot-fields.ts";
 
-const othersLabel = "hr_em.wf.Others:";
+const othersLabelKey = "hr_em.wf.Others:";
 const checklistItems = {
-  Dpt: { Arrangements: "hr_em.check_in.Arrangements:", Introduce: "hr_em.check_in.Introduce:", Others: othersLabel },
+  Dpt: { Arrangements: "hr_em.check_in.Arrangements:", Introduce: "hr_em.check_in.Introduce:", Others: othersLabelKey },
   IT: {
     Device: "hr_em.check_in.Device:",
     Account: "hr_em.check_in.Account:",
     EMail: "hr_em.check_in.EMail:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
   Admin: {
     "Office Supplies": "hr_em.check_in.Office Supplies:",
@@ -50,9 +50,9 @@ const checklistItems = {
     Pass: "hr_em.check_in.Pass:",
     "Parking Permit": "hr_em.check_in.Parking Permit:",
     "Dining Card": "hr_em.check_in.Dining Card:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
-  Accounting: { "Bank Card": "hr_em.check_in.Bank Card:", Others: othersLabel },
+  Accounting: { "Bank Card": "hr_em.check_in.Bank Card:", Others: othersLabelKey },
   HR: {
     "Leaving Certificate": "hr_em.check_in.Leaving Certificate:",
     Photos: "hr_em.check_in.Photos:",
@@ -63,7 +63,7 @@ const checklistItems = {
     Qualificates: "hr_em.check_in.Qualificates:",
     "Insurance Transfer": "hr_em.check_in.Insurance Transfer:",
     "Employee Handbook": "hr_em.check_in.Employee Handbook:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
 };
 
@@ -134,15 +134,15 @@ const contractSection = fieldSet("hr_em.wf.Contract Info", {
   Specialist: user("hr_em.check_in.Contract Specialist:"),
 });
 
-const makeSections = (context?: FormContext) => ({
+const makeCheckInSections = (context?: FormContext) => ({
   Recruitment: recruitmentSection,
   Job: jobSection,
   Contract: contractSection,
   ...makeChecklistSections(checklistItems, context),
 });
-export type CheckInForm = Form<ReturnType<typeof makeSections>>;
+export type CheckInForm = Form<ReturnType<typeof makeCheckInSections>>;
 
-export class CWftCheckIn extends formModel(makeSections, {
+export class CWftCheckIn extends formModel(makeCheckInSections, {
   ...makeChecklistGetters(checklistItems),
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",

@@ -17,20 +17,20 @@ import {
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import { makeSectionGetters } from "./getters.ts";
 
-const othersLabel = "hr_em.wf.Others:";
+const othersLabelKey = "hr_em.wf.Others:";
 const checklistItems = {
   Dpt: {
     Handover: "hr_em.check_out.Dpt.Handover:",
     Files: "hr_em.check_out.Files:",
     "Standing Books": "hr_em.check_out.Standing Books:",
     Seals: "hr_em.check_out.Seals:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
   IT: {
     Device: "hr_em.check_out.Device:",
     Account: "hr_em.check_out.Account:",
     EMail: "hr_em.check_out.EMail:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
   Admin: {
     "Office Supplies": "hr_em.check_out.Office Supplies:",
@@ -38,9 +38,9 @@ const checklistItems = {
     Pass: "hr_em.check_out.Pass:",
     "Parking Permit": "hr_em.check_out.Parking Permit:",
     "Dining Card": "hr_em.check_out.Dining Card:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
-  Accounting: { "Outstanding Amounts": "hr_em.check_out.Outstanding Amounts:", Others: othersLabel },
+  Accounting: { "Outstanding Amounts": "hr_em.check_out.Outstanding Amounts:", Others: othersLabelKey },
   HR: {
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
     "Employee Handbook": "hr_em.check_out.Employee Handbook:",
@@ -49,7 +49,7 @@ const checklistItems = {
     "Ter. of Commer. Ins.": "hr_em.check_out.Ter. of Commer. Ins.:",
     "Salary Settlement": "hr_em.check_out.Salary Settlement:",
     "Option Handling": "hr_em.check_out.Option Handling:",
-    Others: othersLabel,
+    Others: othersLabelKey,
   },
 };
 
@@ -73,21 +73,21 @@ const checkOutSection = fieldSet("hr_em.check_out.Check Out", {
   Residence: textArea("hr_em.check_out.Residence:", requiredIfPresent),
   Contact: textBox("hr_em.check_out.Contact:", requiredIfPresent),
   Handover: textArea("hr_em.check_out.Handover:", requiredIfPresent),
-  Others: textArea(othersLabel, requiredIfPresent),
+  Others: textArea(othersLabelKey, requiredIfPresent),
 });
 const exitInterviewSection = fieldSet("hr_em.check_out.Exit Interview:", {
   Reason: choice("text", "hr_em.check_out.Reason:", { required: true }),
   Remarks: textArea("hr_em.check_out.Remarks:"),
 });
 
-const makeSections = (context?: FormContext) => ({
+const makeCheckOutSections = (context?: FormContext) => ({
   "Check Out": checkOutSection,
   ...makeChecklistSections(checklistItems, context),
   "Exit Interview": exitInterviewSection,
 });
-type CheckOutForm = Form<ReturnType<typeof makeSections>>;
+type CheckOutForm = Form<ReturnType<typeof makeCheckOutSections>>;
 
-export class CWftCheckOut extends formModel(makeSections, {
+export class CWftCheckOut extends formModel(makeCheckOutSections, {
   ...makeChecklistGetters(checklistItems),
   ...makeSectionGetters("Dpt", Object.keys(checklistItems.Dpt), ""),
   ...makeSectionGetters("Exit Interview", Object.keys(exitInterviewSection.fields)),

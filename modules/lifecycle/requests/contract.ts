@@ -15,7 +15,7 @@ import {
 
 const detailNaming = makeDetailNaming("UserRenewOrStop");
 
-const sections = {
+const renewalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: makeEmployeeField(),
@@ -44,7 +44,7 @@ const sections = {
   }),
 };
 
-export class CWftRenewOrStop extends formModel(sections, {
+export class CWftRenewOrStop extends formModel(renewalSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
   GetEmployeeEndDateTxt: "GetHireEndDateTxt",

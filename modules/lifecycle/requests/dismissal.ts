@@ -16,7 +16,7 @@ import {
 
 const detailNaming = makeDetailNaming("UserFire");
 
-const sections = {
+const dismissalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, ...employmentRequestsQuery }),
     UID: makeEmployeeField(),
@@ -29,7 +29,7 @@ const sections = {
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };
 
-export class CWftFire extends formModel(sections, {
+export class CWftFire extends formModel(dismissalSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
 }) {

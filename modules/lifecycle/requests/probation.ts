@@ -13,7 +13,7 @@ import {
 
 const onProbationStatus = 2;
 
-const sections = {
+const probationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 66305 }),
     UID: makeEmployeeField({
@@ -31,7 +31,7 @@ const sections = {
   }),
 };
 
-export class CWftHireOrFire extends formModel(sections, {
+export class CWftHireOrFire extends formModel(probationSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
   GetEffectiveDay: ({ Employee }) => toServerDay(Employee["Effective Day"], "0"),

@@ -54,9 +54,9 @@ const makeCurrentStateField = (detail: EmployeeDetail, name: string, label: stri
   employeeDetail(detail, label, { ...currentStateGroup, with: "UID", name, legacyNames: [], ...options });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
-const isManagerLabel = "hr_em.wf.The new employee is the manager of above department";
+const isManagerLabelKey = "hr_em.wf.The new employee is the manager of above department";
 
-const sections = {
+const transferSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makeLinkedRequestField("hr_em.wf.Precursor:", transferTypeId),
     Interview: makeLinkedRequestField("hr_em.transfer.Interview:", 67105, "always"),
@@ -98,7 +98,7 @@ const sections = {
     "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
     Branch: department("hr_em.user.Branch:"),
     Department: department("hr_em.user.Department:", { required: true }),
-    "As Manager": alwaysSaved(checkBox(isManagerLabel, { with: "Department" })),
+    "As Manager": alwaysSaved(checkBox(isManagerLabelKey, { with: "Department" })),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -110,9 +110,9 @@ const sections = {
     "Effective Day": alwaysPresent(date("hr_em.wf.Effective Day:", { required: true })),
   }),
 };
-export type TransferForm = Form<typeof sections>;
+export type TransferForm = Form<typeof transferSections>;
 
-export class CWftTransfer extends formModel(sections, {
+export class CWftTransfer extends formModel(transferSections, {
   GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
   GetEmployee: "GetUID",
   GetDptTxt: "GetDepartment",

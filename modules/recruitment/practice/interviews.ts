@@ -135,11 +135,11 @@ export function addHireScheme(company: Company, postings: PracticePostings): Sch
     },
     makeSummaryValues: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
     onApproved({ form }) {
-      const posting = form.ReadQWord("Hire Info", "JobPosting");
-      postings.change(posting, (one) => {
+      const postingId = form.ReadQWord("Hire Info", "JobPosting");
+      postings.change(postingId, (one) => {
         one.nHiredCount += 1;
       });
-      postings.changeCandidate(posting, form.ReadQWord("Hire Info", "CandiID"), (one) => {
+      postings.changeCandidate(postingId, form.ReadQWord("Hire Info", "CandiID"), (one) => {
         one[1] = candidateState.hired;
       });
     },

@@ -151,9 +151,9 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
       postings.entries().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
     /** Adds an external candidate and returns their id. */
     addApplicant(id: string, name: string): string {
-      const talent = talents.add(name);
-      postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(makeCandidate(talent, name)));
-      return talent;
+      const talentId = talents.add(name);
+      postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(makeCandidate(talentId, name)));
+      return talentId;
     },
     change: (id: string, edit: (posting: JobPosting) => void) => postings.change(id, edit),
     changeCandidate(id: string, talent: string, edit: (candidate: Candidate) => void): void {

@@ -6,7 +6,7 @@ import { hireQuotaColumns } from "../sections.ts";
 
 type HireAllocation = [department: string, count: number][];
 
-const plannedHires: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
+const plannedHiresByDepartment: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
 
 const hireQuotaOf = ({ sections }: Department) => readColumns(hireQuotaColumns, sections ?? new CConfig()).iHrStf;
 
@@ -17,13 +17,14 @@ function setHireQuota(group: Department, nHireCount: number | null): void {
 }
 
 export function makeHireQuotas(company: Company) {
-  for (const group of company.departments) setHireQuota(group, plannedHires[group.id] ?? null);
+  for (const department of company.departments)
+    setHireQuota(department, plannedHiresByDepartment[department.id] ?? null);
 
   /**
    * Distributes hires among the quotas: first the department's own, then those of the departments above it. Hires above
    * all quotas come last, with an empty department id.
    */
-  function allocate(department: string, count: number): HireAllocation {
+  function allocateHires(department: string, count: number): HireAllocation {
     const allocation: HireAllocation = [];
     let remainingHires = count;
     let hasQuota = false;
@@ -40,9 +41,9 @@ export function makeHireQuotas(company: Company) {
   }
 
   return {
-    allocate,
+    allocate: allocateHires,
     unscheduled: (department: string, count: number): number =>
-      allocate(department, count).find(([id]) => id === "")?.[1] ?? 0,
+      allocateHires(department, count).find(([id]) => id === "")?.[1] ?? 0,
     /** Reduces the quotas by an allocation. */
     subtract(allocation: HireAllocation): void {
       for (const [id, count] of allocation) {

@@ -44,8 +44,8 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
     makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
-      const allocation = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
-      return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
+      const allocationTree = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      return [count, count - (allocationTree?.ReadDWord("", "") ?? 0)];
     },
     onApproved(request) {
       const { job, department, count } = readRequestedJob(request);

@@ -24,7 +24,7 @@ const jobGradeField: Partial<QueryField> = {
   editor: choiceEditor(listJobGrades),
 };
 
-const makeBasicFields = () =>
+const makeBasicPostingFields = () =>
   queryFields("hr_stf.qjp.fields", [
     { id: 0, title: 0, ...equalityField },
     { id: 3, title: 1, ...equalityField, editor: makeIndexedTitlesEditor("hr_stf.jp.state_list", 4) },
@@ -54,7 +54,7 @@ const makeRequirementFolder = (list: string, item: string): QueryField => ({
   ],
 });
 
-const makeAdvancedFields = () =>
+const makeAdvancedPostingFields = () =>
   queryFields(titlePrefix, [
     { id: "Ext~~JobPost\\JD~~Desc", title: `${titlePrefix}Job Desc` },
     makeRequirementFolder("Responsibilities", "Responsibility"),
@@ -88,4 +88,4 @@ const makeAdvancedFields = () =>
     },
   ]);
 
-export const makePostingFields = () => ({ basic: makeBasicFields(), advanced: makeAdvancedFields() });
+export const makePostingFields = () => ({ basic: makeBasicPostingFields(), advanced: makeAdvancedPostingFields() });

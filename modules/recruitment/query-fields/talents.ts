@@ -81,7 +81,7 @@ const examsFolder = makeFieldFolder(
   ]),
 );
 
-const basicFields: QueryField[] = [
+const basicTalentFields: QueryField[] = [
   { id: 0, title: 0, ...equalityField },
   { id: 8, title: 1 },
   { id: 3, title: 2, ...departmentField },
@@ -104,7 +104,7 @@ export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
     interviewRecordsFolder,
   ]);
   return {
-    basic: queryFields("hr_stf.qtal.fields", basicFields),
+    basic: queryFields("hr_stf.qtal.fields", basicTalentFields),
     advanced: queryFields("hr_stf.qtal.fields", [
       { id: "Ext~~~~Portrait", title: `${userTitlePrefix}100800`, operators: "presence", editor: hasOrNot },
       { id: "Ext~~~~Desc", title: `${userTitlePrefix}300500` },

@@ -48,7 +48,7 @@ const optionalSalaryTypeField: typeof salaryTypeField = {
   },
 };
 
-const makeSections = () => ({
+const makeHireSections = () => ({
   "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
     CandiID: choice("qword", "hr_stf.wfhi.Candidate:", {
       ...copiedFieldOptions,
@@ -103,7 +103,7 @@ const makeSections = () => ({
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),
 });
-type HireForm = Form<ReturnType<typeof makeSections>>;
+type HireForm = Form<ReturnType<typeof makeHireSections>>;
 
 const getterAliases = {
   GetName: "GetCandiIDTxt",
@@ -112,7 +112,7 @@ const getterAliases = {
   stJobPosition: "nJobPosition",
 };
 
-export class CWftHire extends formModel(makeSections, getterAliases) {
+export class CWftHire extends formModel(makeHireSections, getterAliases) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;

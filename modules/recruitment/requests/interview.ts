@@ -77,7 +77,7 @@ const finalDecisionSection = fieldSet("hr_stf.wfiv.Final Decision", {
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
-const makeSections = (context?: FormContext) => ({
+const makeInterviewSections = (context?: FormContext) => ({
   "Interview Info": interviewInfoSection,
   "Special Interviewer": makeSpecialInterviewersSection(context),
   "Interview Record": makeInterviewRecordSection(context),
@@ -101,7 +101,7 @@ interface SectionReplacement {
   cfgSpecialInterviewer?: CConfig;
 }
 
-export class CWftInterview extends formModel(makeSections, getterAliases) {
+export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
   GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -120,7 +120,7 @@ export class CWftInterview extends formModel(makeSections, getterAliases) {
   }
 }
 
-type InterviewForm = Form<ReturnType<typeof makeSections>>;
+type InterviewForm = Form<ReturnType<typeof makeInterviewSections>>;
 
 /** Offers the candidates of the chosen posting. The chosen candidate stays if the next posting also has this one. */
 function makeCandidatePicker({ fields, on, isNew }: InterviewForm) {

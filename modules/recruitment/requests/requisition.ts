@@ -19,7 +19,7 @@ import { hireCountsSection } from "./hire-counts.ts";
 const requisitionTypeId = requestTypeIds.nJobRequstionWftId;
 const requiredOption = { required: true };
 
-const sections = {
+const requisitionSections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
     Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionTypeId),
     Department: department("hr_stf.wfjr.Department:", requiredOption),
@@ -36,13 +36,13 @@ const sections = {
   "Hire Count Schema": hireCountsSection,
 };
 
-export class CWftJobRequstion extends formModel(sections) {}
+export class CWftJobRequstion extends formModel(requisitionSections) {}
 
 /** A space. An empty text would show as "<None>", as if no hire were above the quota. */
 const notCalculatedText = "\u00a0";
 
 /** Shows how many of the hires are above the department's quota. */
-function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof sections>): void {
+function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requisitionSections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
   const calculateAboveQuota = task(async (ask) => {
     aboveQuota.value = "";

@@ -11,7 +11,7 @@ import { type LessonList, requireLessonState } from "./lessons.ts";
 const lessonIdIn = ({ form }: StoredRequest) => form.ReadQWord("Register Info", "LessonID");
 const employeeIdIn = ({ form }: Pick<StoredRequest, "form">) => form.ReadDWord("Register Info", "Employee");
 
-function requireCanRegister(lesson: CLesson, employee: number): void {
+function requirePossibleRegistration(lesson: CLesson, employee: number): void {
   requireLessonState(lesson, lessonState.registering);
   if (lesson.nRegistrated >= lesson.nMaxRegistrable) throw new Refusal("err.trn.lesson.full", "", 409);
   if (lesson.gmixParticipants.some(([, id]) => id === employee)) {
@@ -45,11 +45,11 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       if (lessonIdIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
       const lesson = lessons.get(lessonIdIn(request));
       requireBeforeDeadline(lesson);
-      requireCanRegister(lesson, employeeIdIn(request));
+      requirePossibleRegistration(lesson, employeeIdIn(request));
     },
     // the lesson may have filled up since the request was submitted
     checkDecision(request, { result }) {
-      if (result === 0) requireCanRegister(lessons.get(lessonIdIn(request)), employeeIdIn(request));
+      if (result === 0) requirePossibleRegistration(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
     makeSummaryValues(request) {
       const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];

@@ -27,14 +27,14 @@ const timeField = { operators: "comparison", editor: dateTimeEditor } as const;
 const numberField = { operators: "comparison", editor: numberEditor() } as const;
 
 export function offerCourseFields(trainingModel: CTrnModelMgr): void {
-  const courses = trainingModel.GetCourseMgr();
-  const fields = queryFields("hr_trn.qcm.basic.fields", [
+  const courseMgr = trainingModel.GetCourseMgr();
+  const courseFields = queryFields("hr_trn.qcm.basic.fields", [
     { id: 1, title: 0 },
     { id: 2, title: 1 },
     { id: 3, title: 2 },
     { id: 4, title: 3 },
     { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes },
-    { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courses.GetCmbInfo(), true) },
+    { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courseMgr.GetCmbInfo(), true) },
     { id: 7, title: 6 },
     { id: 8, title: 7 },
     { id: 9, title: 8 },
@@ -61,12 +61,12 @@ export function offerCourseFields(trainingModel: CTrnModelMgr): void {
     }),
     makeRevisionField("103", 3),
   ]);
-  offerQueryFields(courses, fields);
+  offerQueryFields(courseMgr, courseFields);
   /** Fields in a folder also have a short title, without the name of the folder. */
   const GetQueryField = () =>
-    fields.rows().map(([id, title]) => {
+    courseFields.rows().map(([id, title]) => {
       const [, shortTitle] = title.split("\\");
       return shortTitle === undefined ? [id, title] : [id, title, shortTitle];
     });
-  Object.assign(courses, { GetQueryField });
+  Object.assign(courseMgr, { GetQueryField });
 }

@@ -23,7 +23,7 @@ const makeAdvancedField = (id: string, name: string, options: Partial<QueryField
   ...options,
 });
 
-const makeBasicFields = (trainingModel: CTrnModelMgr) =>
+const makeBasicLessonFields = (trainingModel: CTrnModelMgr) =>
   queryFields("hr_trn.qles.fields", [
     { id: 0, title: 0, ...equalityField },
     { id: 4, title: 1, ...equalityField },
@@ -43,7 +43,7 @@ const makeBasicFields = (trainingModel: CTrnModelMgr) =>
     { id: 16, title: 15, ...equalityField },
   ]);
 
-function makeAdvancedFields(trainingModel: CTrnModelMgr) {
+function makeAdvancedLessonFields(trainingModel: CTrnModelMgr) {
   const scoreField = { operators: "comparison", editor: choiceEditor(() => trainingModel.GetScore()) } as const;
   return queryFields("", [
     makeAdvancedField("Ext~~~~Venue", "venue"),
@@ -98,5 +98,9 @@ function makeAdvancedFields(trainingModel: CTrnModelMgr) {
 }
 
 export function offerLessonFields(trainingModel: CTrnModelMgr): void {
-  offerQueryFields(trainingModel.GetLessonMgr(), makeBasicFields(trainingModel), makeAdvancedFields(trainingModel));
+  offerQueryFields(
+    trainingModel.GetLessonMgr(),
+    makeBasicLessonFields(trainingModel),
+    makeAdvancedLessonFields(trainingModel),
+  );
 }

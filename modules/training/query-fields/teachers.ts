@@ -68,7 +68,7 @@ const makeCourseTreeEditor =
     m_gComboTreeData: [[]],
   });
 
-function makeBasicFields(trainingModel: CTrnModelMgr) {
+function makeBasicTeacherFields(trainingModel: CTrnModelMgr) {
   const listInstitutions = () => trainingModel.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
   return queryFields("hr_trn.qtch.basic.fields", [
     { id: 0, title: 0, ...equalityField },
@@ -83,7 +83,7 @@ function makeBasicFields(trainingModel: CTrnModelMgr) {
   ]);
 }
 
-const makeAdvancedFields = (courses: CCourseMgr) =>
+const makeAdvancedTeacherFields = (courses: CCourseMgr) =>
   queryFields("", [
     { id: "Ext~~~~UID", title: "UID", operators: listEqualOperator },
     { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listEqualOperator, editor: hasOrNot },
@@ -125,7 +125,7 @@ const makeAdvancedFields = (courses: CCourseMgr) =>
 
 export function offerTeacherFields(trainingModel: CTrnModelMgr): void {
   const [courses, teachers] = [trainingModel.GetCourseMgr(), trainingModel.GetTeacherMgr()];
-  const [basic, advanced] = [makeBasicFields(trainingModel), makeAdvancedFields(courses)];
+  const [basic, advanced] = [makeBasicTeacherFields(trainingModel), makeAdvancedTeacherFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
   /** The value of the field "courses" is a list of ids, but the editor shows titles. */

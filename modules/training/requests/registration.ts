@@ -31,7 +31,7 @@ const makeLessonDetailField = (label: string, fieldName: string) =>
     readOnlyText(label, { with: "LessonID", legacyNames: `~${fieldName}SaveRawValue`, name: `_${fieldName}` }),
   );
 
-const sections = {
+const registrationSections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
     Precursor: precursorRequest("hr_trn.wf.Precursor:", requestTypeIds.nLessonRegistWftId),
     LessonID: paged(
@@ -54,7 +54,10 @@ const sections = {
   }),
 };
 
-export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTelephone", stTel: "stTelephone" }) {}
+export class CWftCourseRegister extends formModel(registrationSections, {
+  GetTel: "GetTelephone",
+  stTel: "stTelephone",
+}) {}
 
 const trainingModel = () => models().mdlTrnMgr!;
 
