@@ -26,7 +26,7 @@ export class CAttMgr {
    * row.
    */
   AddAtt(uploaded: AttachmentRow | string): void {
-    const row = typeof uploaded === "string" ? parseUploadedRow({ result: uploaded }) : uploaded;
+    const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
     this.rows.push(row);
     this.addedIds.add(row[0]);
@@ -61,7 +61,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
 });
 
 /** Reads the attachment from the result of an upload. */
-export function parseUploadedRow({ result }: { result: string }): AttachmentRow {
+export function uploadedRow({ result }: { result: string }): AttachmentRow {
   const attachmentTree = new CConfig();
   attachmentTree.OpenCsv(result);
   return [

@@ -1,7 +1,7 @@
 import { shallowRef } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import { parseUploadedRow } from "../attachments/attachments.ts";
+import { uploadedRow } from "../attachments/attachments.ts";
 import type { FileUpload, UploadResult } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
@@ -79,7 +79,7 @@ export class CDiscussEditor {
   }
 
   SendFileSuccess(result: UploadResult): void {
-    this.shownThread.value.addPendingFile(parseUploadedRow(result));
+    this.shownThread.value.addPendingFile(uploadedRow(result));
   }
 
   async removePendingFile(nAttID: string): Promise<void> {

@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { registerUnsavedInput } from "../app/unsaved-input.ts";
-import { parseUploadedRow } from "../attachments/attachments.ts";
+import { uploadedRow } from "../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { LatestOnly } from "../core/latest-only.ts";
@@ -72,7 +72,7 @@ export class RecordThread {
     this.recordKey = record;
     this.upload = new FileUpload({
       address: () => stAddAttUrl && uploadUrl(stAddAttUrl),
-      sent: (result) => this.addPendingFile(parseUploadedRow(result)),
+      sent: (result) => this.addPendingFile(uploadedRow(result)),
     });
   }
 

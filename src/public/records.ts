@@ -1,6 +1,6 @@
 /** Public API with records, dates and numbers: `#records`. It also works in Node, because the practice server uses it. */
 
-export { attachments, CAttMgr, parseUploadedRow as uploadedRow } from "../attachments/attachments.ts";
+export { attachments, CAttMgr, uploadedRow } from "../attachments/attachments.ts";
 export * from "../core/config.ts";
 export * from "../core/config-values.ts";
 export { CSV } from "../core/csv.ts";

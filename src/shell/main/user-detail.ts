@@ -6,7 +6,7 @@ import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { GetUserDetailTopBtn } from "../../app/user-buttons.ts";
-import { parseUploadedRow } from "../../attachments/attachments.ts";
+import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
@@ -27,7 +27,7 @@ export class UserDetailPanel implements ViewPanel {
       picturesOnly: true,
       mayChoose: () => this.isOwnCard,
       address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
-      sent: (response) => this.showPortrait(parseUploadedRow(response)[0]),
+      sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
     const { pendingUploads } = this.portraitUpload;
     const unsavedInput = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>

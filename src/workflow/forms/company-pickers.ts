@@ -2,19 +2,23 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
-import { type MultiContentSelectConfig, MultiContentSelectField, type PickRow } from "../../ui/multi-content-select.ts";
+import {
+  type ChoiceRow,
+  type MultiContentSelectConfig,
+  MultiContentSelectField,
+} from "../../ui/multi-content-select.ts";
 import type { FormField } from "./form-field.ts";
 
 export interface PickerConfig extends MultiContentSelectConfig {
-  fnGetCmbData?(): readonly PickRow[];
+  fnGetCmbData?(): readonly ChoiceRow[];
   bAddNone?: boolean;
 }
 
-export const makeNoneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] =>
+export const makeNoneRowIfWanted = ({ bAddNone }: { bAddNone?: boolean }): ChoiceRow[] =>
   bAddNone ? [["0", lpk("<None>"), ""]] : [];
 
 const makePickerFactory =
-  (rows: () => readonly PickRow[], defaultConfig: MultiContentSelectConfig) =>
+  (rows: () => readonly ChoiceRow[], defaultConfig: MultiContentSelectConfig) =>
   (config: PickerConfig = {}): MultiContentSelectField => {
     const pickerRows = [...makeNoneRowIfWanted(config), ...(config.fnGetCmbData ?? rows)()];
     return new MultiContentSelectField({ ...defaultConfig, ...config, ggmixInitData: pickerRows });

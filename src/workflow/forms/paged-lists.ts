@@ -2,7 +2,7 @@
 import { models } from "../../app/models.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Failure, Result } from "../../model/service.ts";
-import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import type { PrecursorQuery } from "./field.ts";
 
 export const pageSize = 30;
@@ -19,7 +19,7 @@ export interface PageQuery {
 
 export interface PagedList<Q> {
   /** One page of choices: value, text, and a second text for the search. */
-  load(query: Q): Promise<Result<readonly PickRow[]>>;
+  load(query: Q): Promise<Result<readonly ChoiceRow[]>>;
   errorKey: string;
 }
 
@@ -37,7 +37,7 @@ interface OptionalModuleManagers {
 const getOptionalModuleMgrs = (): OptionalModuleManagers => models() as OptionalModuleManagers;
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
-async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
+async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => ChoiceRow) {
   const page = await answer;
   return page.bOk ? { ...page, value: page.value.map(choice) } : page;
 }
