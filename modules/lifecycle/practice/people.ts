@@ -3,7 +3,7 @@ import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from 
 import type { Company, Person } from "../../../server/company.ts";
 import { type Push, permissionBitsOf } from "../../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../../server/todos.ts";
-import { userHrColumns as commonSections } from "../../hr-common/sections.ts";
+import { userHrColumns } from "../../hr-common/sections.ts";
 import { runAt } from "../run-at.ts";
 import { contractAndExitColumns } from "../sections.ts";
 
@@ -85,7 +85,7 @@ export function assignPosition(
 
 /** Adds a position at the beginning of the person's history, because the latest position comes first. */
 export function addPastPosition({ sections }: Person, pastPosition: object): void {
-  const { gJobHisList } = commonSections;
+  const { gJobHisList } = userHrColumns;
   writeColumns({ gJobHisList }, sections, { gJobHisList: [pastPosition, ...gJobHisList.read(sections, "")] }, true);
 }
 

@@ -41,7 +41,7 @@ export function makeHireQuotas(company: Company) {
   }
 
   return {
-    allocate: allocateHires,
+    allocateHires,
     unscheduled: (department: string, count: number): number =>
       allocateHires(department, count).find(([id]) => id === "")?.[1] ?? 0,
     /** Reduces the quotas by an allocation. */

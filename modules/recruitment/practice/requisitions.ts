@@ -39,7 +39,7 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
     checkRequest(request) {
       const { job, department, count } = readRequestedJob(request);
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
-      quotas.allocate(department, count);
+      quotas.allocateHires(department, count);
     },
     makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
@@ -49,7 +49,7 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
     },
     onApproved(request) {
       const { job, department, count } = readRequestedJob(request);
-      const allocation = quotas.allocate(department, count);
+      const allocation = quotas.allocateHires(department, count);
       quotas.subtract(allocation);
       const jobPositionId = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[jobPositionId - 1] ?? {};
