@@ -65,6 +65,7 @@ export class CInstantMessagerCtl {
   // ---- a new message ----
 
   LongPollingImMsg([, payload = ""]: PushedEvent): void {
+    // the server has pushed a new message
     const messageTree = new CConfig();
     messageTree.OpenIni(payload);
     const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
@@ -142,6 +143,7 @@ export class CInstantMessagerCtl {
   }
 
   async AppBackToFrontSendAck(): Promise<void> {
+    // the user sees the messages that arrived while the app was in the background
     const conversationId = this.unacknowledgedConversationId;
     if (conversationId === "") return;
     // keep the notification if it also reports messages of other conversations
@@ -195,15 +197,15 @@ export class CInstantMessagerCtl {
 
   // ---- read events ----
 
-  /** Handles the event that the user has read messages on another device. */
   LoingPollingImRead([, stConJId = "", stUpTo]: PushedEvent): void {
+    // the user has read messages on another device
     this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
     this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
-  /** Handles the event that the other side has read the user's messages. */
   LoingPollingDstRead([, stConJId = "", stUpTo]: PushedEvent): void {
+    // the other side has read the user's messages
     this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }
 }

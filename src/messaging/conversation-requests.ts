@@ -48,7 +48,7 @@ export abstract class ConversationRequests extends ConversationStore {
   };
   private readonly lastPages: Record<ListName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
-  ClearSessionConJCache = (): void => this.pagingByList.recent.startOver();
+  ClearSessionConJCache = (): void => this.pagingByList.recent.startOver(); // the rows stay until the next response
 
   ClearAuditConJCache = (): void => {
     this.pagingByList.audit.startOver();

@@ -59,7 +59,7 @@ export abstract class ConversationStore extends Service {
   protected readonly changeCountsAtRemoval = new Map<string, number>();
   private readonly messagesById = new Map<string, CImMsg>();
 
-  ConJIDIsGrpID = ConJIDIsGrpID;
+  ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
 
   // ---- conversations ----
 
@@ -96,8 +96,8 @@ export abstract class ConversationStore extends Service {
 
   IsConJOverFlow = (): boolean => this.lists.recent.length > maxConversations;
 
-  /** Returns the least recently used conversation. New ones without a message are skipped. */
   GetFarContactConJ(): string {
+    // returns the id of the least recently used conversation; new ones without a message are skipped
     const removableConversations = this.lists.recent.filter(
       (conversation) => conversation.stTime !== "" && !this.mustStayListed(conversation),
     );
@@ -270,7 +270,7 @@ export abstract class ConversationStore extends Service {
   IsConJNeedSendAck = (id: ConversationId): boolean => this.findRecent(id)?.bNeedSendAck ?? false;
   IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecent(id)?.bNeedRetrive ?? false;
 
-  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecent(id)?.bSafeTipShown;
+  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecent(id)?.bSafeTipShown; // about encryption
   SetConJSafeTipShown(id: ConversationId, isShown: boolean): void {
     this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }

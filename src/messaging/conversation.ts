@@ -13,27 +13,18 @@ export const ConJIDIsGrpID = (id: ConversationId): boolean => /^\d+$/.test(Strin
 /** A message. Reactive. */
 export class CImMsg {
   stId: string;
-  nFrom = 0;
-  stTo = "";
-  /** Local time, "yyyy-mm-dd hh:mm:ss". */
-  stTime = "";
-  /** The server's time. `UnreadCount` compares it to find out whether the message has been read. */
-  stSent = "";
+  nFrom = 0; // the sender's user id
+  stTo = ""; // id of the user or group that gets the message
+  stTime = ""; // local time, "yyyy-mm-dd hh:mm:ss"
+  stSent = ""; // the server's time; `UnreadCount` compares it to find out whether the message has been read
   stType: string = BASE_IMSG_BASETYPE.TXT;
   stBody = "";
-  cfgArgs: CConfig;
+  cfgArgs: CConfig; // details, such as the name of a file
   bSendFailure = false;
-  /** True if it was sent or received while this client was running, not loaded from the history. */
-  bIsSendTxtSyn = false;
-  /** Error id if sending has failed; "" if the reason is unknown. */
-  stErrId = "";
-  /** Sent with each retry, so that the server creates only one message. */
-  stToken = "";
-  /**
-   * For a failed text: the time of the latest message that was known when it was sent. If the server later returns the same
-   * text with a later time, the failed text has arrived.
-   */
-  stKnown = "";
+  bIsSendTxtSyn = false; // true if sent or received while this client was running, not loaded from the history
+  stErrId = ""; // error id if sending has failed; "" if the reason is unknown
+  stToken = ""; // sent with each retry, so that the server creates only one message
+  stKnown = ""; // for a failed text: the time of the latest message that was known when it was sent
 
   constructor(id: string | number, tree: CConfig) {
     this.stId = String(id);
@@ -71,23 +62,20 @@ export class CImMsg {
 /** A conversation with a user or a group. Reactive. */
 export class CConJ {
   readonly stId: string;
-  nGrpLeader = 0;
-  /** User ids; the group's leader comes first. */
-  gnMembers: number[] = [];
-  /** Name of a group; "" if it has none. */
-  stName = "";
+  nGrpLeader = 0; // user id
+  gnMembers: number[] = []; // user ids; the group's leader comes first
+  stName = ""; // name of a group; "" if it has none
   /** Value of `groupChangeCount` at the latest change of this group. Older responses must not overwrite it. */
   lastGroupChangeNumber = 0;
   /** Messages that the user hasn't seen. */
   unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
   unreadByOthers = new UnreadCount();
-  bNeedSendAck = false;
-  bNeedRetrive = true;
-  bSafeTipShown = false;
+  bNeedSendAck = false; // the server must be told that the user has read the messages
+  bNeedRetrive = true; // the messages must be loaded again
+  bSafeTipShown = false; // the note about encryption
   giMsgs: readonly CImMsg[] = [];
-  /** Local time of the last message; "" if there is none. */
-  stTime = "";
+  stTime = ""; // local time of the last message; "" if there is none
 
   constructor(id: ConversationId) {
     this.stId = String(id);

@@ -35,8 +35,8 @@ export interface HistoryPageRequest extends RequestOptions {
 }
 
 /**
- * Returns true if a failed text is among the newly received messages, so it did arrive. Removes the found message from
- * `receivedMessages`, because it can match only one failed text.
+ * Returns true if a failed text is among the newly received messages, so it did arrive: one has the same text and is later
+ * than all messages known at the failure. Removes it from `receivedMessages`, because it can match only one failed text.
  */
 function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
   const isSameText = (one: CImMsg) =>

@@ -200,6 +200,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   }
 
   ExitGroupSuccess(id: ConversationId): void {
+    // the user is no longer in the group
     const isOpen = this.IsConJActive(id);
     this.activeConversation.removeConversation(String(id));
     this.manager.RemoveTblConJById(id);
@@ -281,8 +282,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     });
   }
 
-  /** Opens the conversation from its history. */
   StartTalk(): void {
+    // opens the conversation whose history is on the screen
     const { conversation } = this.history.state;
     if (!conversation) return;
     this.lists.state.tab = "recent";

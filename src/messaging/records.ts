@@ -13,8 +13,13 @@ import {
   type ValuesOf,
 } from "../core/record.ts";
 
-/** Types of messages: text, attachment, change of a group. TEMPSYS is a note that the client adds and never sends. */
-export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
+/** Types of messages. */
+export const BASE_IMSG_BASETYPE = {
+  TXT: "TXT", // a text message
+  ATT: "ATT", // an attachment
+  GRP: "GRP", // a change of the group
+  TEMPSYS: "TEMPSYS", // a note that the client adds and never sends
+} as const;
 
 /** The value `nAction` of a message about a change of a group. */
 export const GroupAction = { created: 0, added: 1, removed: 2, renamed: 3, newLeader: 4, left: 5 } as const;

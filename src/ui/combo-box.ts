@@ -48,6 +48,6 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
-  GetTxt = (): { text: string; readOnly: boolean } => this.state;
+  GetTxt = (): { text: string; readOnly: boolean } => this.state; // the text box
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }

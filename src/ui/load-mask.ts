@@ -2,12 +2,12 @@ import type { LoadMask } from "../app/screens.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
-  nRC = 0;
+  nRC = 0; // number of `Show` calls that have no `Hide` yet
   domLoadingWrap: HTMLElement;
-  tmrShow: ReturnType<typeof setTimeout> | null = null;
-  tmrHide: ReturnType<typeof setTimeout> | null = null;
-  nShowDelay = 200;
-  nHideDelay = 300;
+  tmrShow: ReturnType<typeof setTimeout> | null = null; // runs until the mask shows
+  tmrHide: ReturnType<typeof setTimeout> | null = null; // runs until the mask hides
+  nShowDelay = 200; // ms
+  nHideDelay = 300; // ms
   /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
   private readonly waitingCallers = new Set<object>();
   /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */

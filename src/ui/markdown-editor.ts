@@ -38,10 +38,10 @@ export class CMarkDownEditor {
   });
   readonly stEndOfLine = "\n";
   readonly bIsInMobile = IsMobileRuntime();
-  readonly placeHodler: string;
-  readonly bHideTbar: boolean;
-  readonly fnLoadPic: () => EditorPicture[];
-  private readonly iEvents = new Map<string, EditorListener[]>();
+  readonly placeHodler: string; // shown while the text is empty
+  readonly bHideTbar: boolean; // hides the toolbar
+  readonly fnLoadPic: () => EditorPicture[]; // returns the pictures that the user can insert
+  private readonly iEvents = new Map<string, EditorListener[]>(); // by the event's name
   private textBox = makeDetachedTextBox();
   private adjustHeight: () => void = () => {};
   private isComposing = false;
@@ -68,6 +68,7 @@ export class CMarkDownEditor {
     return this.state.preview !== null;
   }
   Preview(): void {
+    // opens or closes the preview
     this.state.preview = this.bIsPreview ? null : this.GetValue();
   }
   closePreview(): void {
@@ -116,6 +117,7 @@ export class CMarkDownEditor {
     for (const listener of this.iEvents.get(name) ?? []) listener(this);
   }
   FireEventTxtEvent(): void {
+    // the text has changed
     this.adjustHeight();
     this.FireEvent("change");
     this.FireEvent("keyup");
@@ -125,11 +127,11 @@ export class CMarkDownEditor {
 
   Bold = (): void => this.TypeTwo("**", "**");
   Italic = (): void => this.TypeTwo("_", "_");
-  Delete = (): void => this.TypeTwo("~~", "~~");
-  Head = (level: number): void => this.TypeOne(`${"#".repeat(level)} `);
+  Delete = (): void => this.TypeTwo("~~", "~~"); // strikes the text through
+  Head = (level: number): void => this.TypeOne(`${"#".repeat(level)} `); // a heading
   UnOrderList = (): void => this.TypeOne("- ");
   CheckList = (): void => this.TypeOne("- [] ");
-  Ref = (): void => this.TypeOne("> ");
+  Ref = (): void => this.TypeOne("> "); // a quotation
 
   Code(): void {
     const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.textBox });
@@ -138,6 +140,7 @@ export class CMarkDownEditor {
   }
 
   Grid(): void {
+    // inserts a table
     const makeRow = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
     const bodyRow = `${makeRow("markdown.Grid Column")}  \n`;
     this.TypeTwo(
@@ -158,8 +161,8 @@ export class CMarkDownEditor {
     this.FireEventTxtEvent();
   }
 
-  /** Adds markup such as "**" on both sides of the selection or the caret's line, or removes it. */
   TypeTwo(stBeforeStr: string, stEndStr: string): void {
+    // adds markup such as "**" on both sides of the selection or the caret's line, or removes it
     this.changeText((txt) => {
       const markup: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
@@ -183,8 +186,8 @@ export class CMarkDownEditor {
     });
   }
 
-  /** Adds the prefix to the selected lines, or removes it. */
   TypeOne(prefix: string): void {
+    // adds the prefix to the selected lines, or removes it
     this.changeText((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
       else if (!TEXT.IsExistSelectText({ txt })) this.markCaretLine(txt, prefix);
@@ -266,8 +269,8 @@ export class CMarkDownEditor {
     TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + changedText.length);
   }
 
-  /** Inserts a link or a picture. Its address is the given one, the selected text, or a sample that typing replaces. */
   TypeThree(before: string, address: string | undefined, sample: string): void {
+    // inserts a link or a picture; its address is the given one, the selected text, or a sample that typing replaces
     this.changeText((txt) => {
       const linkAddress = address || TEXT.GetSelectText(txt) || sample;
       const start = txt.selectionStart;

@@ -68,8 +68,8 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   pathOf = (row: ChoiceRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
 
   GetValue = (): CellValue => this.state.value;
-  fnSetValue = this.GetValue;
-  fnSetRawValue = (): string => this.state.text;
+  fnSetValue = this.GetValue; // returns the value, although its name says "set"
+  fnSetRawValue = (): string => this.state.text; // returns the text, although its name says "set"
 
   SetValue({ value }: { value: CellValue }): void {
     if (IsEmpty(value)) {
@@ -109,8 +109,8 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   }
   SetSearchListData = this.SetListViewData;
 
-  /** The field's text box, for third-party forms. */
   GetTxt = () => ({
+    // the field's text box, for third-party forms
     stSaveValueName: this.config.stSaveValueName,
     SetValue: (record: { value: CellValue }) => this.SetValue(record),
     GetValue: this.GetValue,
@@ -123,8 +123,8 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
-  /** The search box of the open page, for third-party code. */
   GetSearchTxt = () => ({
+    // the search box of the open page, for third-party code
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {
       this.state.search = text;

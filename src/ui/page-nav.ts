@@ -142,9 +142,8 @@ export class CPageNav {
     this.writeEntry("replaceState", page);
   }
 
-  /** Third-party views register here how they can be reopened. Does nothing, because "back" works without that. */
-  Push(): void {}
-  BatchPush(): void {}
+  Push(): void {} // third-party views register here how they can be reopened; "back" works without that
+  BatchPush(): void {} // the same for several views
 
   GoPrePage(): void {
     if (layers.closeTop()) return;

@@ -17,7 +17,7 @@ type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
   bIsShow = false;
-  private readonly iEvents = new Map<string, ViewerListener[]>();
+  private readonly iEvents = new Map<string, ViewerListener[]>(); // by the event's name
   private giDoOnceOnClose: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
   private readonly viewerElement = document.createElement("div");

@@ -31,9 +31,9 @@ export const GetSelectText = (box: TextBox): string => box.value.slice(box.selec
 export const GetCursorLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
 export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
-  removeLineEnds(linesOf(txt)[nRowNumber]);
+  removeLineEnds(linesOf(txt)[nRowNumber]); // the line's text
 export const GetCursorLineCnt = (box: TextBox): string =>
-  GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
+  GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) }); // the text of the caret's line
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
 function readMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
@@ -52,6 +52,7 @@ export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
   isWrappedInMarkup(GetCursorLineCnt(markup.txt), markup);
 
 export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
+  // is there markup on both sides of the selection? If so, `markup` gets its position
   const { before, end, left, right } = readMarkupToFind(markup);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
@@ -128,6 +129,7 @@ export function replaceRange(box: TextBox, start: number, end: number, text: str
 }
 
 export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
+  // replaces the selected text
   const start = txt.selectionStart;
   replaceRange(txt, start, txt.selectionEnd, stInsertStr);
   SelectText(txt, start, start + stInsertStr.length);
