@@ -1,26 +1,17 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
-import type { Routes } from "../server/routes.ts";
 import { todoStoreOf } from "../server/todos.ts";
-import { CConfig } from "../src/core/config.ts";
 import { type Phone, pressBack, startServer } from "./harness.ts";
+import createNotesRoutes from "./modules/notes/practice.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field } from "./request-forms.ts";
-
-const notes = (): Routes => ({
-  "GET /KVB/DAPI/E2E/Notes/RetriveList": () => {
-    const tree = new CConfig();
-    tree.WriteString("Content\\1", "Title", "<b>Milk</b>");
-    return tree;
-  },
-});
 
 const dot = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
 );
 
-const phones = withPhones(() => startServer(["build/e2e"], [notes]));
+const phones = withPhones(() => startServer(["build/e2e"], [createNotesRoutes]));
 let phone: Phone;
 
 /** Closes the error boxes of the broken sample module: its entry and its start-up task throw. Returns their number. */
@@ -43,9 +34,9 @@ describe("the main page", () => {
     const { page } = phone;
     await page.waitForSelector("#idListNotes");
     expect(await closeReports(page)).toBe(2);
-    const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
-    const wanted = ["Instant Messager", "Notes", "Request and Approval"];
-    expect(rows.filter((row) => wanted.includes(row))).toEqual(wanted);
+    const rowIds = await page.locator(".main-nav-li-flag").evaluateAll((rows) => rows.map(({ id }) => id));
+    const expectedIds = ["idListIMsgItem", "idListNotes", "idListRequestAndApproval"];
+    expect(rowIds.filter((id) => expectedIds.includes(id))).toEqual(expectedIds);
     await page.click("#idListNotes");
     // this also tests that the module's view uses the page's copy of Vue
     await page.click("text=<b>Milk</b>");

@@ -49,6 +49,7 @@ try {
   await writePolicy(`${newBuildFolder}/dist/mobile`, settings);
   await keepEarlierFiles("dist", `${newBuildFolder}/dist`);
   await replaceFolder("dist", `${newBuildFolder}/dist`);
+  console.log("The client is ready in dist/");
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${newBuildFolder}/e2e`);
     await insertBuildIdInNames(`${newBuildFolder}/e2e`, id);
