@@ -45,11 +45,11 @@ const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<stri
 
 /** Leaves out the definitions of columns, which unsaved forms contain beside the rows. */
 function omitColumnDefinitions(tree: CConfig): CConfig {
-  const rows = new CConfig();
+  const rowsTree = new CConfig();
   for (const name of tree.GetAllSubkeys(false)) {
-    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) rows.Replace(name, tree.ObtainSubkey(name));
+    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) rowsTree.Replace(name, tree.ObtainSubkey(name));
   }
-  return rows;
+  return rowsTree;
 }
 
 /** A row's summary shows its first column and its last computed amount. */

@@ -111,8 +111,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   }
 
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
-    const hiddenRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
-    const isHiddenNumber = hiddenRange === "" ? () => false : searchRule(hiddenRange);
+    const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
+    const isHiddenNumber = hiddenNumberRange === "" ? () => false : searchRule(hiddenNumberRange);
     return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
       .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));

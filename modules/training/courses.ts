@@ -12,7 +12,7 @@ interface CourseTreeNode {
   cls: string;
   checked: false;
 }
-const makeTreeNode = (stId: number | "", text: string, stSp: string): CourseTreeNode => ({
+const makeCourseNode = (stId: number | "", text: string, stSp: string): CourseTreeNode => ({
   stId,
   text,
   stSp,
@@ -21,7 +21,7 @@ const makeTreeNode = (stId: number | "", text: string, stSp: string): CourseTree
   cls: "hidetreenodeiconspace",
   checked: false,
 });
-const makeNoneOrAnyNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeTreeNode("", lpk(key), ` ,${lpk(key)}`);
+const makeNoneOrAnyNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeCourseNode("", lpk(key), ` ,${lpk(key)}`);
 
 /** The table of courses. A lesson is a course on a date. */
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
@@ -74,7 +74,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
       ...(bAddNode ? [makeNoneOrAnyNode("<None>")] : []),
       ...(bAddAny ? [makeNoneOrAnyNode("<Any>")] : []),
     ];
-    return [...courses.map(({ nId, stTitle, _stSp }) => makeTreeNode(nId, stTitle, _stSp)), ...noneAndAnyNodes];
+    return [...courses.map(({ nId, stTitle, _stSp }) => makeCourseNode(nId, stTitle, _stSp)), ...noneAndAnyNodes];
   }
 
   // ---- single records ----

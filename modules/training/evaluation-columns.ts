@@ -15,12 +15,15 @@ const arrangementColumnNames = {
   fServices: "Services",
   fOverall: "Overall",
 };
-type ColumnsOf<N, C> = { readonly [M in keyof N]: C };
+type ColumnsByMember<N, C> = { readonly [M in keyof N]: C };
 const makeColumnsByMember = <N extends Record<string, string>, C>(
   names: N,
   makeColumn: (name: string) => C,
-): ColumnsOf<N, C> =>
-  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsOf<N, C>;
+): ColumnsByMember<N, C> =>
+  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsByMember<
+    N,
+    C
+  >;
 
 /** One participant's evaluation. */
 export const evaluationColumns = {

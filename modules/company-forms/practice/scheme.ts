@@ -6,7 +6,7 @@ import { ownValueAllowedMarker } from "../../../src/workflow/model/records.ts";
 type ColumnValue = ColumnTree[string];
 
 /** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they have `optionalField`. */
-function makeSection(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
+function makeSectionDefinition(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
   const numberedFields = Object.entries(fields).map(([name, field], index) => [
     name,
     { Sequence: ["text", String(index + 10)], ...field },
@@ -14,7 +14,7 @@ function makeSection(sequence: number, type: 0 | 1, fields: Record<string, Colum
   return { Type: ["dword", type], Sequence: ["text", String(sequence)], ...Object.fromEntries(numberedFields) };
 }
 
-const makeField = (
+const makeFieldDefinition = (
   value: ColumnValue,
   scripts: Record<string, string> = {},
   otherColumns: ColumnTree = {},
@@ -59,25 +59,29 @@ const codeOfEventField = (name: string): string => `form['${eventLabel}']['${nam
 /** Returns script code for a field in the same section or row as the script's own field. */
 const codeOfOwnField = (name: string): string => `iCfValues['${name}']`;
 
-const eventSection = makeSection(1, 0, {
-  [subjectLabel]: makeField("text", {
+const eventSection = makeSectionDefinition(1, 0, {
+  [subjectLabel]: makeFieldDefinition("text", {
     "On Blur": `${codeOfEventField(subjectLabel)} = ${codeOfEventField(subjectLabel)}.trim()`,
   }),
-  [typeLabel]: makeField(
+  [typeLabel]: makeFieldDefinition(
     ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), ownValueAllowedMarker]],
     {
       "On Changed": `${codeOfEventField(perPersonLabel)} = { '${teamBuildingLabel}': 200, '${trainingLabel}': 80 }[${codeOfEventField(typeLabel)}] ?? ${codeOfEventField(perPersonLabel)}`,
     },
   ),
-  [dateLabel]: makeField("text", makeEditorScript("date")),
-  [organiserLabel]: makeField("dword", makeEditorScript("employee")),
-  [localize("部门|Department")]: makeField("text", makeEditorScript("department"), optionalField),
-  [localize("城市|City")]: makeField("dword", makeEditorScript("site"), optionalField),
-  [localize("场地|Venue")]: makeField("dword", makeEditorScript("place"), optionalField),
-  [peopleLabel]: makeField(["dword", 10]),
-  [perPersonLabel]: makeField(["double", 200]),
-  [localize("汇率|Exchange Rate")]: makeField(["double", 0.1375], {}, { Precision: ["dword", 4], ...optionalField }),
-  [budgetLabel]: makeField(
+  [dateLabel]: makeFieldDefinition("text", makeEditorScript("date")),
+  [organiserLabel]: makeFieldDefinition("dword", makeEditorScript("employee")),
+  [localize("部门|Department")]: makeFieldDefinition("text", makeEditorScript("department"), optionalField),
+  [localize("城市|City")]: makeFieldDefinition("dword", makeEditorScript("site"), optionalField),
+  [localize("场地|Venue")]: makeFieldDefinition("dword", makeEditorScript("place"), optionalField),
+  [peopleLabel]: makeFieldDefinition(["dword", 10]),
+  [perPersonLabel]: makeFieldDefinition(["double", 200]),
+  [localize("汇率|Exchange Rate")]: makeFieldDefinition(
+    ["double", 0.1375],
+    {},
+    { Precision: ["dword", 4], ...optionalField },
+  ),
+  [budgetLabel]: makeFieldDefinition(
     "double",
     {
       "On Inner Updated": `${codeOfOwnField(peopleLabel)} * ${codeOfOwnField(perPersonLabel)}`,
@@ -85,19 +89,19 @@ const eventSection = makeSection(1, 0, {
     },
     readOnlyField,
   ),
-  [totalLabel]: makeField(
+  [totalLabel]: makeFieldDefinition(
     "double",
     {
       "On Outer Updated": `${codeOfEventField(totalLabel)} = [...form['${purchasesLabel}'], ...form['${travelLabel}']].reduce((sum, row) => sum + row['${amountLabel}'], 0)`,
     },
     { Readonly: ["dword", 1], ...optionalField },
   ),
-  [eventCodeLabel]: makeField(
+  [eventCodeLabel]: makeFieldDefinition(
     "text",
     { "On Key Down": `${codeOfEventField(eventCodeLabel)} = ${codeOfEventField(eventCodeLabel)}.toUpperCase()` },
     optionalField,
   ),
-  [descriptionLabel]: makeField(
+  [descriptionLabel]: makeFieldDefinition(
     "text",
     { "On Focus": `${codeOfEventField(descriptionLabel)} ||= ${codeOfEventField(typeLabel)} + '${localize("：|: ")}'` },
     optionalField,
@@ -106,49 +110,52 @@ const eventSection = makeSection(1, 0, {
 
 const makeQuantityScript = (rows: string) =>
   `for (const row of form['${rows}']) if (row['${oneEachLabel}'] === '${yes}') row['${quantityLabel}'] = ${codeOfEventField(peopleLabel)}`;
-const amountFieldDefinition = makeField(
+const amountFieldDefinition = makeFieldDefinition(
   "double",
   { "On Inner Updated": `${codeOfOwnField(quantityLabel)} * ${codeOfOwnField(priceLabel)}` },
   readOnlyField,
 );
 const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(localize);
 
-const purchasesSection = makeSection(2, 1, {
-  [itemLabel]: makeField("text"),
-  [localize("规格|Unit")]: makeField(
+const purchasesSection = makeSectionDefinition(2, 1, {
+  [itemLabel]: makeFieldDefinition("text"),
+  [localize("规格|Unit")]: makeFieldDefinition(
     ["texts", [piece, set]],
     {
       "On Inner Updated": `/水|饮料|water|drink/i.test(${codeOfOwnField(itemLabel)}) ? ['${bottle}', '${box}'] : ['${piece}', '${set}']`,
     },
     optionalField,
   ),
-  [oneEachLabel]: makeField(["texts", [yes, no]], {}, optionalField),
-  [quantityLabel]: makeField("dword", { "On Outer Updated": makeQuantityScript(purchasesLabel) }),
-  [priceLabel]: makeField("double", {}, { Precision: ["dword", 2] }),
+  [oneEachLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(purchasesLabel) }),
+  [priceLabel]: makeFieldDefinition("double", {}, { Precision: ["dword", 2] }),
   [amountLabel]: amountFieldDefinition,
 });
 
-const travelSection = makeSection(3, 1, {
-  [localize("行程|Trip")]: makeField("text"),
-  [oneEachLabel]: makeField(["texts", [yes, no]], {}, optionalField),
-  [quantityLabel]: makeField("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
-  [priceLabel]: makeField("double"),
+const travelSection = makeSectionDefinition(3, 1, {
+  [localize("行程|Trip")]: makeFieldDefinition("text"),
+  [oneEachLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
+  [priceLabel]: makeFieldDefinition("double"),
   [amountLabel]: amountFieldDefinition,
 });
 
-const approvalSection = makeSection(1, 0, {
-  [approvedAmountLabel]: makeField("double"),
-  [companyShareLabel]: makeField(["dword", 100]),
-  [paidByCompanyLabel]: makeField(
+const approvalSection = makeSectionDefinition(1, 0, {
+  [approvedAmountLabel]: makeFieldDefinition("double"),
+  [companyShareLabel]: makeFieldDefinition(["dword", 100]),
+  [paidByCompanyLabel]: makeFieldDefinition(
     "double",
     { "On Inner Updated": `${codeOfOwnField(approvedAmountLabel)} * ${codeOfOwnField(companyShareLabel)} / 100` },
     readOnlyField,
   ),
 });
 
-const bookingSection = makeSection(1, 0, {
-  [localize("场地确认|Venue")]: makeField(["texts", [localize("已预订|Booked"), localize("待预订|To be booked")]]),
-  [localize("联系人|Contact")]: makeField("dword", makeEditorScript("employee"), optionalField),
+const bookingSection = makeSectionDefinition(1, 0, {
+  [localize("场地确认|Venue")]: makeFieldDefinition([
+    "texts",
+    [localize("已预订|Booked"), localize("待预订|To be booked")],
+  ]),
+  [localize("联系人|Contact")]: makeFieldDefinition("dword", makeEditorScript("employee"), optionalField),
 });
 
 const eventValuesPath = `Fields\\\\${eventLabel}\\\\Vars`;
