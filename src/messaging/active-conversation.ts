@@ -78,8 +78,8 @@ export class ActiveConversation {
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const textEntries = [...this.typedMarkupById, [this.conversationId, this.state.typedMarkup] as const];
-    const texts = Object.fromEntries(textEntries.filter(([id, text]) => id !== "" && text !== ""));
+    const typedMarkupEntries = [...this.typedMarkupById, [this.conversationId, this.state.typedMarkup] as const];
+    const texts = Object.fromEntries(typedMarkupEntries.filter(([id, text]) => id !== "" && text !== ""));
     const { pendingFiles, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
     const refusedMessage = sessionLostFlag.isSet && state.sending?.stBody ? state.sending : null;

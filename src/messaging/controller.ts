@@ -22,7 +22,7 @@ import { fileNameOf, messageTextOf } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns, messageColumns } from "./records.ts";
 
 /** Arguments of a pushed event: its type, the payload or conversation id, and for "read" events a time. */
-type PushedEvent = readonly (string | undefined)[];
+type PushedEventFields = readonly (string | undefined)[];
 
 /** What the controller needs from the panel. */
 export interface MessageScreen {
@@ -64,7 +64,7 @@ export class CInstantMessagerCtl {
 
   // ---- a new message ----
 
-  LongPollingImMsg([, payload = ""]: PushedEvent): void {
+  LongPollingImMsg([, payload = ""]: PushedEventFields): void {
     // the server has pushed a new message
     const messageTree = new CConfig();
     messageTree.OpenIni(payload);
@@ -197,14 +197,14 @@ export class CInstantMessagerCtl {
 
   // ---- read events ----
 
-  LoingPollingImRead([, stConJId = "", stUpTo]: PushedEvent): void {
+  LoingPollingImRead([, stConJId = "", stUpTo]: PushedEventFields): void {
     // the user has read messages on another device
     this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
     this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
-  LoingPollingDstRead([, stConJId = "", stUpTo]: PushedEvent): void {
+  LoingPollingDstRead([, stConJId = "", stUpTo]: PushedEventFields): void {
     // the other side has read the user's messages
     this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }

@@ -19,7 +19,7 @@ const pageSize = 20;
 const noRightErrorId = "err.websvo.no_right";
 const conversationExistenceColumns = { bExist: bool("Exist"), stTime: time("Time") };
 type ListName = "recent" | "history" | "audit";
-type ConversationPage = ValuesOf<typeof conversationPageColumns>;
+type ConversationPageResponse = ValuesOf<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
 class ListPaging {
@@ -82,13 +82,13 @@ export abstract class ConversationRequests extends ConversationStore {
 
   private applyPage(
     listName: ListName,
-    rows: ConversationPage["rows"],
+    rows: ConversationPageResponse["rows"],
     isFirstPage: boolean,
     changeCountAtRequest: number,
   ): void {
-    const currentRows = this.lists[listName];
-    const newRows = rows.flatMap((row) => {
-      const knownConversation = currentRows.find(({ stId }) => stId === row.stConJId);
+    const currentConversations = this.lists[listName];
+    const newConversations = rows.flatMap((row) => {
+      const knownConversation = currentConversations.find(({ stId }) => stId === row.stConJId);
       const isRemovedSince = (this.changeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
@@ -97,25 +97,32 @@ export abstract class ConversationRequests extends ConversationStore {
       return conversation;
     });
     this.lists[listName] = isFirstPage
-      ? this.addKeptRows(newRows, rows, listName)
-      : [...currentRows, ...newRows.filter((conversation) => !currentRows.includes(conversation))];
-    this.lastPages[listName] = newRows;
+      ? this.addKeptConversations(newConversations, rows, listName)
+      : [
+          ...currentConversations,
+          ...newConversations.filter((conversation) => !currentConversations.includes(conversation)),
+        ];
+    this.lastPages[listName] = newConversations;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private addKeptRows(newRows: readonly CConJ[], rows: ConversationPage["rows"], listName: ListName): readonly CConJ[] {
-    if (listName !== "recent") return newRows;
-    const otherConversations = this.lists.recent.filter((conversation) => !newRows.includes(conversation));
+  private addKeptConversations(
+    newConversations: readonly CConJ[],
+    rows: ConversationPageResponse["rows"],
+    listName: ListName,
+  ): readonly CConJ[] {
+    if (listName !== "recent") return newConversations;
+    const otherConversations = this.lists.recent.filter((conversation) => !newConversations.includes(conversation));
     for (const conversation of otherConversations) conversation.bNeedRetrive = true;
     // true if the conversation has a message that is newer than the response
     const isNewerThanPage = ({ latestTime }: CConJ) => rows.every(({ stLast }) => latestTime > BigInt(stLast));
-    const rowsAbove = otherConversations.filter(
+    const conversationsAbove = otherConversations.filter(
       (conversation) => this.mustStayListed(conversation) || isNewerThanPage(conversation),
     );
-    const rowsBelow = otherConversations.filter(
-      (conversation) => !rowsAbove.includes(conversation) && conversation.unreadCount.isOnlyKnownHere,
+    const conversationsBelow = otherConversations.filter(
+      (conversation) => !conversationsAbove.includes(conversation) && conversation.unreadCount.isOnlyKnownHere,
     );
-    return [...rowsAbove, ...newRows, ...rowsBelow];
+    return [...conversationsAbove, ...newConversations, ...conversationsBelow];
   }
 
   RetriveConJs: Operation<[options?: RequestOptions]> = (options = {}, ...rest) =>
@@ -146,8 +153,8 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   AddHistoryConJ({ stConJId }: { stConJId: ConversationId }): void {
-    const isKnown = this.lists.history.some(({ stId }) => stId === String(stConJId));
-    if (!isKnown) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
+    const isListed = this.lists.history.some(({ stId }) => stId === String(stConJId));
+    if (!isListed) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
   private readonly requestExistence = this.request(
@@ -168,7 +175,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const { groupChangeCount } = this;
     const requestNewest = this.request("POST GetConJs", requestColumns.conversations, (response) => {
       for (const row of readColumns(conversationPageColumns, response).rows) {
-        const listedConversation = this.findRecent(row.stConJId);
+        const listedConversation = this.findRecentConversation(row.stConJId);
         if (listedConversation) this.applyServerRow(row, listedConversation, groupChangeCount);
       }
     });
@@ -182,7 +189,7 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Loads a group's name, members and unread count, unless its members are known. */
   async RetriveGroupConJ(group: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {
     const groupId = String(group.stBuddy2);
-    group.bRetrive = !this.findRecent(groupId)?.gnMembers.length;
+    group.bRetrive = !this.findRecentConversation(groupId)?.gnMembers.length;
     if (group.bRetrive) await this.refreshGroup(groupId);
   }
 
@@ -212,7 +219,7 @@ export abstract class ConversationRequests extends ConversationStore {
   private async loadGroup(groupId: string): Promise<RetryResult> {
     const { groupChangeCount } = this;
     const response = await this.requestGroup({ stGID: groupId, bShowLoadMask: false });
-    const group = this.findRecent(groupId);
+    const group = this.findRecentConversation(groupId);
     if (group && !response.bOk && response.stErrId === noRightErrorId) this.onRemovedFromGroup(groupId);
     if (!response.bOk || !group) return response;
     // the group has changed while the request was in flight, so the response may be outdated

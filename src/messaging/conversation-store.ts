@@ -63,15 +63,17 @@ export abstract class ConversationStore extends Service {
 
   // ---- conversations ----
 
-  protected findRecent(id: ConversationId): CConJ | undefined {
+  protected findRecentConversation(id: ConversationId): CConJ | undefined {
     return this.lists.recent.find((conversation) => conversation.stId === String(id));
   }
 
-  IsConJModelExist = (id: ConversationId): boolean => this.findRecent(id) !== undefined;
+  IsConJModelExist = (id: ConversationId): boolean => this.findRecentConversation(id) !== undefined;
 
   GetConJById(id: ConversationId): CConJ | undefined {
     const { history, audit } = this.lists;
-    return this.findRecent(id) ?? [...history, ...audit].find((conversation) => conversation.stId === String(id));
+    return (
+      this.findRecentConversation(id) ?? [...history, ...audit].find((conversation) => conversation.stId === String(id))
+    );
   }
 
   AddConJ(given: NewConversation): CConJ {
@@ -84,7 +86,7 @@ export abstract class ConversationStore extends Service {
   }
 
   ToTop(id: ConversationId): void {
-    const conversation = this.findRecent(id);
+    const conversation = this.findRecentConversation(id);
     if (conversation) this.lists.recent = [conversation, ...this.lists.recent.filter((one) => one !== conversation)];
   }
 
@@ -170,8 +172,8 @@ export abstract class ConversationStore extends Service {
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
       const isNameMissing = name === "" && !ConJIDIsGrpID(stId);
-      const loadedName = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
-      void loadedName.then((newName) => fnGetConJNameCb(newName));
+      const namePromise = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
+      void namePromise.then((newName) => fnGetConJNameCb(newName));
     }
     return name;
   }
@@ -205,12 +207,12 @@ export abstract class ConversationStore extends Service {
     return storedMessage;
   }
 
-  GetConJMsgs = (id: ConversationId): readonly CImMsg[] => this.findRecent(id)?.giMsgs ?? [];
+  GetConJMsgs = (id: ConversationId): readonly CImMsg[] => this.findRecentConversation(id)?.giMsgs ?? [];
 
   /** Adds a message. Returns true if an old one was removed to make room. Failed messages are never removed. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
-    const conversation = this.findRecent(stConJId);
+    const conversation = this.findRecentConversation(stConJId);
     if (!conversation) return false;
     const excessCount = Math.max(0, conversation.giMsgs.length + 1 - this.maxMessageCount);
     const droppedMessages = conversation.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, excessCount);
@@ -228,14 +230,14 @@ export abstract class ConversationStore extends Service {
   }
 
   removeMessage({ stConJId, iMsg }: { stConJId: ConversationId; iMsg: CImMsg }): void {
-    const conversation = this.findRecent(stConJId);
+    const conversation = this.findRecentConversation(stConJId);
     if (conversation) conversation.giMsgs = conversation.giMsgs.filter((one) => one !== iMsg);
   }
 
   // ---- unread messages ----
 
   private updateConversation(id: ConversationId, makeChanges: (conversation: CConJ) => Partial<CConJ>): void {
-    const conversation = this.findRecent(id);
+    const conversation = this.findRecentConversation(id);
     if (conversation) Object.assign(conversation, makeChanges(conversation));
   }
 
@@ -249,7 +251,7 @@ export abstract class ConversationStore extends Service {
       unreadCount: isTold ? unreadCount.markReadOnServer(stUpTo) : unreadCount.markSeen(stUpTo),
     }));
   }
-  GetConJUnReadCount = (id: ConversationId): number => this.findRecent(id)?.nUnread ?? 0;
+  GetConJUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
   /** Called after each message that the user has sent. Ignores messages to the user's own account. */
@@ -262,15 +264,15 @@ export abstract class ConversationStore extends Service {
       unreadByOthers: unreadByOthers.markReadOnServer(stUpTo),
     }));
   }
-  GetConJDstUnReadCount = (id: ConversationId): number => this.findRecent(id)?.nDstUnread ?? 0;
+  GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
   MarkNeedSendAck(id: ConversationId, isNeeded: boolean): void {
     this.updateConversation(id, () => ({ bNeedSendAck: isNeeded }));
   }
-  IsConJNeedSendAck = (id: ConversationId): boolean => this.findRecent(id)?.bNeedSendAck ?? false;
-  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecent(id)?.bNeedRetrive ?? false;
+  IsConJNeedSendAck = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
+  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedRetrive ?? false;
 
-  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecent(id)?.bSafeTipShown; // about encryption
+  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown; // about encryption
   SetConJSafeTipShown(id: ConversationId, isShown: boolean): void {
     this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }

@@ -20,7 +20,7 @@ export class GroupEditor {
   onGroupCreated: (id: string) => void = () => {};
   /** Called when the user has left a group. Set by the panel. */
   onGroupLeft: (id: string) => void = () => {};
-  private readonly requests = new GroupRequests();
+  private readonly groupRequests = new GroupRequests();
   private readonly manager: CInstantMessageMgr;
   private readonly outbox: Outbox;
 
@@ -45,7 +45,7 @@ export class GroupEditor {
   async createGroup(memberIds: readonly number[], stToken: string): Promise<boolean> {
     const isLatest = startNavigation();
     const memberIdText = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
-    const request = this.requests.createGroup({ stMembers: memberIdText, stToken });
+    const request = this.groupRequests.createGroup({ stMembers: memberIdText, stToken });
     return this.applyOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
       this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
       this.manager.updateLastContact(stConJId);
@@ -55,7 +55,7 @@ export class GroupEditor {
 
   async removeMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
-    const request = this.requests.removeMembers({ stGID, stMembers: memberIdText });
+    const request = this.groupRequests.removeMembers({ stGID, stMembers: memberIdText });
     return this.applyOrShowFailure("err.im.Failed to remove the group member", request, () => {
       // super users may remove themselves
       if (memberIds.includes(this.userId)) this.onGroupLeft(stGID);
@@ -65,7 +65,7 @@ export class GroupEditor {
 
   async addMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
-    const request = this.requests.addMembers({ stGID, stMembers: memberIdText });
+    const request = this.groupRequests.addMembers({ stGID, stMembers: memberIdText });
     return this.applyOrShowFailure("err.im.Failed to add the group member", request, () =>
       this.applyOwnGroupChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
     );
@@ -76,26 +76,26 @@ export class GroupEditor {
     const { stId: stGID } = conversation;
     return this.applyOrShowFailure(
       "err.im.Failed to rename the group",
-      this.requests.renameGroup({ stGID, stName }),
+      this.groupRequests.renameGroup({ stGID, stName }),
       () => this.applyOwnGroupChange(stGID, { nAction: GroupAction.renamed, stName }),
     );
   }
 
   async changeLeader({ stId: stGID, nGrpLeader }: CConJ, nId: number): Promise<boolean> {
-    const textKey = "dlg.im.set_leader_confirm";
+    const confirmTextKey = "dlg.im.set_leader_confirm";
     const leaderNames = { NewName: userNameOf(nId), OldName: userNameOf(nGrpLeader) };
-    if (!(await askYesNo(lpk(textKey), lpkTip(textKey, leaderNames)))) return false;
+    if (!(await askYesNo(lpk(confirmTextKey), lpkTip(confirmTextKey, leaderNames)))) return false;
     return this.applyOrShowFailure(
       "err.im.Failed to set up the group leader",
-      this.requests.changeLeader({ stGID, nId }),
+      this.groupRequests.changeLeader({ stGID, nId }),
       () => this.applyOwnGroupChange(stGID, { nAction: GroupAction.newLeader, nLeader: nId }),
     );
   }
 
   async leaveGroup({ stId: stGID }: CConJ): Promise<void> {
-    const textKey = "dlg.im.exit_confirm";
-    if (!(await askYesNo(lpk(textKey), lpkTip(textKey)))) return;
-    const request = this.requests.removeMembers({ stGID, stMembers: String(this.userId) });
+    const confirmTextKey = "dlg.im.exit_confirm";
+    if (!(await askYesNo(lpk(confirmTextKey), lpkTip(confirmTextKey)))) return;
+    const request = this.groupRequests.removeMembers({ stGID, stMembers: String(this.userId) });
     await this.applyOrShowFailure("err.im.Failed to exit the group", request, () => this.onGroupLeft(stGID));
   }
 

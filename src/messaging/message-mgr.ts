@@ -14,7 +14,7 @@ import { kindOf } from "./message-text.ts";
 import { messagePageColumns, requestColumns } from "./records.ts";
 import type { UnreadCount } from "./unread.ts";
 
-type MessagePage = ValuesOf<typeof messagePageColumns>;
+type MessagePageResponse = ValuesOf<typeof messagePageColumns>;
 
 declare global {
   interface ModuleModels {
@@ -48,9 +48,9 @@ function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessa
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
   readonly enqueue = makeSerialQueue();
-  /** The last loaded history page of each conversation, by its id. `auditPages` has those of audited users. */
+  /** The last loaded history page of each conversation, by its id. `auditedHistoryPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
-  private readonly auditPages = new Map<string, readonly CImMsg[]>();
+  private readonly auditedHistoryPages = new Map<string, readonly CImMsg[]>();
   private lastHistoryPage: readonly CImMsg[] = [];
 
   // ---- messages ----
@@ -58,20 +58,24 @@ export class CInstantMessageMgr extends ConversationRequests {
   /** Loads the latest messages. Keeps messages that arrived while the request was in flight, and failed ones. */
   RetriveMsgs: Operation<[RequestOptions & { stConJId: ConversationId }]> = (options, ...rest) => {
     const conversationId = String(options.stConJId);
-    const earlierMessages = new Set(this.GetConJMsgs(conversationId));
-    const { unreadCount } = this.findRecent(conversationId) ?? new CConJ(conversationId);
+    const messagesBeforeRequest = new Set(this.GetConJMsgs(conversationId));
+    const { unreadCount } = this.findRecentConversation(conversationId) ?? new CConJ(conversationId);
     const requestMessages = this.request("POST GetMsgs", requestColumns.messages, (response) => {
-      const conversation = this.findRecent(conversationId);
+      const conversation = this.findRecentConversation(conversationId);
       if (!conversation) return;
       const page = readColumns(messagePageColumns, response);
-      this.replaceMessages(conversation, page, earlierMessages);
+      this.replaceMessages(conversation, page, messagesBeforeRequest);
       this.updateCounts(conversation, page, unreadCount);
     });
     return requestMessages({ ...options, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private updateCounts(conversation: CConJ, { messages, nDstUnread }: MessagePage, countAtRequest: UnreadCount): void {
+  private updateCounts(
+    conversation: CConJ,
+    { messages, nDstUnread }: MessagePageResponse,
+    countAtRequest: UnreadCount,
+  ): void {
     const lastTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
@@ -79,15 +83,19 @@ export class CInstantMessageMgr extends ConversationRequests {
     conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, lastTime);
   }
 
-  private replaceMessages(conversation: CConJ, page: MessagePage, earlierMessages: ReadonlySet<CImMsg>): void {
+  private replaceMessages(
+    conversation: CConJ,
+    page: MessagePageResponse,
+    messagesBeforeRequest: ReadonlySet<CImMsg>,
+  ): void {
     const fetchedMessages = page.messages.map((row) => this.mergeMessage(CImMsg.fromRecord(row)));
-    const newMessages = fetchedMessages.filter((one) => !earlierMessages.has(one));
+    const newMessages = fetchedMessages.filter((one) => !messagesBeforeRequest.has(one));
     const isFetched = (message: CImMsg) =>
       fetchedMessages.some(
         (one) => one === message || (one.attachmentId !== "" && one.attachmentId === message.attachmentId),
       ) || removeMatchingMessage(message, newMessages);
     const keptMessages = conversation.giMsgs.filter(
-      (message) => !isFetched(message) && (message.bSendFailure || !earlierMessages.has(message)),
+      (message) => !isFetched(message) && (message.bSendFailure || !messagesBeforeRequest.has(message)),
     );
     const newlyArrivedMessages = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
@@ -106,7 +114,7 @@ export class CInstantMessageMgr extends ConversationRequests {
       );
       // an empty page means that the end is reached, so the previous page stays on the screen
       if (messages.length > 0) this.lastHistoryPage = messages;
-      (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, messages);
+      (nAsUID === undefined ? this.historyPages : this.auditedHistoryPages).set(stConJId, messages);
       return messages;
     },
   );
@@ -115,7 +123,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
-  GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
+  GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditedHistoryPages.get(String(id)) ?? [];
 
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
   GetConJMsgPicsAndActivePicIndex(options: {
@@ -158,9 +166,9 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
-    const countAtRequest = this.findRecent(options.stConJId)?.unreadCount;
+    const countAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
-      const conversation = this.findRecent(options.stConJId);
+      const conversation = this.findRecentConversation(options.stConJId);
       if (conversation && countAtRequest)
         conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(
           countAtRequest,

@@ -61,14 +61,14 @@ export function formatMessageTime(time: string, currentDay = getToday()): string
 }
 
 /** Returns true if "Read" or "Unread" shows beside a message: only for the user's own messages, and not in groups. */
-const hasReadFlag = (message: CImMsg, user: number): boolean =>
+const shouldShowReadFlag = (message: CImMsg, user: number): boolean =>
   message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
 
 export type ReadFlag = "im.Read" | "im.Unread";
 
 /** @param unread number of the user's latest messages that the other side hasn't read */
 export function computeReadFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
-  const ownMessages = messages.filter((message) => hasReadFlag(message, user));
+  const ownMessages = messages.filter((message) => shouldShowReadFlag(message, user));
   return new Map(
     ownMessages.map((message, index) => [message, index < ownMessages.length - unread ? "im.Read" : "im.Unread"]),
   );

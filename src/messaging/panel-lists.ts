@@ -9,9 +9,9 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 export class PanelLists {
   readonly state = shallowReactive({ tab: "recent" as "recent" | "audit" });
   readonly recentList: ConversationList;
-  readonly auditList: ConversationList;
+  readonly auditedConversationList: ConversationList;
   readonly contactSearch: PeopleSearch;
-  readonly auditSearch: PeopleSearch;
+  readonly auditedUserSearch: PeopleSearch;
   /** Id of the audited user, or 0. */
   auditedUserId = 0;
   private readonly manager: CInstantMessageMgr;
@@ -23,7 +23,7 @@ export class PanelLists {
       placeHolder: lpk("im.Search Contact"),
       chosen: (userId) => openConversationWith(String(userId)),
     });
-    this.auditSearch = new PeopleSearch({
+    this.auditedUserSearch = new PeopleSearch({
       placeHolder: lpk("Search the User you want to Audit"),
       chosen: (userId) => this.loadConversationsOfUser(userId),
     });
@@ -44,17 +44,17 @@ export class PanelLists {
           : manager.RetriveAuditUserConJs({ ...options, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
-    this.auditList = new ConversationList(auditSource, true);
+    this.auditedConversationList = new ConversationList(auditSource, true);
   }
 
   private loadConversationsOfUser(userId: number): void {
     this.auditedUserId = userId;
-    void this.auditList.load();
+    void this.auditedConversationList.load();
   }
 
   clearAuditedUser(): void {
     this.auditedUserId = 0;
-    this.auditSearch.clear();
+    this.auditedUserSearch.clear();
     this.manager.ClearAuditConJCache();
   }
 

@@ -123,7 +123,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
   DisabledSearchField = (isDisabled: boolean): void => {
-    for (const { field } of [this.lists.contactSearch, this.lists.auditSearch]) field.DisabledTxt(isDisabled);
+    for (const { field } of [this.lists.contactSearch, this.lists.auditedUserSearch]) field.DisabledTxt(isDisabled);
   };
   GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
     this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...options });
@@ -165,7 +165,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   LoadSessionConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.lists.recentList, queue, options);
   LoadAuditUserConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.auditList, queue, options);
+    this.loadList(this.lists.auditedConversationList, queue, options);
 
   private async loadList(
     list: ConversationList,
@@ -230,7 +230,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   }
 
   private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
-    const { bOk } = await this.readReceipts.prepareOpening(id, isLatest, onFailure);
+    const { bOk } = await this.readReceipts.prepareConversation(id, isLatest, onFailure);
     const conversation = this.manager.GetConJById(id);
     if (!bOk || !isLatest() || !conversation) return;
     this.readReceipts.markLoadedAsSeen(id);

@@ -21,7 +21,11 @@ export class ReadReceipts {
   isUpToDate = (id: string): boolean => !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
-  async prepareOpening(id: string, mayContinue: () => boolean, onFailure?: typeof showFailure): Promise<RetryResult> {
+  async prepareConversation(
+    id: string,
+    mayContinue: () => boolean,
+    onFailure?: typeof showFailure,
+  ): Promise<RetryResult> {
     return this.isUpToDate(id)
       ? successResult
       : this.manager.enqueue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
@@ -54,7 +58,7 @@ export class ReadReceipts {
       : response;
   }
 
-  /** Like `prepareOpening`, for a conversation that is already on the screen. Failures aren't shown. */
+  /** Like `prepareConversation`, for a conversation that is already on the screen. Failures aren't shown. */
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isUpToDate(id)) return successResult;
     return this.manager.enqueue(async () => {

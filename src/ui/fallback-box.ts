@@ -43,7 +43,7 @@ export function mergeIfSameCause(visibleBox: Box, newBox: Box): boolean {
 
 const pendingBoxes: Box[] = [];
 /** Delay in ms before the browser's box shows. Errors of this time are merged into one box, because it blocks the page. */
-const mergeDelayMs = 500;
+const boxMergeDelayMs = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */
 export function showOrMergeBrowserBox(box: Box): void {
@@ -56,7 +56,7 @@ export function showOrMergeBrowserBox(box: Box): void {
   setTimeout(() => {
     pendingBoxes.splice(pendingBoxes.indexOf(box), 1);
     showInBrowserBox(box);
-  }, mergeDelayMs);
+  }, boxMergeDelayMs);
 }
 
 function showInBrowserBox({ title, markup, detail, secret, buttons = [], done }: Box): void {

@@ -36,8 +36,8 @@ export interface Layer {
 }
 
 /** Boxes are above sheets, and sheets above pages, in whichever order they opened. */
-const levelsByKind: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
-const isMessageBox = ({ kind }: Layer): boolean => levelsByKind[kind] === levelsByKind.news;
+const layerLevelsByKind: Record<LayerKind, number> = { page: 0, "third-party": 1, sheet: 2, question: 3, news: 3 };
+const isMessageBox = ({ kind }: Layer): boolean => layerLevelsByKind[kind] === layerLevelsByKind.news;
 
 interface LayerEntry {
   layer: Layer;
@@ -118,7 +118,7 @@ export const layers = {
   open(layer: Layer): () => boolean {
     if (!isMessageBox(layer) && !layer.isOpen) cancelNavigation();
     const layerEntry = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
-    const isAbove = (one: LayerEntry) => levelsByKind[one.layer.kind] > levelsByKind[layer.kind];
+    const isAbove = (one: LayerEntry) => layerLevelsByKind[one.layer.kind] > layerLevelsByKind[layer.kind];
     layerStack.value = [
       ...layerStack.value.filter((one) => !isAbove(one)),
       layerEntry,

@@ -8,8 +8,8 @@ function elementOf({ component, type, children, el }: VNode): HTMLElement | null
 }
 
 function useLayer(kind: LayerKind, name: string, close: () => void): { leave: () => void } {
-  const instance = getCurrentInstance()!;
-  const removeLayer = layers.open({ kind, name, close, element: () => elementOf(instance.subTree) });
+  const componentInstance = getCurrentInstance()!;
+  const removeLayer = layers.open({ kind, name, close, element: () => elementOf(componentInstance.subTree) });
   onBeforeUnmount(removeLayer);
   return { leave: () => void (removeLayer() && close()) };
 }

@@ -61,7 +61,7 @@ export class PageList<R> {
   private readonly refreshTracker = new LatestOnly();
   /** Returns false after a later refresh has started. The response is then ignored. */
   private isLatestRefresh = this.refreshTracker.start();
-  private runningLoad: Promise<RetryResult> | null = null;
+  private currentLoad: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
   private isOutdated = false;
@@ -134,7 +134,7 @@ export class PageList<R> {
   /** Marks the list as stale. It refreshes at once if the user is at its top, otherwise when they return there. */
   invalidate(): void {
     // a list that hasn't been loaded yet can't be stale
-    if (!this.state.ready && !this.failed && !this.runningLoad) return;
+    if (!this.state.ready && !this.failed && !this.currentLoad) return;
     this.isOutdated = true;
     // several changes at once need only one refresh
     queueMicrotask(() => this.onTopChanged(this.isAtTop));
@@ -148,7 +148,7 @@ export class PageList<R> {
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
     const { bOk } = await (isLoadOfMoreRows(options)
-      ? (this.runningLoad ?? this.startLoad(options, onFailure))
+      ? (this.currentLoad ?? this.startLoad(options, onFailure))
       : this.refreshFirstPage([options, onFailure]));
     return bOk;
   }
@@ -159,9 +159,9 @@ export class PageList<R> {
       this.isOutdated = false;
     }
     const newLoad = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
-      if (this.runningLoad === newLoad) this.runningLoad = null;
+      if (this.currentLoad === newLoad) this.currentLoad = null;
     });
-    this.runningLoad = newLoad;
+    this.currentLoad = newLoad;
     return newLoad;
   }
 
@@ -172,7 +172,7 @@ export class PageList<R> {
       : isBelow
         ? this.loadBelow(options)
         : this.loadRange(0, pageSize, options));
-    if (!isLatest()) return this.runningLoad ?? response;
+    if (!isLatest()) return this.currentLoad ?? response;
     this.isOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);

@@ -34,7 +34,7 @@ const leaveDelayMs = 350;
 const tapLifetimeMs = 9000;
 
 /** Returns the number of the history entry that matches the open views and layers. */
-function findNeededEntryNumber(): number {
+function countNeededHistoryEntries(): number {
   const { active } = viewport;
   const openStepCount = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
   return openStepCount > 0 || !layers.isEmpty ? Math.max(openStepCount, 1) + 1 : 0;
@@ -42,9 +42,9 @@ function findNeededEntryNumber(): number {
 
 export class CPageNav {
   /** Number of the page's history entry, or of the one that it is moving to. */
-  private entryNumber = countEarlierEntries();
+  private currentEntryNumber = countEarlierEntries();
   /** Number of the highest entry that exists. */
-  private highestEntryNumber = this.entryNumber;
+  private highestEntryNumber = this.currentEntryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
   private lastTapTime = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetimeMs;
   /** The browser is loading another page, which a move in the history would cancel. */
@@ -54,13 +54,13 @@ export class CPageNav {
     window.addEventListener("popstate", () => this.onHistoryMove());
     // after a return from the back/forward cache, the entries above may belong to another page
     window.addEventListener("pageshow", ({ persisted }) => {
-      if (persisted) this.highestEntryNumber = this.entryNumber;
+      if (persisted) this.highestEntryNumber = this.currentEntryNumber;
     });
     window.addEventListener("beforeunload", () => {
       this.isUnloading = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
-    watch([findNeededEntryNumber, () => viewport.active], () => this.syncHistory());
+    watch([countNeededHistoryEntries, () => viewport.active], () => this.syncHistory());
   }
 
   private onUserInput(): void {
@@ -72,11 +72,11 @@ export class CPageNav {
   }
 
   private onHistoryMove(): void {
-    const [now, before] = [countEarlierEntries(), this.entryNumber];
+    const [now, before] = [countEarlierEntries(), this.currentEntryNumber];
     this.lastTapTime = -tapLifetimeMs;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
-    this.entryNumber = now;
+    this.currentEntryNumber = now;
     this.syncHistory();
   }
 
@@ -86,16 +86,16 @@ export class CPageNav {
 
   /** False while the browser still moves to `entryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
-    return this.entryNumber === countEarlierEntries();
+    return this.currentEntryNumber === countEarlierEntries();
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
   syncHistory(): void {
     if (!this.isAtRest) return;
-    const neededEntryNumber = findNeededEntryNumber();
-    if (neededEntryNumber === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
-    else if (this.canAddEntries) this.addEntriesUpTo(neededEntryNumber);
-    else this.goToEntry(Math.max(this.entryNumber, Math.min(neededEntryNumber, this.highestEntryNumber)));
+    const neededEntryCount = countNeededHistoryEntries();
+    if (neededEntryCount === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
+    else if (this.canAddEntries) this.addEntriesUpTo(neededEntryCount);
+    else this.goToEntry(Math.max(this.currentEntryNumber, Math.min(neededEntryCount, this.highestEntryNumber)));
     this.writeViewName();
   }
 
@@ -107,27 +107,27 @@ export class CPageNav {
   }
 
   private goToFirstEntry(): void {
-    if (findNeededEntryNumber() === 0 && this.isAtRest) this.goToEntry(0);
+    if (countNeededHistoryEntries() === 0 && this.isAtRest) this.goToEntry(0);
   }
 
   private goToEntry(entryNumber: number): void {
-    if (entryNumber === this.entryNumber || this.isUnloading) return;
-    history.go(entryNumber - this.entryNumber);
-    this.entryNumber = entryNumber;
+    if (entryNumber === this.currentEntryNumber || this.isUnloading) return;
+    history.go(entryNumber - this.currentEntryNumber);
+    this.currentEntryNumber = entryNumber;
   }
 
   private addEntriesUpTo(entryNumber: number): void {
-    while (this.entryNumber < entryNumber) this.addEntry({ query: viewport.active?.name });
+    while (this.currentEntryNumber < entryNumber) this.addEntry({ query: viewport.active?.name });
   }
 
   private addEntry(page: HistoryEntry): void {
-    this.entryNumber += 1;
-    this.highestEntryNumber = this.entryNumber;
+    this.currentEntryNumber += 1;
+    this.highestEntryNumber = this.currentEntryNumber;
     this.writeEntry("pushState", page);
   }
 
   private writeEntry(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
-    const ownState = { depth: this.entryNumber, view: viewport.active?.name };
+    const ownState = { depth: this.currentEntryNumber, view: viewport.active?.name };
     // third-party code may use the same names; earlier versions of the client, to which a server may return, read `ownState` there
     history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
   }

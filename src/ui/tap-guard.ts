@@ -6,7 +6,7 @@
  */
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
-const readingTimeMs = 600;
+const readingWaitMs = 600;
 /** Replaces `readingTimeMs` if a "Back" button has appeared where the user tapped another "Back" button. */
 const secondBackTapWaitMs = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
@@ -73,7 +73,7 @@ function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (scheduledCheckId) checkTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
-  const waitMs = isBackButton(control) && isBackButton(currentControl) ? secondBackTapWaitMs : readingTimeMs;
+  const waitMs = isBackButton(control) && isBackButton(currentControl) ? secondBackTapWaitMs : readingWaitMs;
   // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + waitMs, blockedUntil)) return false;
   lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxTapBlockMs);
