@@ -183,7 +183,7 @@ export abstract class ConversationStore extends Service {
     return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
 
-  GetMembersName = (members: string): string => userNamesOf(parseIds(members));
+  GetMembersName = (memberIds: string): string => userNamesOf(parseIds(memberIds));
 
   // ---- messages ----
 

@@ -120,7 +120,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   );
   RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (options, ...rest) =>
     this.requestHistoryPage({ ...options, stConJId: String(options.stConJId) }, ...rest);
-  RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
+  RetriveAuditUserMsgs = this.RetriveHistoryMsgs; // `nAsUID` is the audited user
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditedHistoryPages.get(String(id)) ?? [];

@@ -129,7 +129,7 @@ export class CMarkDownEditor {
   Italic = (): void => this.TypeTwo("_", "_");
   Delete = (): void => this.TypeTwo("~~", "~~"); // strikes the text through
   Head = (level: number): void => this.TypeOne(`${"#".repeat(level)} `); // a heading
-  UnOrderList = (): void => this.TypeOne("- ");
+  UnOrderList = (): void => this.TypeOne("- "); // a bullet list
   CheckList = (): void => this.TypeOne("- [] ");
   Ref = (): void => this.TypeOne("> "); // a quotation
 
@@ -197,6 +197,7 @@ export class CMarkDownEditor {
   }
 
   OrderList(): void {
+    // a numbered list
     const marker = "1. ";
     this.changeText((txt) => {
       if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, (index) => `${index + 1}. `);

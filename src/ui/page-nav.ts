@@ -84,7 +84,7 @@ export class CPageNav {
     return performance.now() - this.lastTapTime < tapLifetimeMs;
   }
 
-  /** False while the browser still moves to `entryNumber`; `onHistoryMove` then updates the page. */
+  /** False while the browser still moves to `currentEntryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
     return this.currentEntryNumber === countEarlierEntries();
   }

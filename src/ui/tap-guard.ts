@@ -7,7 +7,7 @@
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
 const readingWaitMs = 600;
-/** Replaces `readingTimeMs` if a "Back" button has appeared where the user tapped another "Back" button. */
+/** Replaces `readingWaitMs` if a "Back" button has appeared where the user tapped another "Back" button. */
 const secondBackTapWaitMs = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
 const maxTapBlockMs = 1500;

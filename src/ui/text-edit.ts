@@ -197,6 +197,7 @@ function changeCaretLine(markup: MarkupOptions, change: (line: string) => string
 }
 
 export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
+  // adds text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "" } = markup;
   changeCaretLine(
     markup,
@@ -206,6 +207,7 @@ export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
 }
 
 export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
+  // removes text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = markup;
   const removeMarkup = (line: string) => {
     const lineAfterPrefix = line.slice(stBeforeStr.length);
