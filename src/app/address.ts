@@ -38,7 +38,7 @@ export const removeMediaProxy = (url: string): string =>
 export const clientFileUrl = (path: string): string => environment.clientRootUrl + path;
 
 /** Address of a script of this build outside `mobile/assets/`. */
-export const buildFileUrl = (path: string): string => clientFileUrl(makeCacheableUrl(withBuildId(path)));
+export const builtFileUrl = (path: string): string => clientFileUrl(makeCacheableUrl(withBuildId(path)));
 
 /**
  * Address of a file of third-party code. It contains the version of the server or of a module, because browsers may cache the
@@ -54,16 +54,16 @@ export function loginPageUrl(): string {
   return clientFileUrl("/mobile/login.html") + (environment.isNative ? "?bIsNative=true" : "");
 }
 
-let requestCount = Math.random();
+let cacheBuster = Math.random();
 
 /** Returns a query that makes an address unique, so that no cached response is used. */
 export function GetXhrQueryString(): string {
-  const query = `?cp=${requestCount}`;
-  requestCount += 1;
+  const query = `?cp=${cacheBuster}`;
+  cacheBuster += 1;
   return query;
 }
 
-export function GetQueryStringByName(name: string, query = globalThis.location?.search ?? ""): string {
-  const escapedName = name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+export function GetQueryStringByName(parameterName: string, query = globalThis.location?.search ?? ""): string {
+  const escapedName = parameterName.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
   return new RegExp(`[?&]${escapedName}=([^&]+)`, "i").exec(query)?.[1] ?? "";
 }

@@ -82,8 +82,8 @@ export const askChoice = (
   isQuestion = true,
 ): Promise<string | undefined> =>
   new Promise((done) => {
-    const dismissed = () => done(undefined);
-    screens.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed });
+    const onDismissed = () => done(undefined);
+    screens.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed: onDismissed });
   });
 
 export const askYesNo = async (title: string, message: string): Promise<boolean> =>
@@ -97,8 +97,8 @@ export async function Confirm(
   scope?: unknown,
   buttons = makeOkAndCancelButtons(),
 ): Promise<void> {
-  const button = await askChoice(title, message, buttons);
-  if (button) fn.call(scope, button);
+  const buttonId = await askChoice(title, message, buttons);
+  if (buttonId) fn.call(scope, buttonId);
 }
 
 /** Shows an uncaught error of the page. */
@@ -125,14 +125,14 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
  * `isHandledElsewhere` is replaced while business modules load, because errors of their scripts are reported
  * separately.
  */
-export const pageErrors = { isHandledElsewhere: (_event: ErrorEvent): boolean => false };
+export const errorHandlerOptions = { isHandledElsewhere: (_event: ErrorEvent): boolean => false };
 
 export function installErrorHandler(): void {
   window.addEventListener("error", (event) => {
     event.preventDefault();
     // harmless: the browser delivers the remaining resize events in the next frame
     if (event.message.startsWith("ResizeObserver loop")) return;
-    if (pageErrors.isHandledElsewhere(event)) return;
+    if (errorHandlerOptions.isHandledElsewhere(event)) return;
     GlobalErrorHandler(event.message, event.filename, event.lineno);
   });
   window.addEventListener("unhandledrejection", (event) => {
@@ -151,10 +151,10 @@ export async function ShowAppDownloadTips(): Promise<void> {
   const textKey = "dlg.upgrade_app_to_use_new_feature";
   if (!(await askYesNo(lpk(textKey), lpkTip(textKey)))) return;
   const { androidStore, appleStore } = await loadSettings();
-  const store = IsOnAndroid() ? androidStore : appleStore;
+  const storeUrl = IsOnAndroid() ? androidStore : appleStore;
   const { openAddress } = phone() ?? {};
-  if (openAddress) openAddress(store);
-  else window.open(store, "_system");
+  if (openAddress) openAddress(storeUrl);
+  else window.open(storeUrl, "_system");
 }
 
 export async function MakeSureNeedSaveConfirm(options: {

@@ -29,10 +29,10 @@ export const withBuildId = (path: string, id = buildInfo.id): string => path.rep
 export const makeCacheableUrl = (path: string): string => `${path}?ver=${buildInfo.id}`;
 
 /** True for the languages of the build. A company may have added others to its server. */
-export const isBuiltLocale = (locale: string): boolean => clientLanguageOf(locale) === locale;
+export const isClientLanguage = (locale: string): boolean => clientLanguageOf(locale) === locale;
 
 /** Path of the language pack of a page. */
-export function makePackPath(page: "login" | "main", locale: string): string {
+export function makeLanguagePackPath(page: "login" | "main", locale: string): string {
   const path = `/lpk/${locale}/${page}.json`;
-  return makeCacheableUrl(isBuiltLocale(locale) ? withBuildId(path) : path);
+  return makeCacheableUrl(isClientLanguage(locale) ? withBuildId(path) : path);
 }

@@ -1,7 +1,7 @@
 /** Shared state of the main page, and hooks for business modules. */
 import type { CTaskQueue } from "../core/task-queue.ts";
 
-function makeSharedValue<T>(initialValue: T): [get: () => T, set: (newValue: T) => void] {
+function makeGetterAndSetter<T>(initialValue: T): [get: () => T, set: (newValue: T) => void] {
   let value = initialValue;
   const set = (newValue: T) => {
     value = newValue;
@@ -9,9 +9,9 @@ function makeSharedValue<T>(initialValue: T): [get: () => T, set: (newValue: T) 
   return [() => value, set];
 }
 
-export const [GetTitle, SetTitle] = makeSharedValue("");
-export const [GetUseTheme, SetUseTheme] = makeSharedValue("");
-export const [GetExtLocale, SetExtLocale] = makeSharedValue("");
+export const [GetTitle, SetTitle] = makeGetterAndSetter("");
+export const [GetUseTheme, SetUseTheme] = makeGetterAndSetter("");
+export const [GetExtLocale, SetExtLocale] = makeGetterAndSetter("");
 
 const flagValues = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */

@@ -95,22 +95,25 @@ export class CBModeWindowMgrCtl {
     );
   }
 
-  GetWftEntityById(type: number): RequestTypeEntry | null {
-    return this.requestTypes.get(type) ?? null;
+  GetWftEntityById(requestType: number): RequestTypeEntry | null {
+    return this.requestTypes.get(requestType) ?? null;
   }
 
   AddWfsTypeRenderFormCallback = this.formBuilders.add;
   /** True also for types that have no form for phones: see `IsSupportWft`. */
   IsWftExist = this.formBuilders.has;
-  IsSupportWft = (type: number): boolean => this.formBuilders.get(type) !== null;
+  IsSupportWft = (requestType: number): boolean => this.formBuilders.get(requestType) !== null;
   GetFormFieldByWfsType = this.formBuilders.run;
 
-  AddWftEventCb<E extends keyof RequestActionHooks>(type: number, name: E, hook: RequestActionHooks[E]): void {
-    this.actionHooks.set(type, { ...this.actionHooks.get(type), [name]: hook });
+  AddWftEventCb<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
+    this.actionHooks.set(requestType, { ...this.actionHooks.get(requestType), [name]: hook });
   }
 
-  GetEventCb<E extends keyof RequestActionHooks>(type: number, name: E): RequestActionHooks[E] | null | undefined {
-    const hooks = this.actionHooks.get(type);
+  GetEventCb<E extends keyof RequestActionHooks>(
+    requestType: number,
+    name: E,
+  ): RequestActionHooks[E] | null | undefined {
+    const hooks = this.actionHooks.get(requestType);
     return hooks ? hooks[name] : null;
   }
 
@@ -118,11 +121,11 @@ export class CBModeWindowMgrCtl {
   DoEditWfeFromModelCallback = this.successorHooks.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantFormHooks.addIfGiven;
-  DoEditWfeGetApplicantFormCallback = (type: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
-    this.applicantFormHooks.run(null, type, argument);
+  DoEditWfeGetApplicantFormCallback = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
+    this.applicantFormHooks.run(null, requestType, argument);
   AddEditWfeGetApproveFormCallBack = this.approveFormHooks.addIfGiven;
-  DoEditWfeGetApproveFormCallback = (type: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
-    this.approveFormHooks.run(null, type, argument);
+  DoEditWfeGetApproveFormCallback = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
+    this.approveFormHooks.run(null, requestType, argument);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator, types: readonly number[] = []): void {
     this.extInfoTranslators.set(translator.stCategory, translator);
@@ -135,25 +138,25 @@ export class CBModeWindowMgrCtl {
     return this.extInfoTranslators.get(this.categoriesByType.get(type) ?? "");
   }
 
-  AddCanNotCreateWft = (type: number): unknown => this.typesUsersCannotCreate.push(type);
+  AddCanNotCreateWft = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
   GetCanNotCreateWft = (): number[] => this.typesUsersCannotCreate;
 
   // ---- to-dos and messages ----
   private readonly todoEditorHooks = new HookTable<number, IdHook>();
   private readonly todoTextHooks = new HookTable<number, IdHook>();
-  private readonly todoTitles: Record<number, string> = {};
+  private readonly todoTitleByType: Record<number, string> = {};
   private readonly messageTextHooks = new HookTable<string, IdHook>();
 
   AddTodoTypeForShowEditor(type: number, editor: IdHook, title = ""): void {
     this.todoEditorHooks.add(type, editor);
-    this.todoTitles[type] = title;
+    this.todoTitleByType[type] = title;
   }
   ShowEditorByTodoType = (type: number, id: string): unknown => {
     screens.hideInfoTip();
     // a to-do may belong to a module that isn't installed
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };
-  GetAllTodoTaskType = (): Record<number, string> => this.todoTitles;
+  GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
   AddTodoTypeForRetrieveCauseBy = this.todoTextHooks.add;
   GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
     String(this.todoTextHooks.run(undefined, type, id) ?? "");

@@ -16,7 +16,7 @@ export const NotificationType = {
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
 /** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
-const latestByType = new Map<string, LatestOnly>();
+const latestOnlyByType = new Map<string, LatestOnly>();
 
 type NotificationText = string | Promise<string>;
 
@@ -33,19 +33,19 @@ export function raiseNotification(
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
-  const latestOfType = latestByType.get(id) ?? new LatestOnly();
-  latestByType.set(id, latestOfType);
-  const isLatest = latestOfType.start();
+  const latestOnly = latestOnlyByType.get(id) ?? new LatestOnly();
+  latestOnlyByType.set(id, latestOnly);
+  const isLatest = latestOnly.start();
   void Promise.resolve(text(count)).then((notificationText) => {
     if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
 }
 
 /** Number of events of a type. undefined if there was none since the app's start. */
-export const notificationCount = (id: string): number | undefined => tblScheduleCount[id];
+export const notificationCountOf = (id: string): number | undefined => tblScheduleCount[id];
 
 export function CancelNotification(id: string): void {
-  latestByType.get(id)?.cancel();
+  latestOnlyByType.get(id)?.cancel();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

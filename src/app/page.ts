@@ -3,7 +3,7 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { clientLanguageOf } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { clientFileUrl, environment } from "./address.ts";
-import { makeCacheableUrl, makePackPath } from "./build-files.ts";
+import { makeCacheableUrl, makeLanguagePackPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
 import { isValidFile } from "./reply.ts";
@@ -70,13 +70,13 @@ export async function loadLanguagePack(address: string): Promise<CLangPack> {
 
 /** Loads the texts of a page. If there are none in the current language, sets the page's language to the nearest one. */
 export async function loadPageTexts(page: "login" | "main"): Promise<CLangPack> {
-  const loadForLocale = (locale: string) => loadLanguagePack(clientFileUrl(makePackPath(page, locale)));
+  const loadForLocale = (locale: string) => loadLanguagePack(clientFileUrl(makeLanguagePackPath(page, locale)));
   const [locale, nearestLocale] = [GetLocale(), clientLanguageOf(GetLocale())];
   try {
     return await loadForLocale(locale);
   } catch (error) {
-    const isMissing = environment.isNative || isNotFound(error);
-    if (nearestLocale === locale || !isMissing) throw error;
+    const isPackMissing = environment.isNative || isNotFound(error);
+    if (nearestLocale === locale || !isPackMissing) throw error;
     const pack = await loadForLocale(nearestLocale);
     SetLocale(nearestLocale);
     return pack;

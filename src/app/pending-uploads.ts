@@ -7,7 +7,7 @@ import { models } from "./models.ts";
 import { phone } from "./phone.ts";
 import { collectUnsavedInput, userKeyOf } from "./unsaved-input.ts";
 
-const storeName = "files";
+const objectStoreName = "files";
 const oneDayMs = 86_400_000;
 /** Timeout in ms for each operation of the database. */
 const operationTimeoutMs = 10_000;
@@ -24,7 +24,7 @@ const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
 
 function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open("on their way", 1);
-  request.onupgradeneeded = () => request.result.createObjectStore(storeName);
+  request.onupgradeneeded = () => request.result.createObjectStore(objectStoreName);
   return resultOf(request);
 }
 
@@ -35,8 +35,8 @@ let database: Promise<IDBDatabase> | null = null;
 async function runOnDatabase<T>(operation: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
   const runOperation = async () => {
     database ??= openDatabase();
-    const transaction = (await database).transaction(storeName, "readwrite");
-    const request = operation(transaction.objectStore(storeName));
+    const transaction = (await database).transaction(objectStoreName, "readwrite");
+    const request = operation(transaction.objectStore(objectStoreName));
     // Commit explicitly: auto-commit waits for the request's event, which an unloading page no longer handles.
     transaction.commit();
     // on a full phone, the transaction may fail after the request has succeeded

@@ -40,9 +40,9 @@ export async function retryUntilDone(attempt: () => Promise<RetryResult>, isNeed
   for (let failureCount = 0; ; ) {
     const { bOk, isFinal } = await attempt();
     if (bOk || isFinal) return bOk;
-    const isEarly = await waitForRetry(Math.min(firstDelay * 2 ** failureCount, maxDelay));
+    const hasEndedEarly = await waitForRetry(Math.min(firstDelay * 2 ** failureCount, maxDelay));
     if (hasSessionEnded() || !isNeeded()) return false;
-    failureCount = isEarly ? 0 : failureCount + 1;
+    failureCount = hasEndedEarly ? 0 : failureCount + 1;
   }
 }
 

@@ -54,7 +54,7 @@ export function readOwnHistoryState(): { depth?: number; view?: string } {
 export const countEarlierEntries = (): number => readOwnHistoryState().depth ?? 0;
 
 /** Hash of the login page if the browser's history has entries of the main page before it. */
-const mainPageBelowHash = "#over-main";
+const previousPageIsMainHash = "#over-main";
 
 export const screens = {
   loadMask: emptyLoadMask,
@@ -73,21 +73,21 @@ export const screens = {
    */
   goToLogin(): void {
     const pageUrl = loginPageUrl();
-    leavePage(() => screens.goTo(pageUrl + (countEarlierEntries() > 0 ? mainPageBelowHash : ""), true), pageUrl);
+    leavePage(() => screens.goTo(pageUrl + (countEarlierEntries() > 0 ? previousPageIsMainHash : ""), true), pageUrl);
   },
   /** Called when the server no longer knows the session. The main page replaces it, to keep unsaved input. */
-  sessionEnded(): void {
+  handleSessionEnd(): void {
     screens.goToLogin();
   },
   goToMain(): void {
     const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
     const pageUrl = `${environment.clientRootUrl}/mobile/main.html${query}`;
-    let hasMainPageBelow = globalThis.history?.state === mainPageBelowHash;
+    let isPreviousPageMain = globalThis.history?.state === previousPageIsMainHash;
     leavePage(() => {
-      if (hasMainPageBelow) history.back();
+      if (isPreviousPageMain) history.back();
       else screens.goTo(pageUrl, true);
       // `leavePage` may call this again, but a second step back would leave the client
-      hasMainPageBelow = false;
+      isPreviousPageMain = false;
     }, pageUrl);
   },
 };

@@ -5,7 +5,7 @@ const startUpTasks = new CTaskQueue();
 export const getStartUpQueue = (): CTaskQueue => startUpTasks;
 
 /** The task that each queue has started last. */
-const currentTasks = new WeakMap<CTaskQueue, object>();
+const currentTaskMarkers = new WeakMap<CTaskQueue, object>();
 
 /**
  * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of
@@ -13,11 +13,11 @@ const currentTasks = new WeakMap<CTaskQueue, object>();
  */
 export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
-    const task = currentTasks.get(startUpTasks);
+    const taskMarker = currentTaskMarkers.get(startUpTasks);
     try {
       return await work(...args);
     } finally {
-      if (task && task === currentTasks.get(startUpTasks)) startUpTasks.GoNext();
+      if (taskMarker && taskMarker === currentTaskMarkers.get(startUpTasks)) startUpTasks.GoNext();
     }
   };
 }
@@ -32,12 +32,12 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
       const taskMarker = {};
-      currentTasks.set(queue, taskMarker);
+      currentTaskMarkers.set(queue, taskMarker);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (currentTasks.get(queue) === taskMarker) queue.GoNext();
+        if (currentTaskMarkers.get(queue) === taskMarker) queue.GoNext();
       }
     },
   });
@@ -45,7 +45,7 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
   tasks.GoNext = () => {
     const [nextTask] = tasks.m_queTasks;
     if (nextTask) tasks.m_queTasks[0] = guardTask(nextTask);
-    else currentTasks.delete(tasks);
+    else currentTaskMarkers.delete(tasks);
     goNext.call(tasks);
   };
 }

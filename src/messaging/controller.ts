@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import {
   CancelNotification,
   NotificationType,
-  notificationCount,
+  notificationCountOf,
   RegistNotificationClickCb,
   raiseNotification,
 } from "../app/notifications.ts";
@@ -187,7 +187,7 @@ export class CInstantMessagerCtl {
 
   /** Handles a tap on the notification. Returns false if its messages have already been seen. */
   private onNotificationTap(data?: string): boolean {
-    const isSeen = notificationCount(NotificationType.MSG) === 0;
+    const isSeen = notificationCountOf(NotificationType.MSG) === 0;
     // after a restart of the app `notifiedConversationIds` is empty; then `data`, the id of the last conversation, is used
     const [only = data, ...others] = this.notifiedConversationIds;
     this.CancelNotification();

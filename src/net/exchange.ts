@@ -94,7 +94,7 @@ export function outcomeOf(reply: Reply): ExchangeOutcome {
 
 /** Opens the login page. Never resolves, so that callers do nothing more on this page. */
 function leaveForLogin(): Promise<never> {
-  screens.sessionEnded();
+  screens.handleSessionEnd();
   return new Promise(() => {});
 }
 

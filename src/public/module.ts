@@ -1,6 +1,6 @@
 /** Registers a business module with the shell. */
 import { watchEffect } from "vue";
-import { buildFileUrl } from "../app/address.ts";
+import { builtFileUrl } from "../app/address.ts";
 import { ShowToPcProcess, showException } from "../app/boxes.ts";
 import {
   type MainListItem,
@@ -85,7 +85,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
-    const address = buildFileUrl(`${moduleFolderOf(name)}/mobile/js/view/${module.view}.js`);
+    const address = builtFileUrl(`${moduleFolderOf(name)}/mobile/js/view/${module.view}.js`);
     viewLoader.views.set(address, view);
     RegistViewportReadyCb(async (queue) => {
       await loadView(address);

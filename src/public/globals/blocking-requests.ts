@@ -20,7 +20,7 @@ interface RequestResult {
 export function GetReqResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
   const { status, responseText } = request;
   const result = { bReqIsOk: status === 200, stErrorId: request.getResponseHeader("X-HelpID") ?? "" };
-  if (status === 401 && !bStayOnPage) screens.sessionEnded();
+  if (status === 401 && !bStayOnPage) screens.handleSessionEnd();
   if (status !== 200) return { ...result, iReturnData: responseText };
   try {
     const tree = new CConfig();
@@ -96,6 +96,6 @@ export async function RetryAutoLogin(options: { fnSuccess?: () => void; fnFailur
 }
 
 export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (environment.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
-  else screens.sessionEnded();
+  if (environment.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.handleSessionEnd });
+  else screens.handleSessionEnd();
 }

@@ -34,7 +34,7 @@ export function watchAccountChange(): void {
   backForwardCache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);
-  screens.sessionEnded = shareInFlight(async () => {
+  screens.handleSessionEnd = shareInFlight(async () => {
     recordSessionEnd("lost");
     // wait only 5 s for requests in flight: without a session, the server refuses most of them
     await waitUntilIdle(5000);

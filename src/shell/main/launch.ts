@@ -1,7 +1,7 @@
 /** Starts the main page. Business modules rely on the order of the steps. */
 import { clientFileUrl, environment } from "../../app/address.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
-import { makePackPath } from "../../app/build-files.ts";
+import { makeLanguagePackPath } from "../../app/build-files.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
 import { waitForScripts } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
@@ -74,7 +74,7 @@ function showStartError(text: string): void {
 /** Returns the failure's English text. */
 async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
   if (stErrMsg) return stErrMsg;
-  const englishTexts = await loadLanguagePack(clientFileUrl(makePackPath("main", "en"))).catch(() => null);
+  const englishTexts = await loadLanguagePack(clientFileUrl(makeLanguagePackPath("main", "en"))).catch(() => null);
   return englishTexts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
 }
 

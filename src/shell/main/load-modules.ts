@@ -2,9 +2,9 @@
  * Loads the installed business modules and runs their entry scripts in the server's order. Modules that were built with
  * this client come in one response, and run first. Third-party modules follow, because they expect all globals to be there.
  */
-import { buildFileUrl, environment, versionedFileUrl } from "../../app/address.ts";
-import { GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
-import { buildInfo, isBuiltLocale } from "../../app/build-files.ts";
+import { builtFileUrl, environment, versionedFileUrl } from "../../app/address.ts";
+import { errorHandlerOptions, GlobalErrorHandler } from "../../app/boxes.ts";
+import { buildInfo, isClientLanguage } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, waitForScripts } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
@@ -44,7 +44,7 @@ class ModuleNotLoadedError extends Error {}
 /** Address of the script that registers the module. */
 const entryUrlOf = (module: InstalledModule): string => {
   const folder = moduleFolderOf(module.stBModName);
-  if (isBuiltWithClient(module)) return buildFileUrl(`${folder}/${moduleFilePaths.entry}`);
+  if (isBuiltWithClient(module)) return builtFileUrl(`${folder}/${moduleFilePaths.entry}`);
   return versionedFileUrl(`${folder}/mobile/js/entry.js`, module.stVer);
 };
 
@@ -66,7 +66,7 @@ async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<vo
 
 /** Ignores failures, because `runEntries` reports them. */
 async function loadSeparately(module: InstalledModule): Promise<void> {
-  const textsUrl = buildFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
+  const textsUrl = builtFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
   await Promise.allSettled([textsUrl, entryUrlOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
 
@@ -80,7 +80,7 @@ async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<
 async function loadBuiltModules(modules: readonly InstalledModule[]): Promise<void> {
   await loadInOneRequest(modules);
   await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadSeparately));
-  if (!isBuiltLocale(GetLocale())) await Promise.all(modules.map(loadTranslation));
+  if (!isClientLanguage(GetLocale())) await Promise.all(modules.map(loadTranslation));
 }
 
 async function runBuiltModule(module: InstalledModule): Promise<void> {
@@ -157,8 +157,8 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   const modules = models().GetAppMgr().GetBModList();
   const builtModules = modules.filter(isBuiltWithClient);
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
-  const { isHandledElsewhere } = pageErrors;
-  pageErrors.isHandledElsewhere = isModuleEntryScript;
+  const { isHandledElsewhere } = errorHandlerOptions;
+  errorHandlerOptions.isHandledElsewhere = isModuleEntryScript;
   await loadBuiltModules(builtModules);
   const missingModules = await runEntries(builtModules, runBuiltModule);
   if (thirdPartyModules.length > 0) {
@@ -169,7 +169,7 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   }
   if (missingModules.length > 0)
     offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missingModules.join(", ") }));
-  pageErrors.isHandledElsewhere = isHandledElsewhere;
+  errorHandlerOptions.isHandledElsewhere = isHandledElsewhere;
 }
 
 /** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */

@@ -39,7 +39,7 @@ screens.showBox = async (box) => {
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
-screens.sessionEnded = () => {
+screens.handleSessionEnd = () => {
   const stepsBack = countEarlierEntries();
   if (stepsBack === 0) return screens.goToLogin();
   window.addEventListener("popstate", screens.goToLogin, { once: true });

@@ -1,6 +1,6 @@
 /** Inline script of the main page. Requests data, texts and modules while the page's own script loads. */
 
-import { buildInfo, makePackPath } from "../../app/build-files.ts";
+import { buildInfo, makeLanguagePackPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
@@ -45,7 +45,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const locale = (readIniValue(reply, "Locale") ?? "chs") || clientLanguageOf("");
     prefetchOnce(locale, listsPath);
     prefetchOnce(locale, titlePath);
-    fetchClientFile(makePackPath("main", locale));
+    fetchClientFile(makeLanguagePackPath("main", locale));
     const moduleNames = readModuleNames((await userInfoReply).text);
     const modulePaths = moduleNames.flatMap((name) => builtModules[name] || []);
     for (const path of modulePaths) prefetchOnce(locale, path);
