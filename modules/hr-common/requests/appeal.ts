@@ -7,6 +7,7 @@ import {
   defineWorkflow,
   type Field,
   type FieldType,
+  type Form,
   type FormContext,
   fieldSet,
   formModel,
@@ -96,6 +97,19 @@ const departmentPathOf = (id: number | null): string =>
     .GetUserMgr()
     .GetMiniUserById(id ?? 0)?.stDptPath ?? "";
 
+function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof appealSections>): void {
+  const applicantId = request.nApplicant || models.GetAppMgr().GetLoginUserId();
+  Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicantId);
+  Appeal["!Applicant_Dpt"].value ||= departmentPathOf(applicantId);
+  for (const who of ["Indictee", "Arbiter"] as const) {
+    const departmentField = Appeal[`!${who}_Dpt`];
+    departmentField.value ||= departmentPathOf(Appeal[who].value);
+    on([Appeal[who]], () => {
+      departmentField.value = departmentPathOf(Appeal[who].value);
+    });
+  }
+}
+
 export const appeal = defineWorkflow({
   id: appealTypeId,
   title: "hr_cmn.Appeal WF",
@@ -103,18 +117,5 @@ export const appeal = defineWorkflow({
   load: ({ editable, level, models }, ask) =>
     editable && level === 0 && ask(models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
   // also for read-only forms, because requests of earlier versions lack these names and departments
-  shownRules: {
-    Appeal({ fields: { Appeal }, on, request, models }) {
-      const applicantId = request.nApplicant || models.GetAppMgr().GetLoginUserId();
-      Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicantId);
-      Appeal["!Applicant_Dpt"].value ||= departmentPathOf(applicantId);
-      for (const who of ["Indictee", "Arbiter"] as const) {
-        const departmentField = Appeal[`!${who}_Dpt`];
-        departmentField.value ||= departmentPathOf(Appeal[who].value);
-        on([Appeal[who]], () => {
-          departmentField.value = departmentPathOf(Appeal[who].value);
-        });
-      }
-    },
-  },
+  shownRules: { Appeal: fillInPeople },
 });

@@ -161,6 +161,17 @@ function updateManagerOnChange({ fields: { Recruitment }, on }: CheckInForm): vo
   });
 }
 
+function linkContractDates({ fields: { Contract }, on }: CheckInForm): void {
+  linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
+  linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
+}
+
+function showContractMonths({ editable, fields: { Contract } }: CheckInForm): void {
+  if (editable) return;
+  showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+  showMonths(Contract.Probation, Contract["Prob End"], "<None>");
+}
+
 export const checkIn = defineWorkflow({
   id: 66305,
   title: "hr_em.Check In WF",
@@ -171,18 +182,9 @@ export const checkIn = defineWorkflow({
     ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
   rules: {
     Recruitment: updateManagerOnChange,
-    Contract({ fields: { Contract }, on }) {
-      linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
-      linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
-    },
+    Contract: linkContractDates,
   },
-  shownRules: {
-    Contract({ editable, fields: { Contract } }) {
-      if (editable) return;
-      showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
-      showMonths(Contract.Probation, Contract["Prob End"], "<None>");
-    },
-  },
+  shownRules: { Contract: showContractMonths },
   // a copied check-in is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
   events: { OnAfterSubmit: handleNewEmployee },

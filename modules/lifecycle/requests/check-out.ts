@@ -104,17 +104,19 @@ async function loadExitReasons({ fields, models, task }: CheckOutForm): Promise<
   await loadChoices();
 }
 
+function fillInProposedDay({ fields, trees }: CheckOutForm): void {
+  const effectiveDay = fields.HR["Effective Day"] as Field<string>;
+  // an empty text in the scheme's column means: start with the day that the employee has proposed
+  const usesProposedDay = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
+  if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
+}
+
 export const checkOut = defineWorkflow({
   id: 66306,
   title: "hr_em.Check Out WF",
   model: CWftCheckOut,
   rules: {
-    HR({ fields, trees }) {
-      const effectiveDay = fields.HR["Effective Day"] as Field<string>;
-      // an empty text in the scheme's column means: start with the day that the employee has proposed
-      const usesProposedDay = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
-      if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
-    },
+    HR: fillInProposedDay,
     "Exit Interview": loadExitReasons,
   },
   prepareSuccessor: false,

@@ -1,5 +1,5 @@
 /** End of a contract: a manager proposes to renew it or to let it end. */
-import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
+import { date, defineWorkflow, department, type Form, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEndField, formatMonths, linkEndDateAndMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
 import { autofillEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
 import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
@@ -44,6 +44,8 @@ const renewalSections = {
   }),
 };
 
+type RenewalForm = Form<typeof renewalSections>;
+
 export class CWftRenewOrStop extends formModel(renewalSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
@@ -57,30 +59,36 @@ export class CWftRenewOrStop extends formModel(renewalSections, {
   }
 }
 
+function autofillEmployeeAndContract(form: RenewalForm): void {
+  const { Employer, Type } = form.fields.Contract;
+  autofillEmployeeSection(form, form.fields.Employee, {
+    filledFields: [Employer, Type],
+    fill({ stBranch, iBasic }) {
+      if (Employer.value === "") Employer.value = stBranch;
+      if (Type.text === "") Type.value = iBasic.iRecruitment.nType;
+    },
+  });
+}
+
+function linkContractDates(form: RenewalForm): void {
+  const { "Begin date": begin, Period, "End Date": end } = form.fields.Contract;
+  linkEndDateAndMonths(form, begin, Period, end);
+}
+
+function showContractMonths({ editable, fields: { Contract } }: RenewalForm): void {
+  if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+}
+
 export const contractRenewal = defineWorkflow({
   id: 66308,
   title: "hr_em.Contract WF",
   model: CWftRenewOrStop,
   rules: {
-    Employee(form) {
-      const { Employer, Type } = form.fields.Contract;
-      autofillEmployeeSection(form, form.fields.Employee, {
-        filledFields: [Employer, Type],
-        fill({ stBranch, iBasic }) {
-          if (Employer.value === "") Employer.value = stBranch;
-          if (Type.text === "") Type.value = iBasic.iRecruitment.nType;
-        },
-      });
-    },
-    Contract(form) {
-      const { "Begin date": begin, Period, "End Date": end } = form.fields.Contract;
-      linkEndDateAndMonths(form, begin, Period, end);
-    },
+    Employee: autofillEmployeeAndContract,
+    Contract: linkContractDates,
   },
   shownRules: {
     Employee: omitBranchFromDepartment,
-    Contract({ editable, fields: { Contract } }) {
-      if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
-    },
+    Contract: showContractMonths,
   },
 });
