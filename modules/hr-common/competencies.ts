@@ -112,7 +112,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPastList(tree);
   RetriveCmpMdlListRev = this.loadListAtTime; // loads the competencies of a past time
-  GetCmpMdlRev = this.loadRevision;
+  GetCmpMdlRev = this.loadRevision; // loads an earlier version of a competency
   GetCmPmDlRevLst = this.listRevisions;
   GetCmpMdlDiffBrief = this.loadChangeSummary;
   GetCmpMdlNameByIdRev = this.loadNameAtTime;

@@ -12,9 +12,11 @@ export class CUserExt extends withRights(extension(userHrColumns), {
   BankAcct: "#user.hr.bankacct.",
 }) {
   GetHrcmnSumJobHistoryLoS(): number {
+    // length of service in former positions
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
   GetHrcmnSumWorkExpLos(): number {
+    // length of service in other companies
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
   }
 }
@@ -36,6 +38,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4); // all types of job changes
 
   GetCertCategory(): Choices<string> {
+    // categories of certificates
     const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
     return certificateCategories.GetAllValues(false).map(({ stValue }) => {
       const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);

@@ -33,7 +33,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
     );
 
   RetriveTalProListRev = this.loadListAtTime; // loads the talent providers of a past time
-  GetTalProRev = this.loadRevision;
+  GetTalProRev = this.loadRevision; // loads an earlier version of a talent provider
   GetTalProRevLst = this.listRevisions;
   GetTalProDiffBrief = this.loadChangeSummary;
   GetTalProNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
@@ -56,7 +56,7 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   };
 
   RetriveExamProListRev = this.loadListAtTime; // loads the exam providers of a past time
-  GetExamProRev = this.loadRevision;
+  GetExamProRev = this.loadRevision; // loads an earlier version of an exam provider
   GetExamProRevLst = this.listRevisions;
   GetExamProDiffBrief = this.loadChangeSummary;
   GetExamProNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);

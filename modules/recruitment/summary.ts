@@ -20,8 +20,8 @@ const summaryMakersByType: Record<number, (cells: string[]) => string> = {
     lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitleOf(job), NAME: name }),
 };
 
-/** Returns one line about a request, for lists. `info` is the CSV text that the server stores for this purpose. */
-export function TranslateExtInfo(type: number, info: string): string {
-  const [cells] = info === "" ? [] : CSV.Import(info);
-  return (cells && summaryMakersByType[type]?.(cells)) ?? "";
+/** Returns one line about a request, for lists. `summaryCsv` is the text that the server stores for this purpose. */
+export function TranslateExtInfo(requestType: number, summaryCsv: string): string {
+  const [cells] = summaryCsv === "" ? [] : CSV.Import(summaryCsv);
+  return (cells && summaryMakersByType[requestType]?.(cells)) ?? "";
 }

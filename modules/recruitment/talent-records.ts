@@ -142,8 +142,8 @@ export class CTalent extends withRights(
     return Number(noEndDate);
   }
 
-  /** @param result response to the upload of the picture */
-  SetUserPortraitInfo(result: string): void {
-    [this.stPortrait] = uploadedRow({ result });
+  /** @param uploadResult response to the upload of the picture */
+  SetUserPortraitInfo(uploadResult: string): void {
+    [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }

@@ -91,7 +91,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   AdvQuery = this.query; // finds courses by conditions
   QueryRev = this.queryAt; // finds past courses by conditions
-  RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
+  RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree); // keeps the courses that a query found
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 

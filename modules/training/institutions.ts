@@ -29,7 +29,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider"); // loads default options
 
   RetriveTrnOrgListRev = this.loadListAtTime; // loads the training institutions of a past time
-  GetTrnOrgRev = this.loadRevision;
+  GetTrnOrgRev = this.loadRevision; // loads an earlier version of a training institution
   GetTrnOrgRevLst = this.listRevisions;
   GetTrnOrgDiffBrief = this.loadChangeSummary;
   GetTrnOrgNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);

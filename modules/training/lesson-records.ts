@@ -154,18 +154,21 @@ export class CLesson extends withRights(LessonRecord, {
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   DizCanWrite(): boolean {
+    // may users write in the discussion?
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
   GetAttInfo() {
+    // rows of the attached files
     return this.iAttInfo.GetAttInfo();
   }
   GetCurAddAttInfo() {
+    // rows of the files that were added since the lesson was loaded
     return this.iAttInfo.GetCurAddAttInfo();
   }
-  /** @param result response to the upload */
-  AddTblAtt(result: string): void {
-    this.iAttInfo.AddAtt(result);
+  /** @param uploadResult response to the upload */
+  AddTblAtt(uploadResult: string): void {
+    this.iAttInfo.AddAtt(uploadResult);
   }
   RemoveTblAtt(id: string): void {
     this.iAttInfo.RemoveAtt(id);

@@ -97,8 +97,8 @@ export class CTeacher extends withRights(
     Lessons: "#hr.trn.teacher.lessons.",
   },
 ) {
-  /** @param result response to the upload of the picture */
-  SetUserPortraitInfo(result: string): void {
-    [this.stPortrait] = uploadedRow({ result });
+  /** @param uploadResult response to the upload of the picture */
+  SetUserPortraitInfo(uploadResult: string): void {
+    [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }

@@ -102,7 +102,7 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
-  GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]);
+  GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]); // interviewers by step
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property === "tblItems") return this.GetSpecialApprovers() as T;
