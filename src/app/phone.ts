@@ -28,7 +28,7 @@ export interface Phone {
   /** Downloads an attachment if needed, and opens it if `isLatest` is still true. */
   viewFile(file: AttachedFile, isLatest?: () => boolean): Promise<void>;
   /** Plays or pauses an attachment. `changed` gets the id of the attachment that is playing, or null. */
-  playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
+  playOrPauseAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;
   /** Returns a picture or video; null if the user cancels. `cameraDirection` 1 is the front camera. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
@@ -50,7 +50,7 @@ export interface Phone {
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
   /** Asks for an Android permission if needed, and tells the user if it is denied. */
-  isAllowed?(permission: string): Promise<boolean>;
+  requestPermission?(permission: string): Promise<boolean>;
   /** Opens a page in the phone's browser, or an attachment in the app for its file type. */
   openAddress?(url: string, fileName?: string, isLatest?: () => boolean): Promise<void>;
   /** Checks the page's files after an error. If one is damaged, repairs it and reloads the page. */
@@ -86,5 +86,5 @@ export const setPhone = (newDevice: Phone | null): void => {
 };
 
 /** Asks for an Android permission in the phone app. Returns true in a browser, which asks the user itself. */
-export const isAllowed = async (permission: string): Promise<boolean> =>
-  (await phone()?.isAllowed?.(permission)) ?? true;
+export const requestPermission = async (permission: string): Promise<boolean> =>
+  (await phone()?.requestPermission?.(permission)) ?? true;

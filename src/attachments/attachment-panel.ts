@@ -57,7 +57,7 @@ export class AttPanel {
     const onPlayingChanged = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
-    await withLoadMask(phone()!.playAudio(soundFile, onPlayingChanged)).catch(() => onPlayingChanged(null));
+    await withLoadMask(phone()!.playOrPauseAudio(soundFile, onPlayingChanged)).catch(() => onPlayingChanged(null));
   }
 
   /** Stops the sound. Called when the user leaves the record. */

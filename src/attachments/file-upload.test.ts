@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Box, screens } from "../app/screens.ts";
-import { networkErrorReply, type Reply, type Request, setTransport, timeoutReply } from "../net/transport.ts";
+import { networkErrorReply, type Reply, type ServerRequest, setTransport, timeoutReply } from "../net/transport.ts";
 import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
 const stored = '{"success":true,"result":",ID,QWORD,7"}';
 const reply = (text: string, status = 200): Reply => ({ status, text, header: () => null });
 
-let requests: Request[] = [];
+let requests: ServerRequest[] = [];
 let boxes: Box[] = [];
 let replies: Reply[] = [];
 beforeEach(() => {

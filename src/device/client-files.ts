@@ -118,7 +118,11 @@ export async function repairFolder(folder: string, server: string): Promise<bool
 }
 
 /** Writes the files of a new version to its folder. The phone uses them only after `switchToFolder`. */
-export async function fillFolder(newFiles: readonly FileEntry[], installedFiles: readonly FileEntry[], server: string) {
+export async function fillNewFolder(
+  newFiles: readonly FileEntry[],
+  installedFiles: readonly FileEntry[],
+  server: string,
+) {
   // by hash, because the names of most files change with each build
   const installedFileByHash = new Map(installedFiles.map((entry) => [entry.hash, entry]));
   const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolderName}`)));
@@ -145,7 +149,7 @@ const textToBase64 = (text: string): Promise<string> => toBase64(new Blob([text]
 const firstPageName = "local_select_host.html";
 
 /** Adds the last files to the new version's folder, and gives it its final name. Returns the folder's path. */
-export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
+export async function completeNewFolder(list: readonly FileEntry[], release: object): Promise<string> {
   const firstPage = await Filesystem.readFile(fileLocationOf(firstPageName));
   await writeClientFile("index.html", firstPage.data as string);
   await writeClientFile("release.json", await textToBase64(JSON.stringify(release)));

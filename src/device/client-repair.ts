@@ -29,7 +29,7 @@ async function repairClient(folder: string): Promise<boolean> {
 const findUpdatedFolder = async (): Promise<string> => (await attemptWithTimeout(findCurrentFolder)) ?? "";
 
 /** Call this on the app's first page, before it opens another one. */
-export async function repairOnStart(): Promise<void> {
+export async function repairClientOnStart(): Promise<void> {
   const folder = await findUpdatedFolder();
   if (folder === "" || readLocalStorage(checkedFolderKey) === folder) return;
   try {

@@ -80,10 +80,10 @@ export async function downloadFile(url: string, path: string): Promise<string> {
     Filesystem.mkdir({ path: getUserFolder(), directory: cacheDirectory, recursive: true }),
   );
   const startDownload = () => FileTransfer.downloadFile({ url: serverUrl(removeMediaProxy(url)), path: partPath });
-  const isLatest = makeSessionCheck();
+  const isSameSession = makeSessionCheck();
   await startDownload().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
-    if (!isLoggedOut || !(await relogin(isLatest))) throw error;
+    if (!isLoggedOut || !(await relogin(isSameSession))) throw error;
     await startDownload();
   });
   await removeFile(path);

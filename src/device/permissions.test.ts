@@ -1,7 +1,7 @@
 import { Geolocation } from "@capacitor/geolocation";
 import { expect, it, vi } from "vitest";
 import { screens } from "../app/screens.ts";
-import { isAllowed } from "./permissions.ts";
+import { requestPermission } from "./permissions.ts";
 
 vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
 vi.mock("@capacitor/geolocation", () => ({ Geolocation: { requestPermissions: vi.fn() } }));
@@ -10,9 +10,9 @@ it("a refused permission shows an alert; location services that are turned off d
   const alert = vi.spyOn(screens, "alert").mockReturnValue();
   const requestPermissions = vi.mocked(Geolocation.requestPermissions);
   requestPermissions.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });
-  expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(false);
+  expect(await requestPermission("ACCESS_FINE_LOCATION")).toBe(false);
   expect(alert.mock.calls).toEqual([["permission is not turned on"]]);
   requestPermissions.mockRejectedValueOnce(new Error("Location services are not enabled."));
-  expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(true);
+  expect(await requestPermission("ACCESS_FINE_LOCATION")).toBe(true);
   expect(alert).toHaveBeenCalledOnce();
 });

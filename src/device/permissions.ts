@@ -27,7 +27,7 @@ const permissionRequests: Record<string, () => Promise<boolean>> = {
 /**
  * Asks the user if necessary. Shows a message if they refuse. Returns true for permissions that the app doesn't need.
  */
-export async function isAllowed(permission: string): Promise<boolean> {
+export async function requestPermission(permission: string): Promise<boolean> {
   const isGranted = await (permissionRequests[permission]?.() ?? Promise.resolve(true)).catch(() => false);
   if (!isGranted) screens.alert("permission is not turned on");
   return isGranted;

@@ -68,7 +68,7 @@ function startWatch(): PositionWatch {
   return { firstPosition, stop };
 }
 
-async function measureByPhone(): Promise<TimedPosition> {
+async function measureWithPhone(): Promise<TimedPosition> {
   clearTimeout(stopTimer);
   if (lastPosition && ageMsOf(lastPosition) > oneMinuteMs) {
     // the provider has been silent, so restart it: it may have stopped while the phone was in standby
@@ -90,7 +90,7 @@ async function measureByPhone(): Promise<TimedPosition> {
   }
 }
 
-const measureByWebView = (): Promise<TimedPosition> =>
+const measureWithWebView = (): Promise<TimedPosition> =>
   new Promise((resolve, reject) => {
     if (!globalThis.navigator?.geolocation) throw new Error("This browser measures no position");
     const options = { maximumAge: 1000, timeout: timeoutMs, enableHighAccuracy: true };
@@ -105,7 +105,7 @@ export async function GetCurrentAccuracyPosition(
   await loadConverter();
   let point: MeasuredPoint;
   try {
-    point = toMeasuredPoint(await (phone()?.watchPosition ? measureByPhone() : measureByWebView()));
+    point = toMeasuredPoint(await (phone()?.watchPosition ? measureWithPhone() : measureWithWebView()));
   } catch (error) {
     fnError?.(error);
     return null;

@@ -9,7 +9,7 @@ import { measureAudioSeconds } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
 import { removeFile } from "./downloads.ts";
 import { attempt, pageUrlOf, withTimeout } from "./native.ts";
-import { isAllowed } from "./permissions.ts";
+import { requestPermission } from "./permissions.ts";
 
 /** Shows the running recording. Resolves when it ends; false if the user discards it. */
 export type ShowRecordingScreen = (seconds: number) => Promise<boolean>;
@@ -36,7 +36,7 @@ async function recordOnScreen(
 ): Promise<boolean | null> {
   SetPreventBackButton(backButtonLock, true);
   try {
-    if (!(await isAllowed("RECORD_AUDIO"))) return null;
+    if (!(await requestPermission("RECORD_AUDIO"))) return null;
     await startRecording().catch((error) => {
       if (isLatest()) throw error;
     });

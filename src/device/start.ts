@@ -8,10 +8,10 @@ import { readLocalStorage } from "../app/web-storage.ts";
 import { loginWithSavedLogin } from "../net/login.ts";
 import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
-import { playAudio, stopAudio } from "./audio.ts";
+import { playOrPauseAudio, stopAudio } from "./audio.ts";
 import { listenToButtons, type NavigablePage } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
-import { repairOnStart, repairPage } from "./client-repair.ts";
+import { repairClientOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllFiles, viewFile } from "./downloads.ts";
 import { mediaProxyPath, sendThroughPhone, setCookie } from "./http.ts";
@@ -24,7 +24,7 @@ import {
   requestNotificationPermission,
   showNotification,
 } from "./notifications.ts";
-import { isAllowed } from "./permissions.ts";
+import { requestPermission } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
 import { getPushDevice, startPush } from "./push.ts";
 import { deleteClip, makeRecorder, measureClip, readClip, type ShowRecordingScreen } from "./recorder.ts";
@@ -70,7 +70,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     showNotification,
     cancelNotification,
     viewFile,
-    playAudio,
+    playOrPauseAudio,
     stopAudio,
     pickFile,
     record: canRecord ? makeRecorder(showRecordingScreen) : undefined,
@@ -78,7 +78,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     measureClip,
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
-    isAllowed,
+    requestPermission,
     repairPage,
     openAddress,
     lockPortrait,
@@ -103,5 +103,5 @@ export async function startPhone(page: PhonePage): Promise<void> {
   // not on the app's first page: a new user doesn't know yet what the notifications are for
   if (environment.isNative) void attempt(() => requestNotificationPermission());
   listenToButtons(page);
-  if (isFirstPage()) await attempt(repairOnStart);
+  if (isFirstPage()) await attempt(repairClientOnStart);
 }

@@ -14,7 +14,8 @@ vi.mock("./client-files.ts", () => ({
   removeOldFolders: vi.fn(),
 }));
 
-const { fillFolder, completeFolder, switchToFolder, readInstalledFiles, findIntactFiles } = vi.mocked(clientFiles);
+const { fillNewFolder, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =
+  vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
   prepareForReload: vi.fn(),
@@ -58,12 +59,12 @@ test("a new module is added even if its files are older, but not while the list 
   };
   const modules = ["BMOD - Old", "BMOD - New", "BMOD - Without a list"];
   await updateClient(modules, screen);
-  expect(fillFolder).not.toHaveBeenCalled();
+  expect(fillNewFolder).not.toHaveBeenCalled();
   lists = { ...lists, ...oldList };
   await updateClient(modules, screen);
   const files = [shell, old, { file: "DRes/Plugin/BMOD - New/fend/entry.js", hash: "3" }];
-  expect(fillFolder.mock.calls[0]![0]).toEqual(files);
-  expect(completeFolder).toHaveBeenCalledWith(
+  expect(fillNewFolder.mock.calls[0]![0]).toEqual(files);
+  expect(completeNewFolder).toHaveBeenCalledWith(
     files,
     expect.objectContaining({ release: "v1797933600000", name: "qxerp" }),
   );
@@ -74,7 +75,7 @@ test("there is no update if all hashes are equal, or if the server has no list",
   await updateClient(["BMOD - Old"], screen);
   lists = {};
   await updateClient(["BMOD - Old"], screen);
-  expect(fillFolder).not.toHaveBeenCalled();
+  expect(fillNewFolder).not.toHaveBeenCalled();
   expect(screen.showFailure).not.toHaveBeenCalled();
 });
 
@@ -83,7 +84,7 @@ test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
   async (file) => {
     lists = { "/files.json": { list: [shell, { file, hash: "4" }] } };
     await updateClient([], screen);
-    expect(fillFolder).not.toHaveBeenCalled();
+    expect(fillNewFolder).not.toHaveBeenCalled();
     expect(screen.showFailure).toHaveBeenCalledOnce();
   },
 );
@@ -97,7 +98,7 @@ test("the update fails if a module's name leads out of its folder", async () => 
 test("without modification times the release is v1", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "5" }] } };
   await updateClient([], screen);
-  expect(completeFolder.mock.calls[0]![1]).toMatchObject({ release: "v1" });
+  expect(completeNewFolder.mock.calls[0]![1]).toMatchObject({ release: "v1" });
 });
 
 test("the settings with which the app was built are never updated", async () => {
@@ -105,7 +106,7 @@ test("the settings with which the app was built are never updated", async () => 
   readInstalledFiles.mockResolvedValue([shell, settings]);
   lists = { "/files.json": { list: [shell, { ...settings, hash: "" }] } };
   await updateClient([], screen);
-  expect(fillFolder).not.toHaveBeenCalled();
+  expect(fillNewFolder).not.toHaveBeenCalled();
 });
 
 test("files that the phone rejects are tried again after an hour, or when the user requests the update", async () => {
@@ -155,9 +156,9 @@ test("the next start tries again after a failure, and after the app has ended du
   switchToFolder.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
   expect(screen.showFailure).toHaveBeenCalledWith("full");
-  completeFolder.mockReturnValueOnce(new Promise(() => {}));
+  completeNewFolder.mockReturnValueOnce(new Promise(() => {}));
   void updateClient([], screen);
-  await vi.waitFor(() => expect(completeFolder).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(completeNewFolder).toHaveBeenCalledTimes(2));
   await updateClient([], screen);
   expect(switchToFolder).toHaveBeenCalledTimes(2);
 });

@@ -6,10 +6,10 @@ import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
   addMissingHashes,
-  completeFolder,
+  completeNewFolder,
   type FileEntry,
   fileListName,
-  fillFolder,
+  fillNewFolder,
   findIntactFiles,
   readInstalledFiles,
   removeOldFolders,
@@ -156,10 +156,10 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
   );
   const version = fingerprintOf(newFiles);
   if (!isUpdateNeeded(version, fingerprintOf(installedFiles), isRequested, screen)) return;
-  await fillFolder(newFiles, installedFiles, environment.serverBaseUrl);
+  await fillNewFolder(newFiles, installedFiles, environment.serverBaseUrl);
   await waitUntilIdle(idleTimeoutMs);
   screen.prepareForReload();
-  const path = await completeFolder(newFiles, makeReleaseInfo(manifest));
+  const path = await completeNewFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again
   saveLastTry({ time: Date.now(), version, isAsked: isRequested });
   await switchToFolder(path);

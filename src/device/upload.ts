@@ -30,7 +30,7 @@ function encodeBody(body: Blob | FormData): Blob {
 /** Number of bytes that are written to the disk at a time. */
 const sliceBytes = 1_500_000;
 /** Largest body in bytes that is sent as text. For this, the page needs about three times as much memory. */
-const maxTextBytes = 4 * sliceBytes;
+const maxInMemoryBytes = 4 * sliceBytes;
 
 /** Returns the path of the new file. */
 async function writeToDisk(content: Blob): Promise<string> {
@@ -83,7 +83,7 @@ export async function prepareUpload(body: Blob | FormData): Promise<(options: Ht
     ...options,
     headers: { ...options.headers, "Content-Type": encodedBody.type || "application/octet-stream" },
   });
-  if (encodedBody.size > maxTextBytes) {
+  if (encodedBody.size > maxInMemoryBytes) {
     const path = await writeToDisk(encodedBody);
     return (options) => sendFromDisk(path, addContentType(options));
   }

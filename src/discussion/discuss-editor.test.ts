@@ -3,7 +3,7 @@ import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
 import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
-import { networkErrorReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { networkErrorReply, type Reply, type ServerRequest, setTransport } from "../net/transport.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
 import { CDiscussEditor, type DiscussionSource } from "./discuss-editor.ts";
 
@@ -17,7 +17,7 @@ const parts = {
   GetUserMgr: () => ({ GetUserNameById: () => "Kim", GetUserEntityById: (id: number) => people[id] }),
 };
 
-let requests: Request[] = [];
+let requests: ServerRequest[] = [];
 let respond: (reply: Reply) => void = () => {};
 let boxes: Box[] = [];
 /** Makes the record ids of each test unique, because threads outlive the tests. */

@@ -19,7 +19,7 @@ const loadFailures = new Map<TableLoader, Failure>();
  */
 export const refreshLists = shareInFlight(async () => {
   await pause(100);
-  models().GetLpWaitMessageMgr().refreshLists();
+  models().GetLpWaitMessageMgr().notifyLostEventsListeners();
 });
 
 export function saveLoadResult(tables: TableLoader, result: Result<unknown>): void {

@@ -12,7 +12,7 @@ import { foreignHtmlErrorOf } from "./foreign-html.ts";
 import { makeSessionCheck, relogin } from "./session.ts";
 import {
   type Reply,
-  type Request,
+  type ServerRequest,
   send,
   sendWithRetry,
   type Transport,
@@ -103,7 +103,7 @@ const sendRequest: Transport = (request) =>
   request.method === "GET" && isPageStarting() ? sendWithRetry(request) : send(request);
 
 /** Retries while the server is busy (status 600). */
-export async function sendWithBusyRetry(request: Request): Promise<Reply> {
+export async function sendWithBusyRetry(request: ServerRequest): Promise<Reply> {
   for (let retryCount = 0; ; retryCount += 1) {
     const reply = await sendRequest(request);
     if (reply.status !== 600 || retryCount === retryDelaysMs.length) return reply;
@@ -112,7 +112,7 @@ export async function sendWithBusyRetry(request: Request): Promise<Reply> {
 }
 
 /** If the session is lost, the phone app logs in again and repeats the request. A browser opens the login page. */
-export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
+export async function sendInSession(makeRequest: () => ServerRequest): Promise<Reply> {
   for (let loginCount = 0; ; loginCount += 1) {
     const isSameSession = makeSessionCheck();
     const request = makeRequest();
@@ -129,7 +129,7 @@ export async function sendInSession(makeRequest: () => Request): Promise<Reply> 
 async function exchangeTrees(options: ExchangeOptions): Promise<ExchangeOutcome> {
   const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
-  const makeRequest = (): Request => {
+  const makeRequest = (): ServerRequest => {
     const address = serverUrl(url) + GetXhrQueryString();
     return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
   };

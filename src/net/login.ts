@@ -40,14 +40,14 @@ function toLoginReply(reply: Reply): LoginReply {
  * Returns the user's name and password digest, or an error id if the company's settings can't be loaded. The digest
  * needs their `schemeTag`: with a wrong one, the server would refuse the right password.
  */
-async function computeLoginDigest(typedName: string, password: string): Promise<SavedLogin | string> {
+async function makeLoginOrErrorId(typedName: string, password: string): Promise<SavedLogin | string> {
   const user = typedName.toLowerCase().trim();
-  const settings = await loadHostSettings().catch((error) =>
+  const settingsOrErrorId = await loadHostSettings().catch((error) =>
     error instanceof SyntaxError ? "mob.The company's settings can't be read" : "err.network",
   );
-  return typeof settings === "string"
-    ? settings
-    : { user, digest: BlobSha1(`${user}:${settings.schemeTag}:${password}`) };
+  return typeof settingsOrErrorId === "string"
+    ? settingsOrErrorId
+    : { user, digest: BlobSha1(`${user}:${settingsOrErrorId.schemeTag}:${password}`) };
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;
@@ -116,19 +116,20 @@ export class CLoginMgr extends CBaseModel {
     usesSavedLogin: boolean,
     pushDevice: Partial<PushDevice>,
   ): Promise<LoginReply> {
-    const login = usesSavedLogin ? await readSavedLogin() : await computeLoginDigest(user, password);
-    if (!login) return failedReply;
-    if (typeof login === "string") return { ...failedReply, stErrorId: login };
+    const loginOrErrorId = usesSavedLogin ? await readSavedLogin() : await makeLoginOrErrorId(user, password);
+    if (!loginOrErrorId) return failedReply;
+    if (typeof loginOrErrorId === "string") return { ...failedReply, stErrorId: loginOrErrorId };
     const { nPlatform, stToken } = pushDevice;
     const reply = await this.sendStep("/KVB/Auth/LoginAnswer", {
-      "X-User": login.user,
-      "X-Answer": HexHmacSha1(login.digest, this.sessionId),
+      "X-User": loginOrErrorId.user,
+      "X-Answer": HexHmacSha1(loginOrErrorId.digest, this.sessionId),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
     });
     if (reply.status === 410) return leaveForProductSite();
     const result = toLoginReply(reply);
     // a wrong password must not replace the saved login
-    if (result.bReqIsOk) await (usesSavedLogin ? saveSession(this.sessionId) : saveLogin(login, this.sessionId));
+    if (result.bReqIsOk)
+      await (usesSavedLogin ? saveSession(this.sessionId) : saveLogin(loginOrErrorId, this.sessionId));
     return result;
   }
 

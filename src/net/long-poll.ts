@@ -57,7 +57,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.lostEventsListeners.push(fn);
   }
 
-  refreshLists(): void {
+  notifyLostEventsListeners(): void {
     for (const listener of this.lostEventsListeners) runSafely(listener);
   }
 
@@ -119,7 +119,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.lastEventNumber = lastNumber;
     this.mayHaveLostEvents = false;
     for (const { key, event } of events) runSafely(() => this.callbacks.get(key)?.(event));
-    if (hasLostEvents) this.refreshLists();
+    if (hasLostEvents) this.notifyLostEventsListeners();
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }
 }

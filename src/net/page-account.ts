@@ -11,7 +11,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlErrorOf } from "./foreign-html.ts";
 import { sessionCookieName } from "./session.ts";
-import { networkErrorReply, type Reply, sendUnchecked, setGuard, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, sendUnchecked, setRequestGuard, timeoutReply } from "./transport.ts";
 
 let checkedSessionId = "";
 
@@ -51,5 +51,5 @@ const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: numbe
 /** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
 export function bindPageToUser(userId: number, onOtherUser: (user: number) => void): void {
   checkedSessionId = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookieName);
-  setGuard(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
+  setRequestGuard(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
 }

@@ -6,7 +6,7 @@ import { delayFailureWhileUnloading } from "../app/unload.ts";
 
 export { networkErrorReply, type Reply, timeoutReply } from "../app/reply.ts";
 
-export interface Request extends AttemptOptions {
+export interface ServerRequest extends AttemptOptions {
   method: string;
   url: string;
   headers?: Record<string, string>;
@@ -18,7 +18,7 @@ export interface Request extends AttemptOptions {
 }
 
 /** Rejects only if a request can't be sent at all, for example because a header has invalid characters. */
-export type Transport = (request: Request) => Promise<Reply>;
+export type Transport = (request: ServerRequest) => Promise<Reply>;
 
 const sendByFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
   const fetchRequest = new globalThis.Request(new URL(url, globalThis.location?.href), {
@@ -55,8 +55,8 @@ const sendByXhr: Transport = ({ method, url, headers = {}, body }) =>
   });
 
 const sendByBrowser: Transport = (request) => {
-  const isFile = request.body !== undefined && typeof request.body !== "string";
-  return isFile && globalThis.XMLHttpRequest ? sendByXhr(request) : sendByFetch(request);
+  const isUpload = request.body !== undefined && typeof request.body !== "string";
+  return isUpload && globalThis.XMLHttpRequest ? sendByXhr(request) : sendByFetch(request);
 };
 
 let transport = sendByBrowser;
@@ -68,22 +68,22 @@ export const setTransport = (newTransport: Transport | null): void => {
 const readOnlyPostPattern = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** Counts a step of a request as in flight, unless the request only reads. */
-export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Promise<T>): Promise<T> =>
+export const trackInFlight = <T>({ method, url, isLongPoll }: ServerRequest, step: Promise<T>): Promise<T> =>
   method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : inFlight.add(step);
 
-/** Sends a request without calling the guard that `setGuard` has set. */
+/** Sends a request without calling the guard that `setRequestGuard` has set. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
 export type RequestGuard = () => Promise<Reply | null> | null;
 
-let guard: RequestGuard = () => null;
-export const setGuard = (newGuard: RequestGuard): void => {
-  guard = newGuard;
+let requestGuard: RequestGuard = () => null;
+export const setRequestGuard = (newGuard: RequestGuard): void => {
+  requestGuard = newGuard;
 };
 
 export const send: Transport = async (request) => {
-  const refusal = guard();
+  const refusal = requestGuard();
   return (refusal && (await refusal)) ?? sendUnchecked(request);
 };
 

@@ -1,5 +1,5 @@
 import { models } from "#client";
-import { type Drawing, type GeoMap, type MapPoint, type MeasuredPoint, toMap } from "#forms";
+import { type Drawing, type GeoMap, gpsToMapPoint, type MapPoint, type MeasuredPoint } from "#forms";
 
 const maxTrackPoints = 20;
 
@@ -18,7 +18,7 @@ const toMapPoint = ({ coords }: MeasuredPoint): MapPoint => ({
 
 /** Marks a position of the user. The marker has a title, because the style sheet shows markers with a title as dots. */
 const markUser = (map: GeoMap, point: MapPoint): Drawing =>
-  map.marker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
+  map.addMarker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
 
 /** Draws the user's position on the map of a site, and the latest positions if `bCanTrack` is set. */
 export class PositionMarkers {
@@ -38,21 +38,21 @@ export class PositionMarkers {
 
   drawUserPosition(map: GeoMap, measuredPoint: MeasuredPoint): void {
     const { site, trackPoints } = this;
-    const [center, point] = [toMap(site), toMapPoint(measuredPoint)];
+    const [center, point] = [gpsToMapPoint(site), toMapPoint(measuredPoint)];
     if (site.bCanTrack) {
       trackPoints.push(point);
       if (trackPoints.length > maxTrackPoints) trackPoints.shift();
-      map.clear();
-      map.marker(center);
-      map.circle(center, site.nPunchRange);
+      map.removeAllDrawings();
+      map.addMarker(center);
+      map.addCircle(center, site.nPunchRange);
       for (const trackPoint of trackPoints) markUser(map, trackPoint);
-      map.line(trackPoints);
+      map.addLine(trackPoints);
     } else {
-      map.remove(this.userMarker);
+      map.removeDrawing(this.userMarker);
       this.userMarker = markUser(map, point);
     }
     // zoom to the site and the user only at first, because the user may move the map later
     this.positionDrawCount += 1;
-    if (this.positionDrawCount <= 2) map.fit([center, point]);
+    if (this.positionDrawCount <= 2) map.fitPoints([center, point]);
   }
 }

@@ -46,41 +46,41 @@ export class GeoMap {
   }
 
   /** Zooms so that all points are visible. */
-  fit(points: readonly MapPoint[]): void {
+  fitPoints(points: readonly MapPoint[]): void {
     const tilePoints = points.map((point) => this.toTilePoint(point));
     if (tilePoints.length > 0)
       this.map.fitBounds(L.latLngBounds(tilePoints), { padding: [36, 36], maxZoom: 18, animate: false });
   }
 
-  marker(point: MapPoint, title = ""): Drawing {
+  addMarker(point: MapPoint, title = ""): Drawing {
     return L.marker(this.toTilePoint(point), { icon: pinIcon, title, alt: title, keyboard: false }).addTo(
       this.drawingLayer,
     );
   }
 
-  circle(point: MapPoint, metres: number): Drawing {
+  addCircle(point: MapPoint, metres: number): Drawing {
     return L.circle(this.toTilePoint(point), { ...circleStyle, radius: metres, interactive: false }).addTo(
       this.drawingLayer,
     );
   }
 
-  line(points: readonly MapPoint[]): Drawing {
+  addLine(points: readonly MapPoint[]): Drawing {
     const tilePoints = points.map((point) => this.toTilePoint(point));
     return L.polyline(tilePoints, { color: "blue", weight: 3, opacity: 0.6, interactive: false }).addTo(
       this.drawingLayer,
     );
   }
 
-  remove(drawing: Drawing | null | undefined): void {
+  removeDrawing(drawing: Drawing | null | undefined): void {
     if (drawing) this.drawingLayer.removeLayer(drawing);
   }
 
   /** Removes all markers, circles and lines. */
-  clear(): void {
+  removeAllDrawings(): void {
     this.drawingLayer.clearLayers();
   }
 
-  info(point: MapPoint, title: string, text: string): void {
+  showInfo(point: MapPoint, title: string, text: string): void {
     const content = document.createElement("div");
     content.append(Object.assign(document.createElement("b"), { textContent: title }), ` ${text}`);
     const options = { minWidth: 200, maxWidth: 200, offset: L.point(6, -20) };

@@ -12,8 +12,8 @@ const defaultCenter: MapPoint = { nLongitude: 116.403866, nLatitude: 39.915535 }
 const mapByElement = new WeakMap<Element, GeoMap>();
 
 /** Converts a measured or stored point for `GeoMap`. */
-export const toMap = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
-export const fromMap = (point: MapPoint): MapPoint => convertPoint(point, "BD09", "WGS84");
+export const gpsToMapPoint = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
+export const mapToGpsPoint = (point: MapPoint): MapPoint => convertPoint(point, "BD09", "WGS84");
 
 /** Creates a map in an element. Returns null, without a callback, if the element is missing or loading has failed. */
 export async function CreateGeoMap(o: {
@@ -57,24 +57,24 @@ export async function SearchKeywordInGeoMap(o: {
     o.fnSearchFinishProxy?.();
     return;
   }
-  for (const place of places ?? []) iMap.marker(place, place.name);
+  for (const place of places ?? []) iMap.addMarker(place, place.name);
   const firstPlace = places?.[0];
   iMap.center(firstPlace ?? defaultCenter);
   if (!firstPlace) o.fnNotFindCb?.();
-  else if (o.nPunchRange) iMap.circle(firstPlace, o.nPunchRange);
+  else if (o.nPunchRange) iMap.addCircle(firstPlace, o.nPunchRange);
   o.fnSearchFinishProxy?.({ ...(firstPlace ?? defaultCenter) });
 }
 
 function markPoint(map: GeoMap, point: MapPoint, rangeMetres = 0): void {
-  map.marker(point);
-  if (rangeMetres > 0) map.circle(point, rangeMetres);
+  map.addMarker(point);
+  if (rangeMetres > 0) map.addCircle(point, rangeMetres);
 }
 
 function enablePicking(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
     map.latestChoice.cancel();
-    options.fnMapClickCb?.(fromMap(point));
-    map.clear();
+    options.fnMapClickCb?.(mapToGpsPoint(point));
+    map.removeAllDrawings();
     markPoint(map, point, options.nPunchRange);
   });
 }
@@ -86,13 +86,13 @@ export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
   if (!map) return null;
   const onSearched = (point?: MapPoint): void => {
     document.getElementById(stRenderId)?.style.setProperty("visibility", "visible");
-    options.fnSearchFinish?.(point && fromMap(point));
+    options.fnSearchFinish?.(point && mapToGpsPoint(point));
   };
   if (!options.bReadOnly) enablePicking(map, options);
   if (options.stSearchKeyword) void SearchKeywordInGeoMap({ ...options, iMap: map, fnSearchFinishProxy: onSearched });
   else onSearched();
   if (nLongitude !== 0 && nLatitude !== 0) {
-    const point = toMap({ nLongitude, nLatitude });
+    const point = gpsToMapPoint({ nLongitude, nLatitude });
     map.center(point);
     markPoint(map, point, nPunchRange);
     options.fnLngLatFinish?.({ iMap: map, iPoint: point });

@@ -5,14 +5,14 @@ import { models } from "../../app/models.ts";
 import { tblScheduleCount } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
-import { measureAudioSeconds, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
+import { measureAudioSeconds, PlaySound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
 import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
 import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
-import { isAllowed } from "../../device/permissions.ts";
+import { requestPermission } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
 import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
@@ -95,7 +95,7 @@ const soundFunctions = {
       if (playing !== null || isStarting) fnCb?.({ stPlayAudioId, bPlay: playing !== null });
       else fnPlayFinishCb?.();
     };
-    await playAudio(file, onStateChange).catch(() => fnPlayErrorCb?.());
+    await playOrPauseAudio(file, onStateChange).catch(() => fnPlayErrorCb?.());
     isStarting = false;
   },
   PlaySound,
@@ -113,7 +113,7 @@ const deviceFunctions = {
   IsAndroid: isAndroid,
   IsIOS: isIos,
   async CheckPermission(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
-    if (isIos() || (await isAllowed(options.permission))) options.fnCb?.();
+    if (isIos() || (await requestPermission(options.permission))) options.fnCb?.();
     else options.fnFailedCb?.();
   },
   CheckUpdate: () => CheckUpdate(),

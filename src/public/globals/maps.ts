@@ -8,18 +8,18 @@ import { findAddress } from "../../device/map/places.ts";
 /** Calls `fnCb` when the map has stopped moving. */
 export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
   if (!options.iMap || !options.giViewportPoints?.length) return;
-  options.iMap.fit(options.giViewportPoints);
+  options.iMap.fitPoints(options.giViewportPoints);
   if (options.fnCb) setTimeout(options.fnCb, 500);
 }
 
 export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
 
 export const AddCircleToMap = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
-  options.iMap.circle(options.iPoint, options.nPunchRange);
+  options.iMap.addCircle(options.iPoint, options.nPunchRange);
 
-export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
+export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
 
 export async function OpenInfoWindowOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
   const text = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
-  if (!options.iMap.isClosed) options.iMap.info(options.iPoint, lpk("Address:"), text);
+  if (!options.iMap.isClosed) options.iMap.showInfo(options.iPoint, lpk("Address:"), text);
 }

@@ -2,11 +2,11 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
-import { networkErrorReply, type Request, setTransport } from "../../net/transport.ts";
+import { networkErrorReply, type ServerRequest, setTransport } from "../../net/transport.ts";
 import { RequestQueue } from "./task-queue.ts";
 import { CFileUpload, type FailedUpload } from "./uploads.ts";
 
-let requests: Request[] = [];
+let requests: ServerRequest[] = [];
 beforeEach(() => {
   requests = [];
   document.body.innerHTML = '<div id="pick"></div>';

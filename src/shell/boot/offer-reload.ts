@@ -3,11 +3,11 @@ import { pause } from "../../core/pause.ts";
 
 declare global {
   /** The page's own script calls this as soon as it runs. The button then isn't needed. */
-  var pageHasStarted: (() => void) | undefined;
+  var markPageAsStarted: (() => void) | undefined;
 }
 
 /** The button appears if the page's script hasn't run after this many ms. Dead connections fail only after minutes. */
-const startTimeout = 20_000;
+const startTimeoutMs = 20_000;
 
 const reloadButton = Object.assign(document.createElement("button"), { className: "reload", textContent: "Try again" });
 reloadButton.onclick = async () => {
@@ -38,8 +38,8 @@ function offerReloadIfBroken({ target, type }: Event): void {
 if (localStorage.getItem("bIsNative") !== "true") {
   // listen on the document, because `load` events of elements don't reach the window
   for (const type of ["error", "load"]) document.addEventListener(type, offerReloadIfBroken, true);
-  const startTimer = setTimeout(offerReload, startTimeout);
-  globalThis.pageHasStarted = () => {
+  const startTimer = setTimeout(offerReload, startTimeoutMs);
+  globalThis.markPageAsStarted = () => {
     hasPageStarted = true;
     clearTimeout(startTimer);
     if (!isPageBroken) reloadButton.remove();

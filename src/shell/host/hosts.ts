@@ -49,8 +49,8 @@ export async function connectToHost(address: string, isSavedHost = false): Promi
   };
   for (const [key, value] of Object.entries(storedValues)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
-  const session = await readSavedSession();
-  if (session !== "") await setSessionCookie(session);
-  const page = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
-  screens.goTo(`${clientRootUrl}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
+  const sessionId = await readSavedSession();
+  if (sessionId !== "") await setSessionCookie(sessionId);
+  const pageName = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
+  screens.goTo(`${clientRootUrl}/mobile/${pageName}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

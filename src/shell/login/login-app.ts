@@ -39,11 +39,11 @@ export class LoginApp {
   async launch(probe: ServerProbe): Promise<void> {
     this.form.staysLoggedIn = environment.isNative;
     SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
-    const readLoginTexts = async () => setMainPack(await loadPageTexts("login"));
-    const textsLoaded = readLoginTexts().catch(() => {
+    const loadLoginTexts = async () => setMainPack(await loadPageTexts("login"));
+    const textsLoaded = loadLoginTexts().catch(() => {
       // shows the texts' keys, which are readable English
       setMainPack(new CLangPack());
-      void retryLoadingUntilDone(readLoginTexts);
+      void retryLoadingUntilDone(loadLoginTexts);
     });
     // the phone app may still have a session although its user has logged out
     const mayHaveSession = !environment.isNative || (await hasSavedLogin());

@@ -20,7 +20,7 @@ import { loadServerVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
 
-globalThis.pageHasStarted?.();
+globalThis.markPageAsStarted?.();
 installErrorHandler();
 reloadRestoredPage();
 screens.loadMask = new CLoadMask();

@@ -17,7 +17,7 @@ export function reconnectAfterSleep(reconnect: () => void): void {
 }
 
 const getTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-const zoneCheckInterval = 1000;
+const zoneCheckIntervalMs = 1000;
 
 /**
  * Reloads the page after a time zone change, because the shown times aren't formatted again. Waits until the server is
@@ -27,7 +27,7 @@ export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Pro
   const initialZone = getTimeZone();
   const isReloadDue = () => getTimeZone() !== initialZone && canRestoreView();
   do {
-    while (!isReloadDue()) await pause(zoneCheckInterval);
+    while (!isReloadDue()) await pause(zoneCheckIntervalMs);
     if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
     await waitUntilIdle(30_000);
     // the user may have opened another view in the meantime

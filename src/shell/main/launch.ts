@@ -79,7 +79,7 @@ async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
 }
 
 /** Returns false and shows an error if the user's data or settings can't be loaded. */
-async function loadUser(): Promise<boolean> {
+async function loadUserAndSettings(): Promise<boolean> {
   const appMgr = models().GetAppMgr();
   const results = [await appMgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = results.find((result) => !result.bOk);
@@ -124,7 +124,7 @@ export async function launch(): Promise<void> {
   setModels(addWorkflowManagers(new CModelMgr()));
   const phoneApp = await loadPhoneApp();
   await loadServerVersion();
-  if (!(await loadUser())) return;
+  if (!(await loadUserAndSettings())) return;
   watchAccountChange();
   const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
   getPageNav().ReplaceState({ title: "Main", query: "Main" });

@@ -30,7 +30,7 @@ interface ModuleParts {
 
 const loadedModules = new Map<string, ModuleParts>();
 
-/** Called by the scripts of modules, with their texts and their entry. `runEntries` runs the entries later, in order. */
+/** Called by the scripts of modules, with their texts and their entry. `runModules` runs the entries later, in order. */
 const addModuleParts = (name: string, parts: ModuleParts): void => {
   loadedModules.set(name, { ...loadedModules.get(name), ...parts });
 };
@@ -48,8 +48,8 @@ const entryUrlOf = (module: InstalledModule): string => {
   return versionedFileUrl(`${folder}/mobile/js/entry.js`, module.stVer);
 };
 
-/** Used to keep errors of module entry scripts out of the global error box, because `runEntries` reports them. */
-const isModuleEntryScript = (): boolean =>
+/** Used to keep errors of module entry scripts out of the global error box, because `runModules` reports them. */
+const isModuleEntryScriptRunning = (): boolean =>
   /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(getRunningScriptUrl());
 
 const isLoaded = ({ stBModName }: InstalledModule): boolean => {
@@ -64,7 +64,7 @@ async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<vo
   await loadScript(makeModuleBatchUrl(names, GetLocale())).catch(() => {});
 }
 
-/** Ignores failures, because `runEntries` reports them. */
+/** Ignores failures, because `runModules` reports them. */
 async function loadSeparately(module: InstalledModule): Promise<void> {
   const textsUrl = builtFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
   await Promise.allSettled([textsUrl, entryUrlOf(module)].map((address) => retryLoading(() => loadScript(address))));
@@ -136,20 +136,20 @@ async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf
 }
 
 /** Returns the names of the modules that could not be downloaded. */
-async function runEntries(
+async function runModules(
   modules: readonly InstalledModule[],
   runModule: (module: InstalledModule) => Promise<void>,
 ): Promise<string[]> {
-  const missingModules: string[] = [];
+  const missingModuleNames: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;
     SetInstallBModName(stBModName, stBModName);
     await runModule(module).catch((error) => {
-      if (error instanceof ModuleNotLoadedError) missingModules.push(stBModName.replace("BMOD - ", ""));
+      if (error instanceof ModuleNotLoadedError) missingModuleNames.push(stBModName.replace("BMOD - ", ""));
       else GlobalErrorHandler(`${stBModName}: ${error}`, entryUrlOf(module));
     });
   }
-  return missingModules;
+  return missingModuleNames;
 }
 
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
@@ -158,17 +158,20 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   const builtModules = modules.filter(isBuiltWithClient);
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = errorHandlerOptions;
-  errorHandlerOptions.isHandledElsewhere = isModuleEntryScript;
+  errorHandlerOptions.isHandledElsewhere = isModuleEntryScriptRunning;
   await loadBuiltModules(builtModules);
-  const missingModules = await runEntries(builtModules, runBuiltModule);
+  const missingModuleNames = await runModules(builtModules, runBuiltModule);
   if (thirdPartyModules.length > 0) {
     const globalsLoaded = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
-    missingModules.push(
-      ...(await runEntries(thirdPartyModules, (module) => globalsLoaded.then(() => runThirdPartyModule(module)))),
+    missingModuleNames.push(
+      ...(await runModules(thirdPartyModules, (module) => globalsLoaded.then(() => runThirdPartyModule(module)))),
     );
   }
-  if (missingModules.length > 0)
-    offerReload(lpk("err.network"), lpk("mob.Not all parts have come: {PARTS}", { PARTS: missingModules.join(", ") }));
+  if (missingModuleNames.length > 0)
+    offerReload(
+      lpk("err.network"),
+      lpk("mob.Not all parts have come: {PARTS}", { PARTS: missingModuleNames.join(", ") }),
+    );
   errorHandlerOptions.isHandledElsewhere = isHandledElsewhere;
 }
 

@@ -38,7 +38,7 @@ const measureInLetters = (text: string): number =>
   [...text].reduce((length, character) => length + (character > "\u2e7f" ? 1.75 : 1), 0);
 
 /** Timeout in ms for pending requests before logging out. */
-const logoutTimeout = 5000;
+const logoutTimeoutMs = 5000;
 
 /** Covers the page with the load mask, so that it can't be used. Resolves when the user presses "back" to stop waiting. */
 const coverPageUntilBack = (): Promise<void> =>
@@ -104,7 +104,7 @@ export class MainPanel implements ViewPanel {
     // don't wait if the page is hidden, because it may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leaveOnce);
     // wait for pending requests, because they need this user's session
-    await Promise.race([inFlight.whenDone(logoutTimeout), backPressed]);
+    await Promise.race([inFlight.whenDone(logoutTimeoutMs), backPressed]);
     await leaveOnce();
   }
 

@@ -24,7 +24,7 @@ import { viewport } from "../../ui/viewport.ts";
 import { reloadRestoredPage } from "../boot/bfcache.ts";
 import { launch } from "./launch.ts";
 
-globalThis.pageHasStarted?.();
+globalThis.markPageAsStarted?.();
 installErrorHandler();
 installTapGuard();
 resizeTextareasOnRotate();

@@ -40,7 +40,7 @@ export async function prepareForModules(): Promise<void> {
   await exposeAppNative();
 }
 
-const makePushHandler =
+const makePushTapHandler =
   (app: MainApp) =>
   (type: string): void => {
     if (type.startsWith("im")) app.ActiveMsgPnl();
@@ -69,6 +69,6 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   await Promise.allSettled([
     listenToTaps(openNotification),
     startTracking(),
-    startPush({ sendDevice: sendPushToken, onTap: makePushHandler(app) }),
+    startPush({ sendDevice: sendPushToken, onTap: makePushTapHandler(app) }),
   ]);
 }
