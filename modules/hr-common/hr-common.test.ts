@@ -4,7 +4,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import { parseTree } from "../../server/for-tests/ini.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
-import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
+import { type JobNode, makeSpaceTreeData, makeTreeMapData } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import createHrCommonRoutes from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
@@ -264,12 +264,14 @@ describe("charts of jobs", () => {
 
   it("show jobs below those to which they can be promoted, and stop at circles", () => {
     jobs[0]!.stPromoteJob = "3";
-    const top = buildSpaceTree(jobs, 1) as JobNode;
+    const top = makeSpaceTreeData(jobs, 1) as JobNode;
     expect([top.children.length, top.children[0]!.children[0]!.children]).toEqual([1, []]);
-    expect(buildSpaceTree(jobs, 9)).toEqual({});
-    const below = [false, true].map((isPast) => (buildSpaceTree(jobs, 1, true, isPast) as JobNode).children[0]!.data);
+    expect(makeSpaceTreeData(jobs, 9)).toEqual({});
+    const below = [false, true].map(
+      (isPast) => (makeSpaceTreeData(jobs, 1, true, isPast) as JobNode).children[0]!.data,
+    );
     expect(below.map((data) => "bIsDeprecated" in data)).toEqual([true, false]);
-    const map = buildTreeMap(jobs, 1) as JobNode;
+    const map = makeTreeMapData(jobs, 1) as JobNode;
     expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
   });
 });

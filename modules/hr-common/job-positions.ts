@@ -9,7 +9,7 @@ import {
   MarkGridColumnBg,
   searchRule,
 } from "#records";
-import { buildSpaceTree, buildTreeMap, type JobNode } from "./job-structure.ts";
+import { type JobNode, makeSpaceTreeData, makeTreeMapData } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestJobGrade } from "./records.ts";
 
@@ -151,11 +151,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   }
 
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    buildSpaceTree(this.listAllRows(), Number(id), bIncDeprecated);
+    makeSpaceTreeData(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
-    buildSpaceTree(this.listAllRows(true), Number(id), true, true);
+    makeSpaceTreeData(this.listAllRows(true), Number(id), true, true);
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    buildTreeMap(this.listAllRows(), Number(id), bIncDeprecated);
+    makeTreeMapData(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
-    buildTreeMap(this.listAllRows(true), Number(id), true, true);
+    makeTreeMapData(this.listAllRows(true), Number(id), true, true);
 }

@@ -13,14 +13,14 @@ const nodeColours = (
   "#70B33E #7A8BA7 #39C532 #B04E32 #33B5EA #FF6D00 #CC0000 #227DCC"
 ).split(" ");
 
-type NodeMaker = (job: CPartJobPosition, depth: number, buildChildren: () => JobNode[]) => JobNode;
+type MakeJobNode = (job: CPartJobPosition, depth: number, buildChildren: () => JobNode[]) => JobNode;
 
 /** Skips jobs that are already on the path from the root, because promotions can form a circle. */
 function buildPromotionTree(
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated: boolean,
-  makeNode: NodeMaker,
+  makeNode: MakeJobNode,
 ): JobNode | object {
   const buildNode = (job: CPartJobPosition, ancestorIds: readonly number[]): JobNode => {
     const pathFromRoot = [...ancestorIds, job.nId];
@@ -46,7 +46,7 @@ function measureNode(texts: readonly string[]) {
 }
 
 /** Returns the chart below the job `rootId`. With `isPast`, nodes don't tell whether the job is deprecated. */
-export const buildSpaceTree = (
+export const makeSpaceTreeData = (
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated = false,
@@ -66,7 +66,7 @@ export const buildSpaceTree = (
     return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data: nodeData, children };
   });
 
-export function buildTreeMap(
+export function makeTreeMapData(
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated = false,

@@ -3,7 +3,7 @@ import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
 import { createStartTables } from "./start-tables.ts";
 import { TranslateExtInfo } from "./summary.ts";
-import { messageTexts, todos } from "./todos.ts";
+import { messageTexts, trainingTodos } from "./todos.ts";
 
 defineModule({
   ...module,
@@ -12,7 +12,7 @@ defineModule({
   },
   models: () => ({ trainingStartTables: createStartTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
-  todos,
+  todos: trainingTodos,
   messages: messageTexts,
   summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo },
 });

@@ -5,7 +5,7 @@ import { courseNameOf } from "./start-tables.ts";
 
 const courseNameIn = (content?: CConfig): string => courseNameOf(content?.ReadDWord("", "CourseID") ?? 0);
 
-export const todos = {
+export const trainingTodos = {
   67344: {
     title: "hr_trn.Trainings",
     text(id: string) {

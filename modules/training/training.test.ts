@@ -5,7 +5,7 @@ import { type Practice, startPractice, tree } from "./for-tests/start-practice.t
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { addOuterCommas, courseTitlesOf } from "./query-fields/teachers.ts";
 import { TranslateExtInfo } from "./summary.ts";
-import { messageTexts, todos } from "./todos.ts";
+import { messageTexts, trainingTodos } from "./todos.ts";
 
 let practice: Practice;
 let managers: CTrnModelMgr;
@@ -49,7 +49,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
   ];
   for (const [info, line] of summaries) expect(TranslateExtInfo(67360, info)).toBe(line);
   expect(TranslateExtInfo(67361, "1,2,3")).toBe("");
-  expect(todos[67344].text("5")).toBe("〈None〉 is waiting for your feedback");
+  expect(trainingTodos[67344].text("5")).toBe("〈None〉 is waiting for your feedback");
   expect(messageTexts["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
 });
 

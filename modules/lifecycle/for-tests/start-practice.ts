@@ -15,12 +15,12 @@ export {
 export async function startPractice(userId = 3): Promise<PracticeClient> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHREMMgr: new CHREMModelMgr() };
   const moduleNames = ["hr-common", "lifecycle"];
-  const practice = await start({
+  const practiceClient = await start({
     module: moduleNames,
     routeCreators: [createHrCommonRoutes, createLifecycleRoutes],
     models: () => moduleModels,
     userId,
   });
   await moduleModels.mdlHRCMNMgr.BatchRetriveList();
-  return practice;
+  return practiceClient;
 }

@@ -15,7 +15,7 @@ export {
 
 export async function startPractice(userId = 3): Promise<PracticeClient> {
   const moduleModels = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
-  const practice = await start({
+  const practiceClient = await start({
     module: ["hr-common", "recruitment"],
     routeCreators: [createHrCommonRoutes, createRecruitmentRoutes],
     models: () => moduleModels,
@@ -24,5 +24,5 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
   moduleModels.mdlStaffingMgr.reuseStartupResponse();
   await models().mdlHRCMNMgr?.BatchRetriveList();
   await moduleModels.mdlStaffingMgr.BatchRetriveList();
-  return practice;
+  return practiceClient;
 }

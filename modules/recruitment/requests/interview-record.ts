@@ -55,7 +55,7 @@ export function makeInterviewRecordSection(context?: FormContext) {
   const isEditable = context?.editable === true;
   const scoringOptions = { with: scoringItemsKey, group: "hr_stf.wfiv.Scoring items" };
   const scoringFields = listScoringItems(context).map((item) => {
-    const options = {
+    const scoreFieldOptions = {
       ...scoringOptions,
       required: true,
       choices: makeScoreChoices,
@@ -63,7 +63,7 @@ export function makeInterviewRecordSection(context?: FormContext) {
     };
     return [
       `${scoringItemsKey}\\${item}`,
-      choice("dword", `${item}:`, { ...options, ...makeNameOption(`${scoringItemsKey}_${item}`) }),
+      choice("dword", `${item}:`, { ...scoreFieldOptions, ...makeNameOption(`${scoringItemsKey}_${item}`) }),
     ] as const;
   });
   const fields = {

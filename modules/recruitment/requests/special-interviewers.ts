@@ -17,8 +17,8 @@ function findStepsWithChosenApprover(path: CConfig): number[] {
     path.ReadString(step, "Def.") === chosenByApplicantCode &&
     path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
-  const steps = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-  return steps.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
+  const stepNumbers = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+  return stepNumbers.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
 }
 
 export function makeSpecialInterviewersSection(context?: FormContext) {

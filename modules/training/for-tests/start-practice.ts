@@ -13,13 +13,13 @@ export {
 /** Doesn't load courses and institutions. Tests that need them call `BatchRetriveList`. */
 export async function startPractice(userId: number): Promise<PracticeClient> {
   const mdlTrnMgr = new CTrnModelMgr();
-  const practice = await start({
+  const practiceClient = await start({
     module: "training",
     routeCreators: [createTrainingRoutes],
     models: () => ({ mdlTrnMgr }),
     userId,
   });
   mdlTrnMgr.reuseStartupResponse();
-  practice.server.calls.length = 0;
-  return practice;
+  practiceClient.server.calls.length = 0;
+  return practiceClient;
 }

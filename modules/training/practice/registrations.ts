@@ -79,7 +79,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       "!HostDpt": company.findDepartment(stDepartment).name,
       "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
-    const registerInfo = {
+    const registrationValues = {
       Employee: 1,
       LessonID,
       ...payerInfo,
@@ -87,7 +87,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       ...employeeTexts,
       ...hostInfo,
     };
-    const form = { "Register Info": registerInfo };
+    const form = { "Register Info": registrationValues };
     requestStoreOf(company).addSampleRequest({ scheme, applicantId: 1, state, daysAgo: 100 + index, form });
   }
 }
