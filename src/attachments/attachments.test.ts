@@ -78,17 +78,17 @@ describe("in the phone app", () => {
       .spyOn(screens, "loadMask", "get")
       .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
     let changed: (id: string | null) => void = () => {};
-    const playAudio = vi.fn(async (_file: AttachedFile, onChange: typeof changed) => {
+    const playOrPauseAudio = vi.fn(async (_file: AttachedFile, onChange: typeof changed) => {
       changed = onChange;
       onChange("1");
     });
-    setPhone({ playAudio } as unknown as Phone);
+    setPhone({ playOrPauseAudio } as unknown as Phone);
     const { panel } = panelWith(song);
     await panel.selectAndOpen(song);
-    expect([panel.state.playing, playAudio.mock.calls[0]![0].fileName]).toEqual(["1", "1.mp3"]);
+    expect([panel.state.playing, playOrPauseAudio.mock.calls[0]![0].fileName]).toEqual(["1", "1.mp3"]);
     changed(null);
     expect(panel.state.playing).toBe("");
-    playAudio.mockRejectedValueOnce(new Error("no network"));
+    playOrPauseAudio.mockRejectedValueOnce(new Error("no network"));
     await panel.selectAndOpen(song);
     expect(panel.state.playing).toBe("");
     await vi.waitFor(() => expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2));
@@ -97,7 +97,7 @@ describe("in the phone app", () => {
 
   it("leaving the record stops the sound, even if it is still loading", () => {
     const stopAudio = vi.fn();
-    setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
+    setPhone({ playOrPauseAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
     panel.stopSound();
     void panel.selectAndOpen(song);

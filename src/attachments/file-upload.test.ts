@@ -83,7 +83,7 @@ describe("an upload shows why it has failed", () => {
 });
 
 it("an expired session leads to the login page, without an error box", async () => {
-  const ended = vi.spyOn(screens, "sessionEnded").mockImplementation(() => {});
+  const ended = vi.spyOn(screens, "handleSessionEnd").mockImplementation(() => {});
   replies = [reply('{"success":false,"helpid":"err.websvo.invalid_session"}', 401)];
   void new FileUpload({ address }).upload(photo());
   await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce());

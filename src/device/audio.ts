@@ -49,7 +49,7 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
   onChange(file.attId);
 }
 
-export const playOrPauseAudio: Phone["playAudio"] = (file, onChange) =>
+export const playOrPauseAudio: Phone["playOrPauseAudio"] = (file, onChange) =>
   player?.id === file.attId ? togglePlayback(player, onChange) : startPlayback(file, onChange);
 
 let messageSound: HTMLAudioElement | null = null;

@@ -8,7 +8,7 @@ import { exposeGlobals } from "./expose-globals.ts";
 import { completeView, requestCategoryOf } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
-export { requestPermission as isAllowed } from "../app/phone.ts";
+export { requestPermission } from "../app/phone.ts";
 export { default as AttachmentsField } from "../attachments/AttachmentsField.vue";
 export { AttPanel } from "../attachments/attachment-panel.ts";
 export { FileUpload, uploadUrl } from "../attachments/file-upload.ts";

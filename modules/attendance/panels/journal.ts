@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
-import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent, viewport } from "#forms";
+import { GetCurrentAccuracyPosition, PageList, type Panel, panelComponent, requestPermission, viewport } from "#forms";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
@@ -65,7 +65,7 @@ export class JournalPanel implements Panel {
     if (!site || isLocating || punchPage) return;
     this.state.isLocating = true;
     try {
-      if (!(await isAllowed("ACCESS_FINE_LOCATION"))) return;
+      if (!(await requestPermission("ACCESS_FINE_LOCATION"))) return;
       const position = await GetCurrentAccuracyPosition();
       // the user has left the panel
       if (viewport.active !== this) return;

@@ -131,7 +131,7 @@ describe("a synchronous request", () => {
 
   it("never throws, and returns the server's error", () => {
     const alert = vi.spyOn(screens, "alert").mockReturnValue();
-    const ended = vi.spyOn(screens, "sessionEnded").mockReturnValue();
+    const ended = vi.spyOn(screens, "handleSessionEnd").mockReturnValue();
     respondWith([500, "b", "err.a"]);
     expect(ask()).toEqual([false, "err.a", "b"]);
     respondWith([401, "c"]);
