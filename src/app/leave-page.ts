@@ -1,5 +1,5 @@
 import { environment } from "./address.ts";
-import { fetchText } from "./network.ts";
+import { fetchText, retryOnTimeout } from "./network.ts";
 
 const checkIntervalMs = 10_000;
 const checkTimeoutMs = 30_000;
@@ -14,7 +14,9 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
   const browserWindow: Window | undefined = globalThis.window;
   let hasLeft = false;
   const navigateIfReachable = async () => {
-    const { status } = await fetchText(address, { cache: "no-store" }, checkTimeoutMs);
+    const { status } = await retryOnTimeout((attempt) =>
+      fetchText(address, { cache: "no-store", ...attempt }, checkTimeoutMs),
+    );
     if (status === 200 && !hasLeft) navigate();
   };
   // not needed in the phone app: its pages are on the phone, and a second call would only open the page again

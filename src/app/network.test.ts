@@ -5,17 +5,14 @@ import { fetchClientFile, retryOnTimeout, timeouts } from "./network.ts";
 import { networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 
 const { beforeRetry } = timeouts;
-const state = globalThis.networkState!;
 beforeEach(() => {
   vi.useFakeTimers();
-  state.isSlow = false;
-  state.overdue.clear();
+  globalThis.networkState!.isSlow = false;
 });
 
 afterEach(() => {
   timeouts.beforeRetry = beforeRetry;
   vi.useRealTimers();
-  vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
@@ -119,20 +116,22 @@ it("a late response of an aborted attempt has no effect, because the phone app c
 });
 
 it.each([
-  ["over HTTP/1.1, one of six silent requests makes room for retries", "http/1.1", "", ["abort 1 6"]],
-  ["over HTTP/2, none of them is aborted", "h2", "", []],
-  ["in the phone app, none of them is aborted", "", "true", []],
-])("%s", async (_, nextHopProtocol, bIsNative, aborted) => {
-  vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ nextHopProtocol } as never]);
-  vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "bIsNative" ? bIsNative : null) });
-  const logs = Array.from({ length: 8 }, () => sendTo([]));
-  await vi.advanceTimersByTimeAsync(30_000);
+  ["is aborted to make room for retries if the browser has no free connection", false, ["abort 1 8"]],
+  ["continues if the browser has a free connection", true, []],
+])("the oldest of several silent requests %s", async (_, hasFreeConnection, aborted) => {
+  vi.stubGlobal("fetch", async (_url: string, { signal }: RequestInit) => {
+    if (hasFreeConnection) return new Response();
+    return new Promise((_resolve, reject) => signal!.addEventListener("abort", reject));
+  });
+  const logs = Array.from({ length: 8 }, () => sendTo([30, 30]));
+  await vi.advanceTimersByTimeAsync(29_000);
   expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(aborted);
+  await vi.advanceTimersByTimeAsync(30_000);
 });
 
 it("a request that can't be sent fails at once and isn't repeated", async () => {
   const send = vi.fn(async () => Promise.reject(new TypeError("invalid header")));
   await expect(retryOnTimeout(send)).rejects.toThrow("invalid header");
   await vi.advanceTimersByTimeAsync(100_000);
-  expect([send.mock.calls.length, state.overdue.size]).toEqual([1, 0]);
+  expect(send).toHaveBeenCalledOnce();
 });

@@ -1,7 +1,7 @@
 /** Requests of the browser, with timeouts and retries. */
+import { shareInFlight } from "../core/shared-work.ts";
 import { isPageStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 import { delayFailureWhileUnloading } from "./unload.ts";
-import { readLocalStorage } from "./web-storage.ts";
 
 /** In ms. */
 export const timeouts = {
@@ -82,36 +82,35 @@ declare global {
     | {
         /** Responses for the client's own files, by address. */
         files: Map<string, Promise<Reply>>;
-        /** Requests that have been retried because no data had arrived, and still wait for data. */
-        overdue: Set<unknown>;
         /** True if the latest response took longer than `timeouts.beforeRetry`. */
         isSlow: boolean;
       }
     | undefined;
 }
 
-globalThis.networkState ??= { files: new Map(), overdue: new Set(), isSlow: false };
-const sharedState = globalThis.networkState;
+globalThis.networkState ??= { files: new Map(), isSlow: false };
+const sharedNetworkState = globalThis.networkState;
 
-/** Largest number of connections that browsers open to one server over HTTP/1.1. */
-const maxConnections = 6;
-
-/** False over HTTP/2, and in the phone app, which sends the requests itself. */
-function hasFewConnections(): boolean {
-  const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  return !/^h[23]/.test(page?.nextHopProtocol ?? "") && readLocalStorage("bIsNative") !== "true";
+function abortAttempt(attempts: Set<AbortController>, attempt: AbortController): void {
+  attempts.delete(attempt);
+  attempt.abort();
 }
+
+/** The attempts of requests that have been sent again, and still wait for data. */
+const overdueRequests = new Set<Set<AbortController>>();
 
 /**
- * Makes the browser open new connections. If one connection is dead, the idle ones probably are as well, and retries would
- * use them. An aborted request closes its connection.
+ * Makes sure that the browser can send retries. Over HTTP/1.1 it has only six connections to a server. If one of them is
+ * dead, the others probably are as well.
  */
-function closeIdleConnections(): void {
-  const controller = new AbortController();
-  const request = { method: "HEAD", cache: "no-store", signal: controller.signal } as const;
-  for (let count = 0; count < maxConnections; count += 1) fetch("", request).catch(() => {});
-  setTimeout(() => controller.abort(), 200);
-}
+const makeRoomForRetries = shareInFlight(async () => {
+  const requestPage = (timeout: number) => fetchText("", { method: "HEAD", cache: "no-store" }, timeout);
+  // retries would use the idle connections, so close them: a request that times out closes its connection
+  await Promise.all([1, 2, 3, 4, 5, 6].map(() => requestPage(200)));
+  const canSend = (await requestPage(2000)) !== timeoutReply;
+  const [oldestRequest] = overdueRequests;
+  if (!canSend && oldestRequest) abortAttempt(oldestRequest, [...oldestRequest][0]!);
+});
 
 const maxRetries = 2;
 
@@ -128,16 +127,11 @@ export function retryOnTimeout(
   let timer: ReturnType<typeof setTimeout> | undefined;
   let retryCount = 0;
 
-  const abortAttempt = (attempt: AbortController) => {
-    activeAttempts.delete(attempt);
-    attempt.abort();
-  };
-
   return new Promise((resolve, reject) => {
     const stopAttempts = () => {
       clearTimeout(timer);
-      sharedState.overdue.delete(activeAttempts);
-      activeAttempts.forEach(abortAttempt);
+      overdueRequests.delete(activeAttempts);
+      for (const attempt of activeAttempts) abortAttempt(activeAttempts, attempt);
       signal?.removeEventListener("abort", cancel);
     };
 
@@ -155,7 +149,8 @@ export function retryOnTimeout(
 
     const restartRetryTimer = () => {
       clearTimeout(timer);
-      if (retryCount < maxRetries) timer = setTimeout(retry, timeouts.beforeRetry * (sharedState.isSlow ? 3 : 1));
+      if (retryCount < maxRetries)
+        timer = setTimeout(retry, timeouts.beforeRetry * (sharedNetworkState.isSlow ? 3 : 1));
     };
 
     const startAttempt = async () => {
@@ -164,8 +159,8 @@ export function retryOnTimeout(
       const onData = () => {
         // in the phone app, aborted requests still get a response
         if (!activeAttempts.has(attempt)) return;
-        sharedState.overdue.delete(activeAttempts);
-        for (const otherAttempt of activeAttempts) if (otherAttempt !== attempt) abortAttempt(otherAttempt);
+        overdueRequests.delete(activeAttempts);
+        for (const other of activeAttempts) if (other !== attempt) abortAttempt(activeAttempts, other);
         restartRetryTimer();
       };
       activeAttempts.add(attempt);
@@ -174,17 +169,15 @@ export function retryOnTimeout(
       if (!activeAttempts.delete(attempt)) return;
       // don't report the failure yet, because the connection may be back before the next retry
       if (reply === networkErrorReply && activeAttempts.size > 0 && retryCount < maxRetries) return;
-      if (reply.status !== 0) sharedState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
+      if (reply.status !== 0) sharedNetworkState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
       finishWith(reply);
     };
 
     const retry = () => {
       retryCount += 1;
-      if (retryCount === 1 && hasFewConnections()) {
-        sharedState.overdue.add(activeAttempts);
-        if (sharedState.overdue.size === 1) closeIdleConnections();
-        // all connections are in use, so the browser would hold all retries back
-        if (sharedState.overdue.size === maxConnections) activeAttempts.forEach(abortAttempt);
+      if (retryCount === 1) {
+        overdueRequests.add(activeAttempts);
+        void makeRoomForRetries();
       }
       startAttempt().catch(failWith);
     };
@@ -213,7 +206,7 @@ async function requestFile(address: string): Promise<Reply> {
  * also get its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
-  const { files } = sharedState;
+  const { files } = sharedNetworkState;
   const earlierReply = await files.get(address);
   if (earlierReply && isValidFile(earlierReply)) return earlierReply;
   const request = files.get(address) ?? requestFile(address);
