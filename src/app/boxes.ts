@@ -43,8 +43,8 @@ const loadErrorPattern =
 /** Shows which operation has thrown `error`. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
   void phone()?.repairPage?.();
-  const reason = loadErrorPattern.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
-  const showError = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
+  const reasonMarkup = loadErrorPattern.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
+  const showError = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reasonMarkup}`, undefined, done);
   if (isNotFound(error)) void offerReloadIfOutdated(error, done).then((isOffered) => isOffered || showError());
   else showError();
 }
@@ -54,9 +54,9 @@ export function showException(operationKey: string, error: unknown, done?: () =>
  * other markup is escaped.
  */
 export function ShowError(title: string, message?: string, fnDone?: () => void): void {
-  const parts = (message ?? "").split("<br/>");
-  const detail = parts.length === 3 ? parts.pop() : undefined;
-  showErrorBox(parts.map(escapeHtml).join("<br/>"), detail, fnDone, title);
+  const messageParts = (message ?? "").split("<br/>");
+  const detail = messageParts.length === 3 ? messageParts.pop() : undefined;
+  showErrorBox(messageParts.map(escapeHtml).join("<br/>"), detail, fnDone, title);
 }
 
 /** `message` is markup: escape everything that doesn't come from the language pack. */

@@ -80,12 +80,12 @@ export class CBModeWindowMgrCtl {
   private readonly approveFormHooks = new HookTable<number, ApproveFormHook>();
   private readonly extInfoTranslators = new Map<string, ExtInfoTranslator>();
   /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
-  private readonly categoriesByType = new Map<number, string>();
+  private readonly categoryByType = new Map<number, string>();
   private readonly typesUsersCannotCreate: number[] = [];
 
   AddWfsType(entry: RequestTypeEntry): void {
     this.requestTypes.set(entry.nId, entry);
-    this.categoriesByType.set(entry.nId, entry.stCategory);
+    this.categoryByType.set(entry.nId, entry.stCategory);
   }
 
   GetWft({ bSecondEleForDisplay = false } = {}): [unknown, unknown, boolean, string][] {
@@ -129,13 +129,13 @@ export class CBModeWindowMgrCtl {
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator, types: readonly number[] = []): void {
     this.extInfoTranslators.set(translator.stCategory, translator);
-    for (const type of types) this.categoriesByType.set(type, translator.stCategory);
+    for (const type of types) this.categoryByType.set(type, translator.stCategory);
   }
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.extInfoTranslators.get(category) ?? null;
   }
   translatorOf(type: number): ExtInfoTranslator | undefined {
-    return this.extInfoTranslators.get(this.categoriesByType.get(type) ?? "");
+    return this.extInfoTranslators.get(this.categoryByType.get(type) ?? "");
   }
 
   AddCanNotCreateWft = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);

@@ -30,7 +30,7 @@ export const inFlight = {
   },
 
   /** Waits until nothing is in flight. Returns false if this takes longer than `timeout` ms. */
-  async whenDone(timeout: number): Promise<boolean> {
+  async waitUntilDone(timeout: number): Promise<boolean> {
     const deadline = Date.now() + timeout;
     while (unfinishedWork.size > 0) {
       const timeLeft = deadline - Date.now();

@@ -51,7 +51,7 @@ export function readOwnHistoryState(): { depth?: number; view?: string } {
 }
 
 /** Number of entries of the main page before the current one in the browser's history. `ui/page-nav.ts` stores it. */
-export const countEarlierEntries = (): number => readOwnHistoryState().depth ?? 0;
+export const countEarlierHistoryEntries = (): number => readOwnHistoryState().depth ?? 0;
 
 /** Hash of the login page if the browser's history has entries of the main page before it. */
 const previousPageIsMainHash = "#over-main";
@@ -73,7 +73,10 @@ export const screens = {
    */
   goToLogin(): void {
     const pageUrl = loginPageUrl();
-    leavePage(() => screens.goTo(pageUrl + (countEarlierEntries() > 0 ? previousPageIsMainHash : ""), true), pageUrl);
+    leavePage(
+      () => screens.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? previousPageIsMainHash : ""), true),
+      pageUrl,
+    );
   },
   /** Called when the server no longer knows the session. The main page replaces it, to keep unsaved input. */
   handleSessionEnd(): void {

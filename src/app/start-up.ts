@@ -11,7 +11,7 @@ const currentTaskMarkers = new WeakMap<CTaskQueue, object>();
  * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of
  * them, and expect it to start the next task. The wrapper does this, unless the task has already done it.
  */
-export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
+export function wrapStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
     const taskMarker = currentTaskMarkers.get(startUpTasks);
     try {
@@ -41,12 +41,12 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
       }
     },
   });
-  const goNext = tasks.GoNext;
+  const originalGoNext = tasks.GoNext;
   tasks.GoNext = () => {
     const [nextTask] = tasks.m_queTasks;
     if (nextTask) tasks.m_queTasks[0] = guardTask(nextTask);
     else currentTaskMarkers.delete(tasks);
-    goNext.call(tasks);
+    originalGoNext.call(tasks);
   };
 }
 

@@ -38,6 +38,6 @@ export const isTyping = (): boolean => getTypingTimeLeft() > 0;
 export async function waitUntilIdle(timeout: number): Promise<void> {
   do {
     while (isTyping()) await pause(getTypingTimeLeft());
-    await inFlight.whenDone(timeout);
+    await inFlight.waitUntilDone(timeout);
   } while (isTyping());
 }

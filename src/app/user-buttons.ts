@@ -17,10 +17,10 @@ export interface UserDetailButton {
 }
 
 /** Reactive, because modules may add buttons while the card is open. */
-export const userButtons: UserDetailButton[] = shallowReactive([]);
+export const userDetailButtons: UserDetailButton[] = shallowReactive([]);
 
 export function RegistUserDetailTopBtn(button: UserDetailButton): void {
-  if (button.text) userButtons.push(button);
+  if (button.text) userDetailButtons.push(button);
 }
 
-export const GetUserDetailTopBtn = (): UserDetailButton[] => [...userButtons].sort((a, b) => a.nTag - b.nTag);
+export const GetUserDetailTopBtn = (): UserDetailButton[] => [...userDetailButtons].sort((a, b) => a.nTag - b.nTag);

@@ -98,11 +98,11 @@ function pathOf(fileName: string): string {
 }
 
 const findOrDownload = wrapPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
-  const file = { path: pathOf(fileName), directory: cacheDirectory };
-  const existingFile = await attemptWithTimeout(() => Filesystem.stat(file));
+  const fileLocation = { path: pathOf(fileName), directory: cacheDirectory };
+  const existingFile = await attemptWithTimeout(() => Filesystem.stat(fileLocation));
   return existingFile && existingFile.size > 0
     ? existingFile.uri
-    : downloadFile(url, (await withTimeout(Filesystem.getUri(file))).uri);
+    : downloadFile(url, (await withTimeout(Filesystem.getUri(fileLocation))).uri);
 });
 
 /** Downloads the attachment if the phone doesn't have it yet. Returns its address on the phone. */

@@ -63,7 +63,7 @@ const makeChannelStarter = (name: string) => {
   };
 };
 
-const channelsByPlatform: Record<number, { plugin: string; start(events: PushListeners): Promise<void> }> = {
+const channelByPlatform: Record<number, { plugin: string; start(events: PushListeners): Promise<void> }> = {
   1: { plugin: "PushNotifications", start: startApplePush },
   2: { plugin: "PushKit", start: makeChannelStarter("PushKit") },
   3: { plugin: "XiaomiPush", start: makeChannelStarter("XiaomiPush") },
@@ -96,7 +96,7 @@ export async function startPush(options: {
   onTap?(type: string): unknown;
 }): Promise<void> {
   const nPlatform = GetPushPlatform();
-  const channel = channelsByPlatform[nPlatform];
+  const channel = channelByPlatform[nPlatform];
   if (!channel || !hasPlugin(channel.plugin)) return;
   const saveAndSendToken = (stToken: string): void => {
     if (stToken.length < 6) return;

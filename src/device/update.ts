@@ -43,8 +43,8 @@ const moduleFolderOf = (name: string): string => `DRes/Plugin/${name}/fend/`;
 function checkEntry(entry: FileEntry, folder: string): FileEntry {
   const path = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
   const file = folder + path;
-  const isInside = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
-  if (!isInside || /[\\:\0]/.test(file)) throw new Error(`No path of a file: ${entry?.file}`);
+  const isSafePath = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
+  if (!isSafePath || /[\\:\0]/.test(file)) throw new Error(`No path of a file: ${entry?.file}`);
   return { ...entry, file, hash: String(entry.hash ?? "") };
 }
 

@@ -62,8 +62,8 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
   };
   if (environment.temporarySessionId) headers["X-TMPSID"] = environment.temporarySessionId;
   // compare in lower case, because header names aren't case-sensitive
-  const givenNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
-  const defaultHeaders = Object.entries(headers).filter(([name]) => !givenNames.has(name.toLowerCase()));
+  const givenHeaderNames = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
+  const defaultHeaders = Object.entries(headers).filter(([name]) => !givenHeaderNames.has(name.toLowerCase()));
   return { ...Object.fromEntries(defaultHeaders), ...header };
 }
 

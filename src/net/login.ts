@@ -145,8 +145,8 @@ export class CLoginMgr extends CBaseModel {
     pushDevice?: PushDevice,
   ): Promise<LoginReply> {
     for (let isRetry = false; ; isRetry = true) {
-      const firstStep = await this.LoginBegin(staysLoggedIn);
-      if (!firstStep.bReqIsOk) return firstStep;
+      const challengeReply = await this.LoginBegin(staysLoggedIn);
+      if (!challengeReply.bReqIsOk) return challengeReply;
       const reply = await this.LoginAnswer(user, password, null, usesSavedLogin, pushDevice);
       if (isRetry || reply.stErrorId !== invalidChallengeErrorId) return reply;
     }

@@ -35,7 +35,7 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
 
 /** Long poll: the server responds as soon as there are events. Each event is passed to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
-  private readonly callbacks = new Map<string, EventCallback>();
+  private readonly eventCallbacks = new Map<string, EventCallback>();
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
   private pollController: AbortController | null = null;
@@ -45,7 +45,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   lastEventNumber = "0";
 
   RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
-    this.callbacks.set(stKey, fnCallback);
+    this.eventCallbacks.set(stKey, fnCallback);
   }
 
   RegistLpNormalCb(fn: () => void): void {
@@ -118,7 +118,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
     this.lastEventNumber = lastNumber;
     this.mayHaveLostEvents = false;
-    for (const { key, event } of events) runSafely(() => this.callbacks.get(key)?.(event));
+    for (const { key, event } of events) runSafely(() => this.eventCallbacks.get(key)?.(event));
     if (hasLostEvents) this.notifyLostEventsListeners();
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { nextTick } from "vue";
-import { countEarlierEntries } from "../app/screens.ts";
+import { countEarlierHistoryEntries } from "../app/screens.ts";
 import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
 import { runCancellable } from "./lazy-view.ts";
@@ -14,7 +14,7 @@ const request: ViewPanel = { name: "Request", component: {}, depth: 1, GoBack: (
 const list: ViewPanel = { name: "List", component: {}, GoBack: () => viewport.show(main, "back") };
 
 const askToSave = () => layers.open({ kind: "question", name: "Save?", close() {} });
-const waitForDepth = (depth: number) => expect.poll(countEarlierEntries).toBe(depth);
+const waitForDepth = (depth: number) => expect.poll(countEarlierHistoryEntries).toBe(depth);
 
 async function pressBack(): Promise<void> {
   const hasMoved = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
@@ -72,10 +72,14 @@ it("third-party code keeps the address and the state that it has set", async () 
   const state = { view: "Their view", depth: 7 };
   getPageNav().PushState({ state, query: "Theirs" });
   document.body.click();
-  expect([location.hash, history.state, countEarlierEntries()]).toEqual(["#Theirs", expect.objectContaining(state), 3]);
+  expect([location.hash, history.state, countEarlierHistoryEntries()]).toEqual([
+    "#Theirs",
+    expect.objectContaining(state),
+    3,
+  ]);
   getPageNav().ReplaceState({ state: { view: "Next" }, query: "Next" });
   document.body.click();
-  expect([location.hash, history.state.view, countEarlierEntries()]).toEqual(["#Next", "Next", 3]);
+  expect([location.hash, history.state.view, countEarlierHistoryEntries()]).toEqual(["#Next", "Next", 3]);
 });
 
 it("if back closes nothing, the page reuses history entries, because browsers would skip new ones", async () => {
@@ -96,9 +100,9 @@ it("if back has led to the main list, pressing it again at once doesn't leave th
   viewport.show(list);
   await waitForDepth(2);
   await pressBack();
-  expect([viewport.active, countEarlierEntries()]).toEqual([main, 1]);
+  expect([viewport.active, countEarlierHistoryEntries()]).toEqual([main, 1]);
   await pressBack();
-  expect(countEarlierEntries()).toBe(0);
+  expect(countEarlierHistoryEntries()).toBe(0);
 });
 
 it("back cancels a pending navigation and stays in the view", async () => {
@@ -125,7 +129,7 @@ it("the history doesn't move while another page loads, because that would cancel
   window.dispatchEvent(new Event("beforeunload"));
   viewport.show(main, "back");
   await pause(500);
-  expect(countEarlierEntries()).toBe(2);
+  expect(countEarlierHistoryEntries()).toBe(2);
   // a tap means that the user has stayed on this page
   document.body.click();
   await waitForDepth(0);
@@ -142,9 +146,9 @@ it("a reloaded page reuses the history entries of the previous one until the use
   next.getPageNav();
   nextViewport.show(request);
   await Promise.resolve();
-  expect([countEarlierEntries(), add.mock.calls.length]).toEqual([1, 0]);
+  expect([countEarlierHistoryEntries(), add.mock.calls.length]).toEqual([1, 0]);
   document.body.click();
-  expect([history.state.depth, countEarlierEntries()]).toEqual([3, 3]);
+  expect([history.state.depth, countEarlierHistoryEntries()]).toEqual([3, 3]);
   add.mockRestore();
   vi.unstubAllGlobals();
 });

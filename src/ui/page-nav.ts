@@ -1,5 +1,5 @@
 import { watch } from "vue";
-import { countEarlierEntries, readOwnHistoryState } from "../app/screens.ts";
+import { countEarlierHistoryEntries, readOwnHistoryState } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
@@ -42,7 +42,7 @@ function countNeededHistoryEntries(): number {
 
 export class CPageNav {
   /** Number of the page's history entry, or of the one that it is moving to. */
-  private currentEntryNumber = countEarlierEntries();
+  private currentEntryNumber = countEarlierHistoryEntries();
   /** Number of the highest entry that exists. */
   private highestEntryNumber = this.currentEntryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
@@ -72,7 +72,7 @@ export class CPageNav {
   }
 
   private onHistoryMove(): void {
-    const [now, before] = [countEarlierEntries(), this.currentEntryNumber];
+    const [now, before] = [countEarlierHistoryEntries(), this.currentEntryNumber];
     this.lastTapTime = -tapLifetimeMs;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
@@ -86,7 +86,7 @@ export class CPageNav {
 
   /** False while the browser still moves to `currentEntryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
-    return this.currentEntryNumber === countEarlierEntries();
+    return this.currentEntryNumber === countEarlierHistoryEntries();
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */

@@ -4,13 +4,13 @@ import { screens } from "../../app/screens.ts";
 import { foreignHtmlErrorOf } from "../../net/foreign-html.ts";
 import { fetchVersion, readVersion } from "../../net/server-version.ts";
 
-export interface ServerProbe {
+export interface ServerProbeResult {
   version: number;
   /** True if the host has responded, but isn't a server of this product. */
   isWrongHost: boolean;
 }
 
-async function probeServer(): Promise<ServerProbe> {
+async function probeServer(): Promise<ServerProbeResult> {
   const reply = await fetchVersion();
   // the server is busy: a random version keeps caches from returning old files
   if (reply.status === 600) return { version: Math.random() * 10000, isWrongHost: false };
@@ -29,7 +29,7 @@ async function probeServer(): Promise<ServerProbe> {
 }
 
 /** Requests the server's version and stores it for the addresses of files. */
-export async function loadServerVersion(): Promise<ServerProbe> {
+export async function loadServerVersion(): Promise<ServerProbeResult> {
   const result = await probeServer().catch((error) => {
     screens.alert(String(error));
     return { version: 0, isWrongHost: false };

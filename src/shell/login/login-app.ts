@@ -12,10 +12,10 @@ import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
 import { relogin } from "../../net/session.ts";
-import type { ServerProbe } from "../boot/version.ts";
+import type { ServerProbeResult } from "../boot/version.ts";
 
 /** Error texts by status, for responses without an error id. null: a name that can't be sent in a header must be wrong. */
-const errorIdsByStatus = new Map<number | null, string>([
+const errorIdByStatus = new Map<number | null, string>([
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
@@ -36,7 +36,7 @@ export class LoginApp {
   });
   focusField: (field: "user" | "password") => void = () => {};
 
-  async launch(probe: ServerProbe): Promise<void> {
+  async launch(probe: ServerProbeResult): Promise<void> {
     this.form.staysLoggedIn = environment.isNative;
     SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
     const loadLoginTexts = async () => setMainPack(await loadPageTexts("login"));
@@ -51,7 +51,7 @@ export class LoginApp {
     await this.goToMainOrShowForm(hasLiveSession || (mayHaveSession && (await relogin())), probe);
   }
 
-  async goToMainOrShowForm(isLoggedIn: boolean, probe?: ServerProbe): Promise<void> {
+  async goToMainOrShowForm(isLoggedIn: boolean, probe?: ServerProbeResult): Promise<void> {
     if (isLoggedIn) {
       screens.goToMain();
       return;
@@ -90,7 +90,7 @@ export class LoginApp {
       return;
     }
     this.form.isLoggingIn = false;
-    const errorId = errorIdsByStatus.get(this.loginMgr.lastResponseStatus) ?? "err.network";
+    const errorId = errorIdByStatus.get(this.loginMgr.lastResponseStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }

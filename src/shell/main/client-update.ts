@@ -8,7 +8,7 @@ import { type UpdateResult, type UpdateScreen, updateClient } from "../../device
 import { saveOpenedNotification } from "./opened-notification.ts";
 import { wasUpdateRequested } from "./update-now.ts";
 
-const resultTexts: Record<UpdateResult, string> = {
+const textKeyByResult: Record<UpdateResult, string> = {
   newest: "You have the newest version",
   updated: "The app has been updated",
   unreachable: "err.network",
@@ -39,7 +39,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
     },
     showResult(result) {
       progressElement.remove();
-      ShowInfo(lpk("Update now"), lpk(resultTexts[result]));
+      ShowInfo(lpk("Update now"), lpk(textKeyByResult[result]));
     },
   };
 }

@@ -5,6 +5,6 @@ import { screens } from "../../app/screens.ts";
 /** Waits for pending requests before the page ends. If they were aborted, the user wouldn't know whether they succeeded. */
 export async function leavePageWhenSent(navigate: () => void): Promise<void> {
   if (!inFlight.isEmpty) screens.loadMask.Show();
-  await inFlight.whenDone(30_000);
+  await inFlight.waitUntilDone(30_000);
   leavePage(navigate);
 }

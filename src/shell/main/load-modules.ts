@@ -14,7 +14,7 @@ import { fetchClientText, isNotFound, loadLanguagePack } from "../../app/page.ts
 import { phone } from "../../app/phone.ts";
 import { offerReload } from "../../app/reload.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
-import { userButtons } from "../../app/user-buttons.ts";
+import { userDetailButtons } from "../../app/user-buttons.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { InstalledModule } from "../../model/app-mgr.ts";
 import { listDefinedModules, moduleFolderOf } from "../../public/module.ts";
@@ -103,7 +103,7 @@ const getRegistrationLists = (): unknown[][] => [
   GetInitMainViewCb(),
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
-  userButtons,
+  userDetailButtons,
   getStartUpQueue().m_queTasks,
 ];
 

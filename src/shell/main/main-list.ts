@@ -104,7 +104,7 @@ export class MainPanel implements ViewPanel {
     // don't wait if the page is hidden, because it may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leaveOnce);
     // wait for pending requests, because they need this user's session
-    await Promise.race([inFlight.whenDone(logoutTimeoutMs), backPressed]);
+    await Promise.race([inFlight.waitUntilDone(logoutTimeoutMs), backPressed]);
     await leaveOnce();
   }
 

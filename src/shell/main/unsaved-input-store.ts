@@ -86,13 +86,13 @@ export class UnsavedInputStore {
       this.app.pnlWorkFlow?.openRequests.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
     const schemeIds = [...unsavedSchemeIds, ...inFlightRequests.map(({ forms }) => forms.schemeId)];
     const { texts = {}, unsent = [], clips = [] } = message;
-    const counts = {
+    const countByTextKey = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,
       "mob.Unsent comments: {Count}": Object.keys(replies).length,
     };
     return [
       ...schemeIds.map((scheme) => (scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(scheme))),
-      ...Object.entries(counts).flatMap(([key, Count]) => (Count > 0 ? lpk(key, { Count }) : [])),
+      ...Object.entries(countByTextKey).flatMap(([key, Count]) => (Count > 0 ? lpk(key, { Count }) : [])),
     ];
   }
 
