@@ -7,7 +7,7 @@ export interface BoxButton {
   text: string;
 }
 
-export interface Box {
+export interface BoxContent {
   title: string;
   /** Everything that doesn't come from the language pack must be escaped. */
   markup: string;
@@ -58,7 +58,7 @@ const previousPageIsMainHash = "#over-main";
 
 export const screens = {
   loadMask: emptyLoadMask,
-  showBox(box: Box): void {
+  showBox(box: BoxContent): void {
     screens.alert(box.title);
   },
   alert(text: string): void {

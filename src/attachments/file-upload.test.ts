@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type Box, screens } from "../app/screens.ts";
+import { type BoxContent, screens } from "../app/screens.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport, timeoutReply } from "../net/transport.ts";
 import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
@@ -8,7 +8,7 @@ const stored = '{"success":true,"result":",ID,QWORD,7"}';
 const reply = (text: string, status = 200): Reply => ({ status, text, header: () => null });
 
 let requests: ServerRequest[] = [];
-let boxes: Box[] = [];
+let boxes: BoxContent[] = [];
 let replies: Reply[] = [];
 beforeEach(() => {
   [requests, boxes, replies] = [[], [], []];

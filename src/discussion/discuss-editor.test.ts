@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { setModels } from "../app/models.ts";
-import { type Box, screens } from "../app/screens.ts";
+import { type BoxContent, screens } from "../app/screens.ts";
 import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport } from "../net/transport.ts";
@@ -19,7 +19,7 @@ const parts = {
 
 let requests: ServerRequest[] = [];
 let respond: (reply: Reply) => void = () => {};
-let boxes: Box[] = [];
+let boxes: BoxContent[] = [];
 /** Makes the record ids of each test unique, because threads outlive the tests. */
 let run = 100;
 beforeEach(() => {

@@ -1,19 +1,19 @@
-import { type Box, screens } from "../app/screens.ts";
+import { type BoxContent, screens } from "../app/screens.ts";
 
 /** Loads the script of the message boxes, which only the first box needs. Resolves to null if it can't be loaded. */
 export const loadMessageBoxes = () => import("./message-boxes.ts").catch(() => null);
 
-const linesOf = ({ markup }: Box): string[] => markup.split("<br/>");
+const linesOf = ({ markup }: BoxContent): string[] => markup.split("<br/>");
 /** Returns a key that is equal for two boxes with the same cause. Boxes name the cause in their last line. */
-const makeComparisonKey = (box: Box): string =>
+const makeComparisonKey = (box: BoxContent): string =>
   JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
-const isPlainMessage = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
+const isPlainMessage = ({ secret, buttons = [] }: BoxContent): boolean => !secret && buttons.length < 2;
 
 /**
  * Merges a new box into a visible one if both report the same cause, such as a lost connection. The visible box then has a
  * line for each failed operation. A repeated question is dismissed. Returns false if the new box needs to be shown.
  */
-export function mergeIfSameCause(visibleBox: Box, newBox: Box): boolean {
+export function mergeIfSameCause(visibleBox: BoxContent, newBox: BoxContent): boolean {
   if (
     newBox.isQuestion &&
     visibleBox.markup === newBox.markup &&
@@ -41,12 +41,12 @@ export function mergeIfSameCause(visibleBox: Box, newBox: Box): boolean {
   return true;
 }
 
-const pendingBoxes: Box[] = [];
+const pendingBoxes: BoxContent[] = [];
 /** Delay in ms before the browser's box shows. Errors of this time are merged into one box, because it blocks the page. */
 const boxMergeDelayMs = 500;
 
 /** Shows the browser's own box, for example when a lost connection keeps the script of the message boxes from loading. */
-export function showOrMergeBrowserBox(box: Box): void {
+export function showOrMergeBrowserBox(box: BoxContent): void {
   if (box.isQuestion) {
     showInBrowserBox(box);
     return;
@@ -59,7 +59,7 @@ export function showOrMergeBrowserBox(box: Box): void {
   }, boxMergeDelayMs);
 }
 
-function showInBrowserBox({ title, markup, detail, secret, buttons = [], done }: Box): void {
+function showInBrowserBox({ title, markup, detail, secret, buttons = [], done }: BoxContent): void {
   const parsedMarkup = new DOMParser().parseFromString(markup.replaceAll("<br/>", "\n"), "text/html");
   const text = [title, parsedMarkup.body.textContent, detail].filter(Boolean).join("\n");
   if (secret && globalThis.confirm(`${text} ••••••••`)) screens.alert(secret);

@@ -1,15 +1,15 @@
 import { h, shallowReactive } from "vue";
-import type { Box } from "../app/screens.ts";
+import type { BoxContent } from "../app/screens.ts";
 import { mergeIfSameCause } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import MessageBox from "./MessageBox.vue";
 import { makeApp } from "./make-app.ts";
 import "vant/es/button/index.css";
 
-const visibleBoxes = new Set<Box>();
+const visibleBoxes = new Set<BoxContent>();
 
 /** Shows a box over everything else. */
-export function showMessageBox(newBox: Box): void {
+export function showMessageBox(newBox: BoxContent): void {
   if ([...visibleBoxes].some((box) => mergeIfSameCause(box, newBox))) return;
   const box = shallowReactive(newBox);
   const element = document.createElement("div");

@@ -1,7 +1,7 @@
 /** Check-in: contract dates, manager and first password. Checklists of check-ins and check-outs. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { type Box, screens } from "../../../src/app/screens.ts";
+import { type BoxContent, screens } from "../../../src/app/screens.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
@@ -94,7 +94,7 @@ it("a new manager of a department reports to the manager above", async () => {
 });
 
 it("the first password is only in the message box, and nowhere in memory after that has closed", async () => {
-  const shown: Box[] = [];
+  const shown: BoxContent[] = [];
   screens.showBox = (box) => shown.push(box);
   const written = vi.spyOn(console, "log");
   const { form, Recruitment, Contract } = await begin();

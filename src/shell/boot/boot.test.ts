@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
-import { type Box, screens } from "../../app/screens.ts";
+import { type BoxContent, screens } from "../../app/screens.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
 
 const requested: string[] = [];
 let missing = (_address: string): boolean => false;
-const boxes: Box[] = [];
+const boxes: BoxContent[] = [];
 const visited: string[] = [];
 
 beforeEach(() => {

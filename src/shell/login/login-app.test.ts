@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
-import { type Box, screens } from "../../app/screens.ts";
+import { type BoxContent, screens } from "../../app/screens.ts";
 import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
@@ -11,7 +11,7 @@ const here = { version: 5, isWrongHost: false };
 let calls: string[];
 /** Addresses of opened pages, and texts of alerts. */
 let shown: string[];
-let boxes: Box[];
+let boxes: BoxContent[];
 let responses: Record<string, Partial<Reply>>;
 
 beforeEach(() => {

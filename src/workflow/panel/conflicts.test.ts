@@ -7,7 +7,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { type Box, screens } from "../../app/screens.ts";
+import { type BoxContent, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
@@ -23,7 +23,7 @@ const type = 792;
 const columns = { Trip: { To: "text" } } as const;
 let server: InProcessServer;
 let panel: CWorkFlowPanel;
-let boxes: Box[];
+let boxes: BoxContent[];
 let id: string;
 
 class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}

@@ -6,7 +6,7 @@ import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
-import { type Box, screens } from "../../app/screens.ts";
+import { type BoxContent, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
@@ -34,7 +34,7 @@ const [employee, manager] = [1, 2];
 const type = 781;
 let server: InProcessServer;
 let panel: CWorkFlowPanel;
-let boxes: Box[];
+let boxes: BoxContent[];
 
 async function as(userId: number): Promise<void> {
   panel = await openRequestsPanel(server, userId);
