@@ -35,14 +35,13 @@ export const geoState = {
   recentPositions: [] as GeoLocation[],
 };
 
-/** Key and name of the user's setting for position tracking. */
-export const GetEnableGeoPosTrackingKey = (): string => "CUST";
-export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking";
+export const GetEnableGeoPosTrackingKey = (): string => "CUST"; // section of the user's settings
+export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking"; // name of the setting
 export const SetEnableGeoPosTracking = (isOn: boolean): void => {
   geoState.isTracking = isOn;
 };
 export const IsEnableGeoPosTracking = (): boolean => geoState.isTracking;
-export const GetDefaultLocationWaitTime = (): number => (geoState.isTracking ? 5 : 30);
+export const GetDefaultLocationWaitTime = (): number => (geoState.isTracking ? 5 : 30); // minutes
 export const GetDefaultMaxLocationCount = (): number => (geoState.isTracking ? 300 : 1);
 
 export function AddGeoLocation(position?: GeoLocation | null): void {

@@ -102,8 +102,8 @@ export class CBModeWindowMgrCtl {
   AddWfsTypeRenderFormCallback = this.formBuilders.add;
   /** True also for types that have no form for phones: see `IsSupportWft`. */
   IsWftExist = this.formBuilders.has;
-  IsSupportWft = (requestType: number): boolean => this.formBuilders.get(requestType) !== null;
-  GetFormFieldByWfsType = this.formBuilders.run;
+  IsSupportWft = (requestType: number): boolean => this.formBuilders.get(requestType) !== null; // has a form
+  GetFormFieldByWfsType = this.formBuilders.run; // builds the form of a request type
 
   AddWftEventCb<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
     this.actionHooks.set(requestType, { ...this.actionHooks.get(requestType), [name]: hook });
@@ -117,7 +117,7 @@ export class CBModeWindowMgrCtl {
     return hooks ? hooks[name] : null;
   }
 
-  AddEditWfeFromModelCallback = this.successorHooks.add;
+  AddEditWfeFromModelCallback = this.successorHooks.add; // for requests created from an earlier one
   DoEditWfeFromModelCallback = this.successorHooks.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantFormHooks.addIfGiven;
@@ -157,15 +157,15 @@ export class CBModeWindowMgrCtl {
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
-  AddTodoTypeForRetrieveCauseBy = this.todoTextHooks.add;
+  AddTodoTypeForRetrieveCauseBy = this.todoTextHooks.add; // the hook returns the text of a to-do
   GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
     String(this.todoTextHooks.run(undefined, type, id) ?? "");
-  IsTodoTypeExist = this.todoTextHooks.get;
+  IsTodoTypeExist = this.todoTextHooks.get; // returns the hook of a type, or null
 
-  AddIMsgTypeForRetrieveCauseBy = this.messageTextHooks.add;
+  AddIMsgTypeForRetrieveCauseBy = this.messageTextHooks.add; // the hook returns the text of a message
   GetCauseByWithIMsgTypeCallback = (type: string, id: string): string =>
     String(this.messageTextHooks.run(undefined, type, id) ?? "");
-  IsIMsgTypeExist = this.messageTextHooks.get;
+  IsIMsgTypeExist = this.messageTextHooks.get; // returns the hook of a type, or null
 }
 
 export const moduleHooks = new CBModeWindowMgrCtl();

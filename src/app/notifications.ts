@@ -12,8 +12,7 @@ export const NotificationType = {
   INFOPUB: "5",
 } as const;
 
-/** Number of events by type, since the notification was cancelled. */
-export const tblScheduleCount: Record<string, number | undefined> = {};
+export const tblScheduleCount: Record<string, number | undefined> = {}; // number of events by type
 
 /** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
 const latestOnlyByType = new Map<string, LatestOnly>();

@@ -11,8 +11,7 @@ export const deviceListeners = {
   keyboard: [] as ((state: KeyboardState) => unknown)[],
 };
 
-/** Locks of the back button, by name. The button does nothing while one of them is set. */
-export const tblPreventBackButton: Record<string, boolean> = {};
+export const tblPreventBackButton: Record<string, boolean> = {}; // if one is true, "back" does nothing
 export const SetPreventBackButton = (name: string, isSet: boolean): void => {
   tblPreventBackButton[name] = isSet;
 };

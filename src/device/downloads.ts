@@ -20,8 +20,7 @@ const getUserFolder = (): string => `${rootFolder}/${fileNameOf(currentUser.key)
 const oneDayMs = 86_400_000;
 const halfDayMs = 43_200_000;
 
-/** Key of the stored `DownloadMap`. */
-export const stAttFileCachePath = "qx_native_attfilepath";
+export const stAttFileCachePath = "qx_native_attfilepath"; // key of the stored `DownloadMap`
 /** Path and download time of each attachment, by its id. */
 type DownloadMap = Record<string, { filePath?: string; time?: number } | null>;
 

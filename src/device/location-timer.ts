@@ -31,6 +31,7 @@ const ignoreError = (): void => {};
 const maxTimerDelayMs = 2 ** 31 - 1;
 
 export function GetLocation(): void {
+  // starts to record positions regularly
   const settings = models().GetBrowserMgr().GetInfo();
   // 0 means the default: measuring without a pause would drain the battery
   const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;

@@ -81,7 +81,10 @@ export class MainApp {
   }
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
-  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.iMsgPnl?.manager.HasUnreadMsgForView() ?? false);
+  MakeSureHideUnReadMsg = (): void => {
+    // hides the dot for news, unless there are unread messages
+    this.MarkHaveNewMsgTip(this.iMsgPnl?.manager.HasUnreadMsgForView() ?? false);
+  };
 
   // ---- requests and approvals ----
 
@@ -128,7 +131,7 @@ export class MainApp {
     const itemsPerPage = models().GetBrowserMgr().GetDefaultItemsPerPage();
     return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
-  GoView(): void {}
+  GoView(): void {} // only third-party code calls it
 
   MarkHaveNewMsgTip(bNew: boolean): void {
     this.showNewsDot("idListIMsgItem", bNew);
