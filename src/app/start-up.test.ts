@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { pause } from "../core/pause.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
-import { getStartUpQueue, runQueue, wrapStartUpTask } from "./start-up.ts";
+import { asStartUpTask, getStartUpQueue, runQueue } from "./start-up.ts";
 
 it("failures of tasks are reported, and the other tasks run once, one after the other", async () => {
   const [ran, reported]: [string[], unknown[]] = [[], []];
@@ -45,7 +45,7 @@ it("failures of tasks are reported, and the other tasks run once, one after the 
 
 it("a third-party task that only loads tables starts the next task when they are loaded, and only once", async () => {
   const ran: string[] = [];
-  const load = wrapStartUpTask(async (name: string) => {
+  const load = asStartUpTask(async (name: string) => {
     await Promise.resolve();
     ran.push(name);
   });

@@ -11,7 +11,7 @@ const currentTaskMarkers = new WeakMap<CTaskQueue, object>();
  * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of
  * them, and expect it to start the next task. The wrapper does this, unless the task has already done it.
  */
-export function wrapStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
+export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
     const taskMarker = currentTaskMarkers.get(startUpTasks);
     try {

@@ -1,6 +1,6 @@
 /** Base classes for the managers that load all tables of a module in one request. */
 import { showFailure } from "../app/boxes.ts";
-import { wrapStartUpTask } from "../app/start-up.ts";
+import { asStartUpTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
 import { isTableMissing, saveLoadResult } from "./missing-tables.ts";
@@ -40,7 +40,7 @@ export abstract class TablesMgr extends Service {
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
     const load = this.loadAllInOneRequest(tableFillers);
-    return wrapStartUpTask(async (options) => {
+    return asStartUpTask(async (options) => {
       const result = await load(options);
       if (!result.bOk && errorKey) showFailure(errorKey, result);
       return result;
@@ -78,7 +78,7 @@ export abstract class TablesMgr extends Service {
   protected loadInSequence(
     lists: readonly (readonly [errorKey: string, load: () => Promise<Result>])[],
   ): () => Promise<void> {
-    return wrapStartUpTask(async () => {
+    return asStartUpTask(async () => {
       for (const [errorKey, load] of lists) {
         const result = await load();
         if (result.bOk) continue;

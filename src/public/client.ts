@@ -18,7 +18,7 @@ export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { timeoutErrorId } from "../app/reply.ts";
 export { refreshWithRetry, retryUntilDone } from "../app/retry.ts";
-export { wrapStartUpTask as asStartUpTask } from "../app/start-up.ts";
+export { asStartUpTask } from "../app/start-up.ts";
 export { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 export { LatestOnly } from "../core/latest-only.ts";
 export { rethrowLater, runSafely } from "../core/rethrow.ts";
