@@ -1,8 +1,9 @@
-import { appendFile, cp, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { appendFile, cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, it } from "vitest";
 import { createPracticeServer } from "../server/practice.ts";
+import { readBuildId } from "./next-build.ts";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, pick, picked, tapBar } from "./request-forms.ts";
 
@@ -62,8 +63,7 @@ it("two approvers of an appeal fill in different sections, and the employee sees
 
 it("the client works after a module was updated, broken, left without texts or removed", async () => {
   const folder = join(root, "DRes/Plugin/BMOD - HR Common");
-  const scripts = join(folder, "fend/mobile/js");
-  const entry = join(scripts, (await readdir(scripts)).find((name) => name.startsWith("module-"))!);
+  const entry = join(folder, `fend/mobile/js/module-${await readBuildId()}.js`);
   await appendFile(entry, ";document.documentElement.dataset.updated = 'yes';");
   const updated = await open("employee");
   expect(await updated.evaluate(() => document.documentElement.dataset.updated)).toBe("yes");
