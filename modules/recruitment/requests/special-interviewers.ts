@@ -17,17 +17,17 @@ function findStepsWithChosenApprover(path: CConfig): number[] {
     path.ReadString(step, "Def.") === chosenByApplicantCode &&
     path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
-  const stepNumbers = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-  return stepNumbers.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
+  const stepNames = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+  return stepNames.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
 }
 
 export function makeSpecialInterviewersSection(context?: FormContext) {
   const savedNames = listSavedValueNames(context?.trees.at(-1));
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
-  const steps = hasNoScheme
+  const stepNumbers = hasNoScheme
     ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
     : findStepsWithChosenApprover(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
-  const fields = (savedNames.length === 0 ? [] : steps).map((step): [string, FieldType<Field<number | null>>] => {
+  const fields = (savedNames.length === 0 ? [] : stepNumbers).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
