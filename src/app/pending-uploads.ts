@@ -81,7 +81,7 @@ const keyOf = ({ stToken }: PendingUpload): StoredFileKey => [
 ];
 
 /** Removes files that are older than a day: their tabs were closed before the upload had finished. */
-async function removeOldFiles(): Promise<void> {
+async function removeOldStoredFiles(): Promise<void> {
   // a token begins with the time when it was made
   const oldestToken = (Date.now() - oneDayMs).toString(36);
   const keys = (await runOnDatabase((files) => files.getAllKeys())) as (StoredFileKey | string)[] | null;
@@ -133,7 +133,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
       const content = await file.arrayBuffer().catch(() => null);
       if (content && this.has(upload)) await storeContent(content);
     }
-    await removeOldFiles();
+    await removeOldStoredFiles();
   }
 
   /**

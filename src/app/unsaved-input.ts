@@ -43,31 +43,33 @@ export const userKeyOf = (userId: number): string =>
 const storageKeyOf = (userId: number): string => `input ${userKeyOf(userId)}`;
 
 /** The latest stored input, so that the same input isn't stored again. null if the storage may have other input. */
-let storedText: string | null = "";
+let lastStoredText: string | null = "";
 
 export async function readUnsavedInput(userId: number): Promise<object> {
   const key = storageKeyOf(userId);
-  const textInTab = readSessionStorage(key);
-  const savedText = textInTab ?? (await phone()?.readSavedText(key)) ?? "";
-  storedText = textInTab === null ? savedText : null;
+  const textInSessionStorage = readSessionStorage(key);
+  const savedText = textInSessionStorage ?? (await phone()?.readSavedText(key)) ?? "";
+  lastStoredText = textInSessionStorage === null ? savedText : null;
   return readJson<object>(savedText) ?? {};
 }
 
 /** Does nothing if the input hasn't changed. If it can't be stored, the next call tries again. */
 export function saveUnsavedInput(userId: number, input: object = collectUnsavedInput()): void {
   const newText = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
-  if (hasLoggedOut() || newText === storedText) return;
-  storedText = newText;
+  if (hasLoggedOut() || newText === lastStoredText) return;
+  lastStoredText = newText;
   // the phone app stores "" instead of removing the value: if it is missing, the next page reads the older saved text
-  const isStoredInTab = writeSessionStorage(storageKeyOf(userId), newText === "" && !phone() ? null : newText);
-  void Promise.resolve(phone()?.writeSavedText(storageKeyOf(userId), newText) ?? isStoredInTab).then((isStored) => {
-    if (!isStored) storedText = null;
-  });
+  const isInSessionStorage = writeSessionStorage(storageKeyOf(userId), newText === "" && !phone() ? null : newText);
+  void Promise.resolve(phone()?.writeSavedText(storageKeyOf(userId), newText) ?? isInSessionStorage).then(
+    (isStored) => {
+      if (!isStored) lastStoredText = null;
+    },
+  );
 }
 
 /** Called when the user logs out. Later calls of `saveUnsavedInput` have no effect. */
 export function discardUnsavedInput(userId: number): void {
-  storedText = null;
+  lastStoredText = null;
   saveUnsavedInput(userId, {});
   recordSessionEnd("loggedOut");
 }

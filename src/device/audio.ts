@@ -4,7 +4,7 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import { downloadIfNeeded, rememberFile } from "./downloads.ts";
+import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
 import { errorTextOf, pageUrlOf } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
@@ -44,7 +44,7 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
     if (player === newPlayer) onChange(null);
   };
   Object.assign(audio, { onended: notifyEnd, onerror: notifyEnd });
-  void rememberFile(file.attId, path);
+  void rememberTemporaryFile(file.attId, path);
   await audio.play();
   onChange(file.attId);
 }

@@ -38,7 +38,7 @@ const changeDownloadMap = (change: (map: DownloadMap) => Promise<unknown> | unkn
     }),
   );
 
-export const rememberFile = (attId: string, filePath: string): Promise<void> =>
+export const rememberTemporaryFile = (attId: string, filePath: string): Promise<void> =>
   changeDownloadMap((map) => {
     map[attId] = { filePath, time: Date.now() };
   });
@@ -46,7 +46,7 @@ export const rememberFile = (attId: string, filePath: string): Promise<void> =>
 export const removeFile = async (path: string): Promise<boolean> =>
   (await attemptWithTimeout(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
-const removeFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
+const removeTemporaryFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
   changeDownloadMap(async (map) => {
     for (const [id, entry] of Object.entries(map)) {
       if (entry?.filePath && !isOld(entry.time)) continue;
@@ -56,16 +56,17 @@ const removeFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
   });
 
 /** Deletes files that are older than a day. */
-export const removeOldFiles = (now = Date.now()): Promise<void> => removeFilesIf((time = now) => now - time > oneDayMs);
+export const removeOldTemporaryFiles = (now = Date.now()): Promise<void> =>
+  removeTemporaryFilesIf((time = now) => now - time > oneDayMs);
 
-export function removeOldFilesRegularly(): void {
-  void removeOldFiles();
-  setInterval(() => removeOldFiles(), halfDayMs);
+export function removeOldTemporaryFilesRegularly(): void {
+  void removeOldTemporaryFiles();
+  setInterval(() => removeOldTemporaryFiles(), halfDayMs);
 }
 
 /** Deletes all files except unsent voice messages. */
-export async function removeAllFiles(): Promise<void> {
-  await removeFilesIf(() => true);
+export async function removeAllTemporaryFiles(): Promise<void> {
+  await removeTemporaryFilesIf(() => true);
   await attempt(() => Filesystem.rmdir({ path: rootFolder, directory: cacheDirectory, recursive: true }));
 }
 
@@ -111,7 +112,7 @@ export const downloadIfNeeded = ({ url, fileName }: Pick<AttachedFile, "url" | "
 export async function viewFile(file: AttachedFile, isLatest = (): boolean => true): Promise<void> {
   try {
     const filePath = await withLoadMask(downloadIfNeeded(file));
-    void rememberFile(file.attId, filePath);
+    void rememberTemporaryFile(file.attId, filePath);
     if (isLatest()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {
     screens.alert(errorTextOf(error));

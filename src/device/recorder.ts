@@ -15,7 +15,7 @@ import { requestPermission } from "./permissions.ts";
 export type ShowRecordingScreen = (seconds: number) => Promise<boolean>;
 
 const recordingFolder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
-const backButtonLock = "bRecordingPreventBackButton";
+const backButtonLockName = "bRecordingPreventBackButton";
 /** Lengths of the recorded clips in seconds, by path. */
 const clipSecondsByPath = new Map<string, number>();
 
@@ -34,7 +34,7 @@ async function recordOnScreen(
   seconds: number,
   isLatest: () => boolean,
 ): Promise<boolean | null> {
-  SetPreventBackButton(backButtonLock, true);
+  SetPreventBackButton(backButtonLockName, true);
   try {
     if (!(await requestPermission("RECORD_AUDIO"))) return null;
     await startRecording().catch((error) => {
@@ -46,7 +46,7 @@ async function recordOnScreen(
       return false;
     });
   } finally {
-    SetPreventBackButton(backButtonLock, false);
+    SetPreventBackButton(backButtonLockName, false);
   }
 }
 

@@ -13,7 +13,7 @@ import { listenToButtons, type NavigablePage } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { repairClientOnStart, repairPage } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
-import { removeAllFiles, viewFile } from "./downloads.ts";
+import { removeAllTemporaryFiles, viewFile } from "./downloads.ts";
 import { mediaProxyPath, sendThroughPhone, setCookie } from "./http.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { interceptLinks, openAddress } from "./links.ts";
@@ -66,7 +66,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     setCookie,
     preparePush: () => void startPush({}),
     getPushDevice,
-    removeUserData: async () => void (await Promise.allSettled([removeAllFiles(), cancelAllNotifications()])),
+    removeUserData: async () => void (await Promise.allSettled([removeAllTemporaryFiles(), cancelAllNotifications()])),
     showNotification,
     cancelNotification,
     viewFile,

@@ -119,7 +119,7 @@ const makeReleaseInfo = ({ time }: Manifest): object => ({
 });
 
 /** True if the new files must be installed. Otherwise it shows the result, if the user has requested the update. */
-function isUpdateNeeded(
+function checkIfUpdateNeeded(
   newVersion: string,
   installedVersion: string,
   isRequested: boolean,
@@ -155,7 +155,7 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
     environment.serverBaseUrl,
   );
   const version = fingerprintOf(newFiles);
-  if (!isUpdateNeeded(version, fingerprintOf(installedFiles), isRequested, screen)) return;
+  if (!checkIfUpdateNeeded(version, fingerprintOf(installedFiles), isRequested, screen)) return;
   await fillNewFolder(newFiles, installedFiles, environment.serverBaseUrl);
   await waitUntilIdle(idleTimeoutMs);
   screen.prepareForReload();

@@ -6,7 +6,7 @@ import { CapacitorHttp, type HttpOptions, type HttpResponse } from "@capacitor/c
 import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { makeToken } from "../core/text.ts";
-import { rememberFile, removeFile } from "./downloads.ts";
+import { rememberTemporaryFile, removeFile } from "./downloads.ts";
 import { toBase64 } from "./native.ts";
 
 const escapeName = (name: string): string => name.replace(/["\r\n]/g, encodeURIComponent);
@@ -36,8 +36,8 @@ const maxInMemoryBytes = 4 * sliceBytes;
 async function writeToDisk(content: Blob): Promise<string> {
   const token = makeToken();
   const { uri: path } = await Filesystem.getUri({ path: `uploads/${token}`, directory: Directory.Cache });
-  // if the app ends before the upload, `removeOldFiles` deletes the file
-  void rememberFile(token, path);
+  // if the app ends before the upload, `removeOldTemporaryFiles` deletes the file
+  void rememberTemporaryFile(token, path);
   try {
     for (let start = 0; start < content.size; start += sliceBytes) {
       const data = await toBase64(content.slice(start, start + sliceBytes));

@@ -83,8 +83,8 @@ export const setRequestGuard = (newGuard: RequestGuard): void => {
 };
 
 export const send: Transport = async (request) => {
-  const refusal = requestGuard();
-  return (refusal && (await refusal)) ?? sendUnchecked(request);
+  const refusalReply = requestGuard();
+  return (refusalReply && (await refusalReply)) ?? sendUnchecked(request);
 };
 
 /** Sends a GET request that may be sent twice. If the page's inline script has already sent it, uses that response. */

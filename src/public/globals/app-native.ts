@@ -76,8 +76,8 @@ const fileFunctions = {
     fnCb?.();
   },
   AddFilePathToLocalStorage: (options: { attId: string; fileFullPath: string }) =>
-    files.rememberFile(options.attId, options.fileFullPath),
-  CheckAndRemoveCacheAttFile: () => files.removeOldFiles(),
+    files.rememberTemporaryFile(options.attId, options.fileFullPath),
+  CheckAndRemoveCacheAttFile: () => files.removeOldTemporaryFiles(),
 };
 
 interface AudioOptions extends AttachedFile {

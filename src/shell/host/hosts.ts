@@ -4,7 +4,7 @@ import { screens } from "../../app/screens.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
 import { hasSavedLogin, readSavedSession } from "../../net/saved-login.ts";
-import { fetchVersion } from "../../net/server-version.ts";
+import { fetchServerVersion } from "../../net/server-version.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
@@ -17,8 +17,8 @@ export function urlOfHost(host: string, serviceLabel: string): string {
   return (serviceLabel !== "" && host.includes(`.${serviceLabel}.`) ? "https://" : "http://") + host;
 }
 
-export const probeHost = (...args: Parameters<typeof fetchVersion>): Promise<Reply> =>
-  fetchVersion(...args).catch(() => networkErrorReply);
+export const probeHost = (...args: Parameters<typeof fetchServerVersion>): Promise<Reply> =>
+  fetchServerVersion(...args).catch(() => networkErrorReply);
 
 /** Returns true if the response names this product. An unknown server may return anything, even text that can't be parsed. */
 export function isProductServer({ status, text }: Reply): boolean {

@@ -212,11 +212,11 @@ describe("the user card", () => {
     RegistUserDetailTopBtn({ nTag: 2, text: "Todo", component: {}, isUrgent: () => true });
     RegistUserDetailTopBtn({ nTag: 1, text: "Elsewhere", handler });
     panel.SetValues({});
-    expect([panel.isOwnCard, panel.state.shownPartName]).toEqual([true, "Todo"]);
-    panel.choosePart("Elsewhere");
-    expect([handler.mock.calls.length, panel.state.shownPartName]).toEqual([1, "Todo"]);
+    expect([panel.isOwnCard, panel.state.shownTabName]).toEqual([true, "Todo"]);
+    panel.chooseTab("Elsewhere");
+    expect([handler.mock.calls.length, panel.state.shownTabName]).toEqual([1, "Todo"]);
     panel.SetValues({ nUserId: manager, bShowSendMsgBtn: true });
-    expect([panel.isOwnCard, panel.state.shownPartName, panel.state.canSendMessage]).toEqual([false, "card", true]);
+    expect([panel.isOwnCard, panel.state.shownTabName, panel.state.canSendMessage]).toEqual([false, "card", true]);
     expect(panel.userFacts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
     panel.SetValues({ nUserId: 99999 });
     expect(panel.userFacts).toMatchObject({ department: "<None>", site: "<None>" });

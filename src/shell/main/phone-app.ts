@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { loadAppSettings } from "../../app/settings.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
-import { removeOldFilesRegularly } from "../../device/downloads.ts";
+import { removeOldTemporaryFilesRegularly } from "../../device/downloads.ts";
 import { startTracking } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
@@ -62,7 +62,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
   handleNotificationTaps(controllers);
-  removeOldFilesRegularly();
+  removeOldTemporaryFilesRegularly();
   const sendPushToken = (device: { nPlatform: number; stToken: string }) =>
     models().GetAppMgr().SendPlatformPushToken(device);
   restoreOpenedNotification();

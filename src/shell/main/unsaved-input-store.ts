@@ -24,7 +24,7 @@ interface UnsavedInput {
 }
 
 /** Set when a page ends while the requests view shows. The next page then also reopens requests without unsaved input. */
-const requestsViewFlag = makeSessionFlag("nextPage");
+const requestsViewWasOpenFlag = makeSessionFlag("nextPage");
 
 /** The load mask covers the page for at most this many ms while views are restored. */
 const maskTimeoutMs = 3000;
@@ -44,7 +44,7 @@ export class UnsavedInputStore {
     this.app = app;
     const { requests = [], ...otherInput } = savedInput;
     // if the requests view wasn't visible, don't reopen requests that the user has only read
-    const requestsToReopen = requestsViewFlag.isSet
+    const requestsToReopen = requestsViewWasOpenFlag.isSet
       ? requests
       : requests.filter(({ input, isRenewed }) => input || isRenewed);
     restoreUnsavedInput({ ...otherInput, requests: requestsToReopen });
@@ -55,7 +55,7 @@ export class UnsavedInputStore {
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
-      if (viewport.active === app.pnlWorkFlow) requestsViewFlag.set();
+      if (viewport.active === app.pnlWorkFlow) requestsViewWasOpenFlag.set();
       this.save();
       // the browser aborts pending requests now; save nothing more, because they would be saved as failed
       document.removeEventListener("visibilitychange", this.save);
@@ -106,6 +106,6 @@ export class UnsavedInputStore {
   private async openSavedViews(): Promise<void> {
     const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatestNavigation)) ?? this.isLatestNavigation;
     if (this.hasConversationToRestore) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
-    requestsViewFlag.set(false);
+    requestsViewWasOpenFlag.set(false);
   }
 }

@@ -16,8 +16,8 @@ import "vant/es/button/index.css";
 export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
-  readonly state = reactive({ userId: 0, shownPartName: "card", canSendMessage: false, picture: "" });
-  readonly moduleParts = computed(GetUserDetailTopBtn);
+  readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
+  readonly moduleTabs = computed(GetUserDetailTopBtn);
   readonly portraitUpload: FileUpload;
   private onBack: (() => void) | null = null;
 
@@ -44,15 +44,15 @@ export class UserDetailPanel implements ViewPanel {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownPartName: "card", picture: "" });
-    const urgentPart = this.isOwnCard && this.moduleParts.value.find((part) => part.isUrgent?.());
-    if (urgentPart) this.state.shownPartName = urgentPart.text;
+    const urgentTab = this.isOwnCard && this.moduleTabs.value.find((part) => part.isUrgent?.());
+    if (urgentTab) this.state.shownTabName = urgentTab.text;
   }
 
-  choosePart(text: string): void {
-    const part = this.moduleParts.value.find((modulePart) => modulePart.text === text);
-    part?.tapped?.();
-    if (part?.handler) part.handler(part);
-    else this.state.shownPartName = text;
+  chooseTab(text: string): void {
+    const tab = this.moduleTabs.value.find((modulePart) => modulePart.text === text);
+    tab?.tapped?.();
+    if (tab?.handler) tab.handler(tab);
+    else this.state.shownTabName = text;
   }
 
   get userFacts(): { name: string; department: string; site: string } {
