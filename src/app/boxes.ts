@@ -73,7 +73,7 @@ const makeOkAndCancelButtons = (): BoxButton[] => [makeOkButton(), { id: "cancel
 
 /**
  * Returns the id of the tapped button. Returns undefined if the box was closed without a choice. `isQuestion` is
- * explained in `Box`.
+ * explained in `BoxContent`.
  */
 export const askChoice = (
   title: string,

@@ -51,7 +51,6 @@ const coverPageUntilBack = (): Promise<void> =>
 export class MainPanel implements ViewPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
-  /** `news`: ids of the rows with a dot for something new. */
   readonly state = reactive({
     rows: [] as MainListItem[],
     todoCount: "",

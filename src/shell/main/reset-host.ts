@@ -29,6 +29,7 @@ export class ResetHostNamePanel implements ViewPanel {
   }
 
   async JumpHomePage(host: string): Promise<void> {
+    // connects to a host, if the product's server responds there
     const address = urlOfHost(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(probeTimeoutMs);
     const reply = await withLoadMask(probeHost(address, "text/ini", signal));
