@@ -42,7 +42,7 @@ export interface Phone {
   /** Reads a recorded clip; null if it doesn't exist any more. */
   readClip?(path: string): Promise<File | null>;
   /** Returns the length in seconds; null if it can't be measured. */
-  measureClip?(path: string): Promise<number | null>;
+  measureClipSeconds?(path: string): Promise<number | null>;
   deleteClip?(path: string): Promise<void>;
   /**
    * Reports positions (WGS-84) until the returned function is called. Rejects if the user doesn't allow it, or if

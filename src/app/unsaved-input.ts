@@ -8,7 +8,7 @@ import { hasLoggedOut, recordSessionEnd } from "./session-end.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "./web-storage.ts";
 
 /** Functions that return the current input, by name. */
-const inputSources = new Map<string, () => object>();
+const inputReaders = new Map<string, () => object>();
 /** Input of the previous page whose source isn't registered yet. */
 let restoredInput: Record<string, object> = {};
 
@@ -21,7 +21,7 @@ export function restoreUnsavedInput(savedInput: object): void {
  * is called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
  */
 export function registerUnsavedInput<T extends object>(name: string, readInput: () => T): T | undefined {
-  inputSources.set(name, readInput);
+  inputReaders.set(name, readInput);
   const input = restoredInput[name] as T | undefined;
   delete restoredInput[name];
   return input;
@@ -29,7 +29,7 @@ export function registerUnsavedInput<T extends object>(name: string, readInput: 
 
 /** Returns all unsaved input by name. Empty input is left out. */
 export function collectUnsavedInput(): Record<string, object> {
-  const currentInput = [...inputSources].map(([name, read]) => [name, read()] as const);
+  const currentInput = [...inputReaders].map(([name, read]) => [name, read()] as const);
   const allInput = Object.entries({ ...restoredInput, ...Object.fromEntries(currentInput) });
   return Object.fromEntries(allInput.filter(([, input]) => Object.keys(input).length > 0));
 }

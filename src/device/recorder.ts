@@ -85,7 +85,7 @@ export async function readClip(path: string): Promise<File | null> {
   return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });
 }
 
-export const measureClip = async (path: string): Promise<number | null> =>
+export const measureClipSeconds = async (path: string): Promise<number | null> =>
   clipSecondsByPath.get(path) ?? measureAudioSeconds(path);
 
 export async function deleteClip(path: string): Promise<void> {

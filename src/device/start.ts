@@ -27,7 +27,7 @@ import {
 import { requestPermission } from "./permissions.ts";
 import { watchPosition } from "./position-provider.ts";
 import { getPushDevice, startPush } from "./push.ts";
-import { deleteClip, makeRecorder, measureClip, readClip, type ShowRecordingScreen } from "./recorder.ts";
+import { deleteClip, makeRecorder, measureClipSeconds, readClip, type ShowRecordingScreen } from "./recorder.ts";
 import { readSavedText, writeSavedText } from "./saved-texts.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 
@@ -75,7 +75,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     pickFile,
     record: canRecord ? makeRecorder(showRecordingScreen) : undefined,
     readClip,
-    measureClip,
+    measureClipSeconds,
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     requestPermission,

@@ -32,7 +32,7 @@ beforeEach(async () => {
   const phone: Partial<Phone> = {
     record: async () => ({ path: "/data/AudioRecords/clip.m4a", name: "clip.m4a" }),
     readClip: async () => new File(["sound"], "clip.m4a"),
-    measureClip: async () => seconds,
+    measureClipSeconds: async () => seconds,
     deleteClip: async (path) => void deleted.push(path),
   };
   setPhone(phone as Phone);

@@ -20,7 +20,7 @@ export interface MessageUpload extends PendingUpload {
 /** Records a voice message. Returns null if there is nothing to send. Concurrent calls share one recording. */
 export const recordVoiceMessage = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
   const recording = await runCancellable(async (isLatest) => phone()?.record?.(maxRecordingSeconds, isLatest));
-  const seconds = recording && (await phone()?.measureClip?.(recording.path));
+  const seconds = recording && (await phone()?.measureClipSeconds?.(recording.path));
   return recording && typeof seconds === "number" ? { ...recording, seconds, stTo, stToken: makeToken() } : null;
 });
 

@@ -99,13 +99,13 @@ function leaveForLogin(): Promise<never> {
 }
 
 /** While the page starts, GET requests without a response are sent again early, because the user waits for them. */
-const sendRequest: Transport = (request) =>
+const sendWithRetryWhileStarting: Transport = (request) =>
   request.method === "GET" && isPageStarting() ? sendWithRetry(request) : send(request);
 
 /** Retries while the server is busy (status 600). */
 export async function sendWithBusyRetry(request: ServerRequest): Promise<Reply> {
   for (let retryCount = 0; ; retryCount += 1) {
-    const reply = await sendRequest(request);
+    const reply = await sendWithRetryWhileStarting(request);
     if (reply.status !== 600 || retryCount === retryDelaysMs.length) return reply;
     await trackInFlight(request, pause(retryDelaysMs[retryCount]!));
   }

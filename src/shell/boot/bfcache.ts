@@ -2,7 +2,7 @@
 export const backForwardCache = { canKeepPage: (): boolean => false };
 
 /** Reloads pages from the back/forward cache, because they may show a typed password or data of a session that has ended. */
-export function reloadRestoredPage(): void {
+export function reloadPageWhenRestored(): void {
   window.addEventListener("pageshow", ({ persisted }) => {
     if (persisted && !backForwardCache.canKeepPage()) location.reload();
   });

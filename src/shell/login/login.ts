@@ -14,7 +14,7 @@ import { screens } from "../../app/screens.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
-import { reloadRestoredPage } from "../boot/bfcache.ts";
+import { reloadPageWhenRestored } from "../boot/bfcache.ts";
 import { startPhoneIfNative } from "../boot/phone.ts";
 import { loadServerVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
@@ -22,7 +22,7 @@ import { LoginApp } from "./login-app.ts";
 
 globalThis.markPageAsStarted?.();
 installErrorHandler();
-reloadRestoredPage();
+reloadPageWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? showOrMergeBrowserBox)(box);
 

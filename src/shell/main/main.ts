@@ -21,14 +21,14 @@ import { resizeTextareasOnRotate } from "../../ui/resize-textareas.ts";
 import { installTapGuard } from "../../ui/tap-guard.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
-import { reloadRestoredPage } from "../boot/bfcache.ts";
+import { reloadPageWhenRestored } from "../boot/bfcache.ts";
 import { launch } from "./launch.ts";
 
 globalThis.markPageAsStarted?.();
 installErrorHandler();
 installTapGuard();
 resizeTextareasOnRotate();
-reloadRestoredPage();
+reloadPageWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const isSameView = layers.peekView();

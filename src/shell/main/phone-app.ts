@@ -47,7 +47,7 @@ const makePushTapHandler =
     else if (type.startsWith("todo")) app.showUserCard();
   };
 
-function handleNotificationTaps({ workflow }: Controllers): void {
+function registerNotificationTapHandlers({ workflow }: Controllers): void {
   const registerTapHandler = (mixType: string, fnCb: (data?: string) => unknown) =>
     RegistNotificationClickCb({ mixType, fnCb: ({ data }) => fnCb(data) });
   registerTapHandler(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
@@ -61,7 +61,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
-  handleNotificationTaps(controllers);
+  registerNotificationTapHandlers(controllers);
   removeOldTemporaryFilesRegularly();
   const sendPushToken = (device: { nPlatform: number; stToken: string }) =>
     models().GetAppMgr().SendPlatformPushToken(device);
