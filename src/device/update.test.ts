@@ -8,8 +8,8 @@ vi.mock("./client-files.ts", () => ({
   readInstalledFiles: vi.fn(),
   addMissingHashes: async (list: unknown) => list,
   findIntactFiles: vi.fn(),
-  fillFolder: vi.fn(),
-  completeFolder: vi.fn(),
+  fillNewFolder: vi.fn(),
+  completeNewFolder: vi.fn(),
   switchToFolder: vi.fn(),
   removeOldFolders: vi.fn(),
 }));

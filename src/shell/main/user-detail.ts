@@ -43,7 +43,7 @@ export class UserDetailPanel implements ViewPanel {
   SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
-    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownPartName: "card", picture: "" });
+    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownTabName: "card", picture: "" });
     const urgentTab = this.isOwnCard && this.moduleTabs.value.find((part) => part.isUrgent?.());
     if (urgentTab) this.state.shownTabName = urgentTab.text;
   }
