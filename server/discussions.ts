@@ -46,7 +46,7 @@ export class DiscussionThread {
   }
 
   /** Returns a function that decides who may read the sender's files. Until a file is posted, only the sender may. */
-  makeReadCheckFor(sender: Person): FileReadCheck {
+  makeFileReadCheck(sender: Person): FileReadCheck {
     const isPostedFile = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
     return (user, id) => this.mayRead(user) && (user === sender || isPostedFile(id));
   }
@@ -108,11 +108,13 @@ function notifyParticipants(
   thread: DiscussionThread,
   { recipientIds, stType, args }: PostNotification,
 ): void {
-  const otherIds = new Set([...recipientIds, ...thread.authorIds].filter((id) => id !== 0 && id !== call.user.id));
+  const otherParticipantIds = new Set(
+    [...recipientIds, ...thread.authorIds].filter((id) => id !== 0 && id !== call.user.id),
+  );
   // without a session, the events also go to the author's own page, which has to show the new messages
-  const contextOfAllSessions = { ...call, session: "" };
-  for (const otherId of otherIds)
-    messageStoreOf(call.company).sendMessage(contextOfAllSessions, String(otherId), { stType, args });
+  const callWithoutSession = { ...call, session: "" };
+  for (const participantId of otherParticipantIds)
+    messageStoreOf(call.company).sendMessage(callWithoutSession, String(participantId), { stType, args });
 }
 
 /** Returns the routes for the discussions of one type of record, such as notices. */
@@ -132,18 +134,18 @@ export function createDiscussionRoutes(options: {
     [`POST ${options.apiPath}/PostMsg`]: (call) => {
       const { body, user } = call;
       const thread = findThread(call);
-      const isNew = thread.addPost(user, {
+      const isNewPost = thread.addPost(user, {
         title: body.ReadString("", "Title"),
         content: body.ReadString("", "Content"),
         files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
         token: body.ReadString("", "Token"),
       });
-      if (isNew && options.notificationFor)
+      if (isNewPost && options.notificationFor)
         notifyParticipants(call, thread, options.notificationFor(body.ReadQWord("", options.recordIdKey), user));
     },
     [`POST ${options.apiPath}/AddPendAtt`]: (call) => {
       const thread = options.threadOf(call.query.get(options.recordIdParameter) ?? "", call.user);
-      return storeUpload(call, thread.makeReadCheckFor(call.user), (row) => thread.addPendingFile(call.user, row));
+      return storeUpload(call, thread.makeFileReadCheck(call.user), (row) => thread.addPendingFile(call.user, row));
     },
     [`DELETE ${options.apiPath}/RemovePendAtt`]: (call) => {
       const fileId = call.body.ReadQWord("", "AttID");

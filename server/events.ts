@@ -15,26 +15,26 @@ interface PushedEvent {
 const maxEventsPerUser = 200;
 
 export class EventQueue {
-  private lastNumber = 0;
+  private lastEventNumber = 0;
   private readonly eventsByUser = new Map<number, PushedEvent[]>();
-  private readonly wakeFunctions = new Set<() => void>();
+  private readonly listeners = new Set<() => void>();
   /** True if a page is waiting for events. */
   get hasListeners(): boolean {
-    return this.wakeFunctions.size > 0;
+    return this.listeners.size > 0;
   }
   private isStopped = false;
 
   get latestNumber(): number {
-    return this.lastNumber;
+    return this.lastEventNumber;
   }
 
   /** Sends an event to all sessions of a user, except one. */
   push(userId: number, type: string, payload: string | CConfig, exceptSession?: string, time?: string): void {
-    this.lastNumber += 1;
+    this.lastEventNumber += 1;
     const data = typeof payload === "string" ? payload : payload.SaveIni();
-    const event: PushedEvent = { number: this.lastNumber, type, data, exceptSession, time };
+    const event: PushedEvent = { number: this.lastEventNumber, type, data, exceptSession, time };
     this.eventsByUser.set(userId, [...(this.eventsByUser.get(userId) ?? []), event].slice(-maxEventsPerUser));
-    for (const wake of this.wakeFunctions) wake();
+    for (const listener of this.listeners) listener();
   }
 
   /**
@@ -49,14 +49,14 @@ export class EventQueue {
   ): Promise<{ events: PushedEvent[]; lastNumber: number; mayLackEvents: boolean }> {
     const deadline = Date.now() + timeoutMs;
     // the page's number is from before a restart of the server: respond at once, so that it gets the current number
-    const isFromBeforeRestart = afterNumber > this.lastNumber;
-    const startNumber = isFromBeforeRestart ? 0 : afterNumber;
+    const wasServerRestarted = afterNumber > this.lastEventNumber;
+    const startNumber = wasServerRestarted ? 0 : afterNumber;
     for (;;) {
       const userEvents = this.eventsByUser.get(userId) ?? [];
       const newerEvents = userEvents.filter((event) => event.number > startNumber);
       const events = newerEvents.filter(({ exceptSession }) => !exceptSession || exceptSession !== session);
-      if (events.length > 0 || isFromBeforeRestart || Date.now() >= deadline || this.isStopped) {
-        return { events, lastNumber: this.lastNumber, mayLackEvents: newerEvents.length === maxEventsPerUser };
+      if (events.length > 0 || wasServerRestarted || Date.now() >= deadline || this.isStopped) {
+        return { events, lastNumber: this.lastEventNumber, mayLackEvents: newerEvents.length === maxEventsPerUser };
       }
       await this.waitForNextEvent(deadline - Date.now());
     }
@@ -64,14 +64,14 @@ export class EventQueue {
 
   stop(): void {
     this.isStopped = true;
-    for (const wake of this.wakeFunctions) wake();
+    for (const listener of this.listeners) listener();
   }
 
   private async waitForNextEvent(timeoutMs: number): Promise<void> {
     const abortController = new AbortController();
-    const wake = () => abortController.abort();
-    this.wakeFunctions.add(wake);
+    const stopWaiting = () => abortController.abort();
+    this.listeners.add(stopWaiting);
     await sleep(timeoutMs, undefined, { signal: abortController.signal }).catch(() => {});
-    this.wakeFunctions.delete(wake);
+    this.listeners.delete(stopWaiting);
   }
 }

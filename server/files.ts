@@ -22,7 +22,7 @@ const contentTypes: Record<string, string> = {
 };
 const compressedFilePattern = /\.(png|mp3|woff2)$/;
 
-const maxBatchBytes = 4 * 1024 * 1024;
+const maxBytesOfJoinedFiles = 4 * 1024 * 1024;
 /** Matches white space and comments. Nothing else is allowed in `common_header`, because code in it would run on the page. */
 const blankOrCommentsPattern = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
 
@@ -47,20 +47,21 @@ export class ClientFileServer {
   /** Joins several scripts or style sheets into one response. The request's `common_header` comes before each of them. */
   async joinFiles(query: URLSearchParams): Promise<Reply> {
     const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
-    const header = query.get("common_header") ?? "\r\n";
+    const headerBeforeEachFile = query.get("common_header") ?? "\r\n";
     const extension = extname(paths[0]!);
     const hasValidExtensions =
       [".js", ".css"].includes(extension) && paths.every((path) => extname(path) === extension);
     const files = hasValidExtensions ? await Promise.all(paths.map((path) => this.findFile(path))) : [];
     const missingPaths = paths.filter((_, index) => !files[index]);
     if (missingPaths.length > 0) throw new Refusal("err.websvo.no_file", missingPaths.join("\n"), 404);
-    if (!blankOrCommentsPattern.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
-    const totalSize = files.reduce((size, file) => size + header.length + file!.body.length, 0);
-    if (totalSize > maxBatchBytes) throw new Refusal("err.websvo.too_large", "", 413);
+    if (!blankOrCommentsPattern.test(headerBeforeEachFile))
+      throw new Refusal("err.websvo.invalid_header", headerBeforeEachFile, 400);
+    const totalSize = files.reduce((size, file) => size + headerBeforeEachFile.length + file!.body.length, 0);
+    if (totalSize > maxBytesOfJoinedFiles) throw new Refusal("err.websvo.too_large", "", 413);
     return {
       headers: { "Content-Type": contentTypes[extension]!, "Cache-Control": cacheControlFor(hasVersion(query)) },
       // without the line break, a comment at the end of a file would continue in the next file
-      body: files.map((file) => `${header}${file!.body}\n`).join(""),
+      body: files.map((file) => `${headerBeforeEachFile}${file!.body}\n`).join(""),
     };
   }
 

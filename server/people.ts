@@ -34,10 +34,10 @@ const givenNames = [
   "Xin 欣",
 ];
 
-const commonMainListKeys = ["#todo.", "#instmsg.", "#req_apv."];
+const mainListKeysOfAllAccounts = ["#todo.", "#instmsg.", "#req_apv."];
 const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
 type AccountData = Pick<Account, "login"> & Partial<Pick<Account, "readRights" | "rights">>;
-const accountById: Record<number, AccountData> = {
+const accountDataByPersonId: Record<number, AccountData> = {
   1: { login: "employee", rights: { "#hr.am.attend.basic.": 1 } },
   2: { login: "manager", rights: { "#hr.am.attend.basic.": BITS_READ } },
   3: { login: "hr", rights: hrRights },
@@ -45,9 +45,9 @@ const accountById: Record<number, AccountData> = {
 };
 
 function makeNames(index: number): Pick<Person, "name" | "alias" | "searchPhrase"> {
-  const surnameRepetition = Math.floor(index / surnames.length);
+  const earlierUsesOfSurname = Math.floor(index / surnames.length);
   // in Chinese, the first eleven people share a given name: tests expect these names
-  const givenName = givenNames[(isEnglish ? surnameRepetition + index : surnameRepetition) % givenNames.length]!;
+  const givenName = givenNames[(isEnglish ? earlierUsesOfSurname + index : earlierUsesOfSurname) % givenNames.length]!;
   const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
   const [given, givenSign] = givenName.split(" ") as [string, string];
   const englishName = `${given} ${family}`;
@@ -66,7 +66,7 @@ export function makeAccount(
 ): Account {
   return {
     login,
-    mainListKeys: [...commonMainListKeys],
+    mainListKeys: [...mainListKeysOfAllAccounts],
     readRights: [...readRights],
     rights: { ...rights },
     isSuperUser: false,
@@ -102,6 +102,6 @@ export function makePerson(id: number, schemeTag: string): Person {
     portraitFileId: "",
     sections: new CConfig(),
     clientSettings: new CConfig(),
-    account: accountById[id] && makeAccount(accountById[id], schemeTag),
+    account: accountDataByPersonId[id] && makeAccount(accountDataByPersonId[id], schemeTag),
   };
 }

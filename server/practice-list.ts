@@ -33,7 +33,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   private readonly company: Company;
   private readonly declaration: ListDeclaration<F, C>;
   /** Records are stored as trees, so that a change that throws half way leaves them as they were. */
-  private readonly treeById = new Map<string, CConfig>();
+  private readonly recordTreeById = new Map<string, CConfig>();
 
   constructor(company: Company, declaration: ListDeclaration<F, C>) {
     this.company = company;
@@ -49,7 +49,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** Throws if there is no such record, or if `user` may not read it. */
   get(id: string, user?: Person): F {
-    const tree = this.treeById.get(id);
+    const tree = this.recordTreeById.get(id);
     if (!tree || (user && !this.mayRead(id, user))) {
       throw new Refusal("err.websvo.no_record", id, 404);
     }
@@ -58,7 +58,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** True if the user may read the record and its files. */
   mayRead(id: string, user: Person): boolean {
-    const tree = this.treeById.get(id);
+    const tree = this.recordTreeById.get(id);
     return tree !== undefined && (this.declaration.mayRead?.(new this.declaration.record(id, tree), user) ?? true);
   }
 
@@ -71,12 +71,12 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   remove(id: string): void {
-    this.treeById.delete(id);
+    this.recordTreeById.delete(id);
   }
 
   /** Returns all records, the oldest first. */
   entries(): [id: string, record: F][] {
-    return [...this.treeById].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
+    return [...this.recordTreeById].map(([id, tree]) => [id, new this.declaration.record(id, tree)]);
   }
 
   get routes(): Routes {
@@ -85,7 +85,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/RetriveList`]: (call) => {
         const filters = this.readFilters(call.body);
         const isMatch = (record: F) =>
-          this.hasEqualValues(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
+          this.hasNoDifferentValue(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
         return this.makePage(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {
@@ -98,7 +98,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        return redactForReader(call, right, restrictedParts, this.treeById.get(id)!);
+        return redactForReader(call, right, restrictedParts, this.recordTreeById.get(id)!);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
@@ -110,19 +110,19 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   private storeRecord(id: string, record: F, time: number): void {
-    const tree = record.write(this.treeById.get(id)?.Export() ?? new CConfig(), true);
+    const tree = record.write(this.recordTreeById.get(id)?.Export() ?? new CConfig(), true);
     tree.WriteQWord("", "ID", id);
     tree.WriteQWord("", "Timestamp", String(time * 1000));
-    this.treeById.set(id, tree);
+    this.recordTreeById.set(id, tree);
   }
 
   /** Reads only the filters that the client has sent, because the others would be read as 0. */
   private readFilters(body: CConfig): Partial<ValuesOf<C>> {
-    const sentColumns = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
-    return readColumns(Object.fromEntries(sentColumns), body) as Partial<ValuesOf<C>>;
+    const sentFilterColumns = Object.entries(this.declaration.filters ?? {}).filter(([, column]) => column.has(body));
+    return readColumns(Object.fromEntries(sentFilterColumns), body) as Partial<ValuesOf<C>>;
   }
 
-  private hasEqualValues(record: F, filters: object): boolean {
+  private hasNoDifferentValue(record: F, filters: object): boolean {
     return Object.entries(filters).every(([member, value]) => {
       const recordValue: unknown = Reflect.get(record, member);
       return recordValue === undefined || recordValue === value;
@@ -139,7 +139,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     const response = new CConfig();
     matchingRecords.slice(offset, offset + limit).forEach(([id], index) => {
       const tree = response.GainSubkey(String(index));
-      new row(id, this.treeById.get(id)).write(tree, true);
+      new row(id, this.recordTreeById.get(id)).write(tree, true);
       tree.WriteQWord("", "ID", id);
     });
     return response;

@@ -18,7 +18,7 @@ import { createMapRoutes } from "./routes/map.ts";
 import { type ApiCall, Refusal, type Reply, type Routes } from "./routes.ts";
 import { cookieName, SessionStore } from "./sessions.ts";
 
-export interface PracticeOptions {
+export interface PracticeServerOptions {
   port?: number;
   /** Folders of the built client. A file is taken from the first folder that has it. */
   webRoots: string[];
@@ -37,50 +37,50 @@ export interface PracticeServer {
 /** `practice.ts` of a business module: its routes and sample data. */
 type RouteFile = { default: (company: Company) => Routes };
 const moduleRouteFiles = import.meta.glob<RouteFile>("../modules/*/practice.ts", { eager: true });
-const ownRouteFiles = import.meta.glob<RouteFile>("./routes/*-routes.ts", { eager: true });
+const serverRouteFiles = import.meta.glob<RouteFile>("./routes/*-routes.ts", { eager: true });
 
 async function findInstalledModules(webRoots: string[]): Promise<InstalledModule[]> {
   const modules: InstalledModule[] = [];
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
-    for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
-      const entryFile = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
-      if (entryFile) modules.push({ stBModName, stVer: String(Math.round(entryFile.mtimeMs)) });
+    for (const moduleName of (await readdir(folder).catch(() => [])).sort()) {
+      const entryFileInfo = await stat(join(folder, moduleName, "fend/mobile/js/entry.js")).catch(() => null);
+      if (entryFileInfo) modules.push({ stBModName: moduleName, stVer: String(Math.round(entryFileInfo.mtimeMs)) });
     }
   }
   return modules;
 }
 
 /** Time of the client's build, in seconds. */
-function readBuildTime(webRoots: string[]): number {
-  const files = webRoots.map((root) => statSync(join(root, "mobile/main.html"), { throwIfNoEntry: false }));
-  return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
+function readBuildTimeSeconds(webRoots: string[]): number {
+  const pageFileInfos = webRoots.map((root) => statSync(join(root, "mobile/main.html"), { throwIfNoEntry: false }));
+  return Math.round((pageFileInfos.find((file) => file)?.mtimeMs ?? 0) / 1000);
 }
 
 /** Reads the settings, except those in the last folder: it has the built client, whose settings may be a real company's. */
 async function readCustomSettings(webRoots: string[]): Promise<Partial<Settings>> {
   const readSettingsText = (root: string) => readFile(join(root, "mobile/settings.json"), "utf8").catch(() => "{}");
-  const texts = await Promise.all(webRoots.slice(0, -1).map(readSettingsText));
-  return Object.assign({}, ...texts.reverse().map((text) => JSON.parse(text)));
+  const settingsTexts = await Promise.all(webRoots.slice(0, -1).map(readSettingsText));
+  return Object.assign({}, ...settingsTexts.reverse().map((text) => JSON.parse(text)));
 }
 
 function sessionCookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
 }
 
-export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {
+export async function createPracticeServer(options: PracticeServerOptions): Promise<PracticeServer> {
   const company = makeCompany(defaultSettings.schemeTag);
   const sessions = new SessionStore(company);
   const events = new EventQueue();
   const faults = new SimulatedFaults();
   const fileServer = new ClientFileServer(options.webRoots);
   const publicRoutes = {
-    ...createPublicRoutes(company, () => readBuildTime(options.webRoots)),
+    ...createPublicRoutes(company, () => readBuildTimeSeconds(options.webRoots)),
     ...createMapRoutes(await readCustomSettings(options.webRoots)),
   };
   const routes: Routes = Object.assign(
     createCoreRoutes(company, events, () => findInstalledModules(options.webRoots)),
-    ...[...Object.values(ownRouteFiles), ...Object.values(moduleRouteFiles)].map((one) => one.default(company)),
+    ...[...Object.values(serverRouteFiles), ...Object.values(moduleRouteFiles)].map((one) => one.default(company)),
     ...(options.routeCreators ?? []).map((make) => make(company)),
   );
 
@@ -130,14 +130,14 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
       const handler = routes[routeName];
       if (!handler) throw new Refusal("err.websvo.no_such_call", routeName, 404);
-      return toReply(await handler(await makeCall(request, call, user)));
+      return toReply(await handler(await makeApiCall(request, call, user)));
     }
-    const file = await fileServer.serveFile(path, url.searchParams, request.headers);
-    if (!file) throw new Refusal("err.websvo.no_file", path, 404);
-    return file;
+    const fileReply = await fileServer.serveFile(path, url.searchParams, request.headers);
+    if (!fileReply) throw new Refusal("err.websvo.no_file", path, 404);
+    return fileReply;
   }
 
-  async function makeCall(request: IncomingMessage, call: PublicApiCall, user: ApiCall["user"]): Promise<ApiCall> {
+  async function makeApiCall(request: IncomingMessage, call: PublicApiCall, user: ApiCall["user"]): Promise<ApiCall> {
     const rawBody = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";

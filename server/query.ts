@@ -25,7 +25,7 @@ function parseRegExp(pattern: string): RegExp {
 
 const integerPattern = /^-?\d+$/;
 
-function compare(recordValue: string | number, value: string): number {
+function compareValues(recordValue: string | number, value: string): number {
   const text = String(recordValue);
   const isNumeric = value.trim() !== "" && !Number.isNaN(Number(text)) && !Number.isNaN(Number(value));
   // 64-bit ids don't fit into a number
@@ -39,12 +39,12 @@ function compare(recordValue: string | number, value: string): number {
 
 /** Operators by their number: =, !=, >, >=, <, <=, wildcard, regular expression, one of a list. */
 const operators: ((recordValue: string | number, value: string) => boolean)[] = [
-  (recordValue, value) => compare(recordValue, value) === 0,
-  (recordValue, value) => compare(recordValue, value) !== 0,
-  (recordValue, value) => compare(recordValue, value) > 0,
-  (recordValue, value) => compare(recordValue, value) >= 0,
-  (recordValue, value) => compare(recordValue, value) < 0,
-  (recordValue, value) => compare(recordValue, value) <= 0,
+  (recordValue, value) => compareValues(recordValue, value) === 0,
+  (recordValue, value) => compareValues(recordValue, value) !== 0,
+  (recordValue, value) => compareValues(recordValue, value) > 0,
+  (recordValue, value) => compareValues(recordValue, value) >= 0,
+  (recordValue, value) => compareValues(recordValue, value) < 0,
+  (recordValue, value) => compareValues(recordValue, value) <= 0,
   (recordValue, value) => wildcardToRegExp(value).test(String(recordValue)),
   (recordValue, value) => parseRegExp(value).test(String(recordValue)),
   (recordValue, value) => value.split(",").includes(String(recordValue)),

@@ -66,9 +66,9 @@ const toMicros = (time: number): string => String(time * 1000);
 
 export function writeRequest(request: StoredRequest, user: Person): CConfig {
   const { scheme, decisions, draftDecisions, thread, state } = request;
-  const draft = draftDecisions.get(user.id);
-  const cfgDiz = new CConfig();
-  thread.writeTo(cfgDiz, user);
+  const draftDecision = draftDecisions.get(user.id);
+  const discussionTree = new CConfig();
+  thread.writeTo(discussionTree, user);
   const requestValues = {
     stId: request.id,
     stTimestamp: toMicros(request.changedAtMs),
@@ -84,13 +84,13 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     nNextStep: request.step,
     stRemarks: request.remarks,
     stExtInfo: summaryOf(request),
-    stDraftComments: draft?.comments ?? "",
+    stDraftComments: draftDecision?.comments ?? "",
     bCanManage: mayDecide(user, request),
     bCanRead: state !== RequestState.preparing,
     bDizEnabled: state !== RequestState.preparing,
     cfgScheme: writeSchemeInfo(scheme),
     cfgForm: request.form,
-    cfgDraftForm: draft?.form ?? new CConfig(),
+    cfgDraftForm: draftDecision?.form ?? new CConfig(),
     cfgSupplements: scheme.makeSupplements?.(request) ?? new CConfig(),
     gApprovals: decisions.map(({ id, time, approverId, replacedApproverId, approverCode, comments, form }) => ({
       stId: id,
@@ -102,7 +102,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
       cfgForm: form,
     })),
     iAttInfo: { GetAttInfo: () => request.files },
-    cfgDiz,
+    cfgDiz: discussionTree,
   };
   return writeColumns(requestColumns, new CConfig(), requestValues, true);
 }

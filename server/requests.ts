@@ -153,7 +153,8 @@ export class RequestStore {
     this.requestById.delete(request.id);
     this.applicantByRemovedId.set(id, user);
     this.approvalProcess.removeTodos(request, push);
-    for (const other of this.requestById.values()) if (other.successorId === request.id) other.successorId = "0";
+    for (const otherRequest of this.requestById.values())
+      if (otherRequest.successorId === request.id) otherRequest.successorId = "0";
   }
 
   /** Links a request to its precursor. A precursor has one successor, unless that one was rejected or revoked. */

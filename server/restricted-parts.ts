@@ -16,9 +16,9 @@ export function redactForReader(
   const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...names] of parts.map((one) => [one].flat() as string[])) {
     const permissionKey = `${right}${part}.`;
-    const bits = permissionBitsOf(call, permissionKey);
-    if (includesPermissions) visibleRecord.WriteDWord("_PermInfo", permissionKey, bits);
-    if (bits !== 0) continue;
+    const permissionBits = permissionBitsOf(call, permissionKey);
+    if (includesPermissions) visibleRecord.WriteDWord("_PermInfo", permissionKey, permissionBits);
+    if (permissionBits !== 0) continue;
     for (const name of part === "cust" ? ["CUST"] : names) {
       visibleRecord.RemoveValue("", name);
       visibleRecord.RemoveSubkey(name);

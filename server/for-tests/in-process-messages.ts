@@ -35,8 +35,8 @@ export async function startMessagingClient(
   Object.assign(server, { userId, session: "own" });
   // close the view that an earlier client has left open
   viewport.state.active = null;
-  const messages = new CInstantMessageMgr();
-  setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => messages }));
+  const messageMgr = new CInstantMessageMgr();
+  setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => messageMgr }));
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
@@ -46,8 +46,8 @@ export async function startMessagingClient(
     boxTexts.push(markup);
     done?.("ok");
   };
-  const controller = new CInstantMessagerCtl(messages);
-  const panel = new IMsgIFramePanel(messages, controller);
+  const controller = new CInstantMessagerCtl(messageMgr);
+  const panel = new IMsgIFramePanel(messageMgr, controller);
   controller.panel = panel;
   await panel.LoadSessionConJ();
   viewport.show(panel);
@@ -59,7 +59,7 @@ export async function startMessagingClient(
   };
   return {
     server,
-    messageMgr: messages,
+    messageMgr,
     controller,
     panel,
     boxTexts,

@@ -48,20 +48,20 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
   });
   setTransport(async ({ method, url, headers = {}, body }) => {
     const parsedUrl = new URL(url, "http://localhost");
-    const name = `${method} ${decodeURIComponent(parsedUrl.pathname)}`;
-    server.calls.push(name);
+    const routeName = `${method} ${decodeURIComponent(parsedUrl.pathname)}`;
+    server.calls.push(routeName);
     const bodyTree = new CConfig();
     if (typeof body === "string") bodyTree.OpenIni(body);
     // `Response` encodes a form and adds a content type, which contains the boundary between the form's parts
-    const encodedRequest = new Response(body);
+    const encodedBody = new Response(body);
     const formHeaders =
-      body instanceof FormData ? { "content-type": encodedRequest.headers.get("content-type") ?? "" } : {};
+      body instanceof FormData ? { "content-type": encodedBody.headers.get("content-type") ?? "" } : {};
     const allHeaders = new Map(
       Object.entries({ ...headers, ...formHeaders }).map(([key, value]) => [key.toLowerCase(), value]),
     );
     try {
-      const handler = routes[name];
-      if (!handler || server.refusedCalls.has(name)) throw new Refusal("err.practice.refused", name);
+      const handler = routes[routeName];
+      if (!handler || server.refusedCalls.has(routeName)) throw new Refusal("err.practice.refused", routeName);
       const reply = await handler({
         user: company.people.get(server.userId)!,
         company,
@@ -69,12 +69,12 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
         query: parsedUrl.searchParams,
         // hide the client's language, so that the server's texts are English
         header: (key) => (key === "x-locale" ? undefined : allHeaders.get(key.toLowerCase())),
-        rawBody: Buffer.from(await encodedRequest.arrayBuffer()),
+        rawBody: Buffer.from(await encodedBody.arrayBuffer()),
         session: server.session,
         push: (...event) => events.push(...event),
       });
-      await server.delayResponse?.(name);
-      if (server.lostCalls.has(name)) return makeReply(0, "");
+      await server.delayResponse?.(routeName);
+      if (server.lostCalls.has(routeName)) return makeReply(0, "");
       return makeReply(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
@@ -86,15 +86,15 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
 
 /** Delays the next response. `whenHandled` resolves when the call was executed; `send()` sends the response. */
 export function delayNextResponse(server: InProcessServer): { whenHandled: Promise<void>; send(): void } {
-  let send = () => {};
+  let sendResponse = () => {};
   const whenHandled = new Promise<void>((markHandled) => {
     server.delayResponse = () => {
       server.delayResponse = null;
       markHandled();
       return new Promise<void>((resolve) => {
-        send = resolve;
+        sendResponse = resolve;
       });
     };
   });
-  return { whenHandled, send: () => send() };
+  return { whenHandled, send: () => sendResponse() };
 }

@@ -2,9 +2,9 @@
 import { CConfig } from "../../src/core/config.ts";
 
 export function parseTree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
-  return config;
+  const tree = new CConfig();
+  tree.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
+  return tree;
 }
 
 export const linesOf = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");

@@ -7,7 +7,7 @@ export class MovingPhone {
 
   /** Makes this the client's phone. `otherFunctions` adds further functions of the phone. */
   constructor(otherFunctions: Partial<Phone> = {}) {
-    setPhone({ ...otherFunctions, watchPosition: (found) => this.watch(found) } as Phone);
+    setPhone({ ...otherFunctions, watchPosition: (found) => this.watchPosition(found) } as Phone);
   }
 
   /** Moves the phone; degrees in WGS-84. */
@@ -21,7 +21,7 @@ export class MovingPhone {
     return this.listeners.size > 0;
   }
 
-  private async watch(onFix: (fix: PositionFix) => void): Promise<() => void> {
+  private async watchPosition(onFix: (fix: PositionFix) => void): Promise<() => void> {
     this.listeners.add(onFix);
     if (this.position) onFix(this.position);
     return () => this.listeners.delete(onFix);

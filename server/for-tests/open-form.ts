@@ -14,8 +14,8 @@ export async function openForm(
   { isBlank = false, input, ...given }: Partial<FormContext> & { isBlank?: boolean; input?: FormInput | null } = {},
 ): Promise<LiveForm> {
   const contextValues = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.createFor(1), ...given };
-  const isNew = isBlank && contextValues.level === 0;
-  const context = { isNew, models: models(), trees: [tree], ...contextValues };
+  const isNewRequest = isBlank && contextValues.level === 0;
+  const context = { isNew: isNewRequest, models: models(), trees: [tree], ...contextValues };
   const form = new LiveForm(type as never, model as never, context);
   if (input) inputToRestoreByRequest.set(contextValues.request, input);
   await form.buildFields(isBlank);

@@ -49,19 +49,19 @@ export async function reloadForms(practice: PracticeClient, type: object, count:
   const contentsAfter: typeof contentsBefore = [];
   let savedRequest = "";
   for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
-    const openNextForm = async (input?: LiveForm["input"]) => {
+    const openForm = async (input?: LiveForm["input"]) => {
       const { open, exportColumns } = prepareForms(practice, requestType, requestType.model);
       if (level > 0) await open(savedRequest, { editable: false });
       return open(exportColumns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
     };
-    const form = await openNextForm();
+    const form = await openForm();
     for (let index = 0; index < Math.min(count, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
     contentsBefore.push(formContentOf(form));
     if (level === 0) savedRequest = form.export().SaveIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
-    contentsAfter.push(formContentOf(await openNextForm(JSON.parse(JSON.stringify(form.input)))));
+    contentsAfter.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));
     for (const [person, own] of originalPeople) Object.assign(person, own);
   }
   return { before: contentsBefore, after: contentsAfter };

@@ -35,13 +35,13 @@ interface PracticeClientOptions {
   userId?: number;
 }
 
-const shellTexts = readMainPack("lpk", "en");
+const mainLanguagePack = readMainPack("lpk", "en");
 
 /** Creates a company and logs one of its people in. */
 export async function startPracticeClient(given: Partial<PracticeClientOptions> = {}): Promise<PracticeClient> {
   const { module = [], routeCreators = [], models: modelsOf, userId = 1 } = given;
   const moduleTexts = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
-  setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...moduleTexts)));
+  setMainPack(new CLangPack(Object.assign({}, await mainLanguagePack, ...moduleTexts)));
   const server = startInProcessServer([createWorkflowRoutes, ...routeCreators]);
   server.userId = userId;
   setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);

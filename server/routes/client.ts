@@ -33,8 +33,8 @@ export function createPublicRoutes(
     "GET /login": makeDesktopPage,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
       const tree = makeTree({ App: "QXERP", Version: baseVersionNumber + (getBuildNumber() % 10000) });
-      const isJson = header("accept") === "application/json";
-      return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
+      const acceptsJson = header("accept") === "application/json";
+      return acceptsJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
     },
     "GET /KVB/CLI/AutoPickLanguage": ({ header }) => ({
       headers: { "X-Locale": localeOf(header("accept-language")) },

@@ -72,9 +72,9 @@ function writeSections(
   permissionsFor: (section: string) => number,
 ): CConfig {
   for (const name of sections?.GetAllSubkeys(false) ?? []) {
-    const bits = permissionsFor(name);
-    tree.WriteDWord("_PermInfo", name, bits);
-    if (bits & BITS_READ) tree.Replace(`Ext.\\${name}`, sections!.ObtainSubkey(name));
+    const permissionBits = permissionsFor(name);
+    tree.WriteDWord("_PermInfo", name, permissionBits);
+    if (permissionBits & BITS_READ) tree.Replace(`Ext.\\${name}`, sections!.ObtainSubkey(name));
   }
   return tree;
 }

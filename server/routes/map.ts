@@ -43,7 +43,7 @@ const toMapPoint = ({ longitude, latitude }: Place): [x: number, y: number] =>
 
 const tileSize = 256;
 
-function toTilePixels([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
+function toWorldPixels([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
   const latitudeSine = Math.sin((latitude * Math.PI) / 180);
   const worldSize = tileSize * 2 ** zoom;
   return [
@@ -55,13 +55,13 @@ function toTilePixels([longitude, latitude]: [number, number], zoom: number): [x
 /** Draws a tile of made-up blocks and streets, with the company's places. */
 function drawTile(query: URLSearchParams): Reply {
   const [z = 0, x = 0, y = 0] = ["z", "x", "y"].map((name) => Math.trunc(Number(query.get(name)) || 0));
-  const blocks = [0, 1, 2, 3].map((n) => {
+  const cityBlocks = [0, 1, 2, 3].map((n) => {
     const [left, top] = [(n % 2) * 128 + 8, Math.floor(n / 2) * 128 + 8];
     const isPark = (x * 7 + y * 13 + n * 5) % 11 === 0;
     return `<rect x="${left}" y="${top}" width="112" height="112" rx="6" fill="${isPark ? "#cfe6c8" : "#ebe7e0"}"/>`;
   });
   const placeMarkers = samplePlaces.map((place) => {
-    const [left, top] = toTilePixels(toMapPoint(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
+    const [left, top] = toWorldPixels(toMapPoint(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
       number,
       number,
     ];
@@ -69,7 +69,7 @@ function drawTile(query: URLSearchParams): Reply {
 <text y="28" text-anchor="middle" font-family="sans-serif" font-size="12" fill="#4a5361">${place.name}</text></g>`;
   });
   const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256" width="256" height="256">
-<rect width="256" height="256" fill="#fbfaf8"/>${blocks.join("")}${placeMarkers.join("")}</svg>`;
+<rect width="256" height="256" fill="#fbfaf8"/>${cityBlocks.join("")}${placeMarkers.join("")}</svg>`;
   return { headers: { "Content-Type": "image/svg+xml", "Cache-Control": "max-age=86400" }, body };
 }
 
