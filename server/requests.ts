@@ -241,7 +241,7 @@ export class RequestStore {
   }
 
   /** Removes the user's to-dos that only announce a change of the request. */
-  removeChangeTodos({ user, push }: CallContext, request: StoredRequest): void {
+  removeTodosAboutChanges({ user, push }: CallContext, request: StoredRequest): void {
     const isWaitingForUser = mayDecide(user, request) || request.state === RequestState.preparing;
     if (request.applicant === user && !isWaitingForUser) this.approvalProcess.removeTodos(request, push, user.id);
   }

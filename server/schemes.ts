@@ -15,7 +15,7 @@ export interface NewDecision {
   form: CConfig;
 }
 
-interface SchemeBase {
+interface CommonSchemeProperties {
   name: string;
   /** Further search words, such as the name in another language. */
   searchWords?: string;
@@ -51,7 +51,7 @@ interface ApprovalStepOf<Columns, Values> {
 }
 export type ApprovalStep = ApprovalStepOf<CConfig, CConfig>;
 
-export interface Scheme extends SchemeBase {
+export interface Scheme extends CommonSchemeProperties {
   id: number;
   /** Fields of the request form; each subkey is a section. */
   columns: CConfig;
@@ -60,7 +60,7 @@ export interface Scheme extends SchemeBase {
   options: CConfig;
 }
 
-export interface SchemeDeclaration extends SchemeBase {
+export interface SchemeDeclaration extends CommonSchemeProperties {
   columns: ColumnTree | CConfig;
   steps: ApprovalStepOf<ColumnTree | CConfig, ValueTree | CConfig>[];
   options?: ValueTree | CConfig;

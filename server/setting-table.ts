@@ -36,7 +36,7 @@ export class PracticeTable<F extends FullRecord> {
   private readonly declaration: TableDeclaration<F>;
   private readonly revisionsById = new Map<number, Revision[]>();
   private advancedOptions: CConfig;
-  private lastTimeMicros = 0;
+  private lastRevisionMicros = 0;
 
   constructor(declaration: TableDeclaration<F>) {
     this.declaration = declaration;
@@ -68,12 +68,13 @@ export class PracticeTable<F extends FullRecord> {
 
   get routes(): Routes {
     const { path, right, restrictedParts } = this.declaration;
-    const readAsOf = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
+    const readAsOfMicros = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
     const redactRecord = (call: ApiCall, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
-    const getRevision = (call: ApiCall) => redactRecord(call, this.findRevision(call.body, readAsOf(call.body)).tree);
+    const getRedactedRecord = (call: ApiCall) =>
+      redactRecord(call, this.findRevision(call.body, readAsOfMicros(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.writeRows(),
-      [`POST ${path}/Get`]: getRevision,
+      [`POST ${path}/Get`]: getRedactedRecord,
       [`POST ${path}/Add`]: (call) => {
         this.requireManagePermission(call);
         const id = Math.max(0, ...this.revisionsById.keys()) + 1;
@@ -100,9 +101,9 @@ export class PracticeTable<F extends FullRecord> {
         this.requireManagePermission(call);
         this.advancedOptions = call.body;
       },
-      [`POST ${path}/RetriveListRev`]: ({ body }) => this.writeRows(readAsOf(body)),
-      [`POST ${path}/GetRev`]: getRevision,
-      [`POST ${path}/GetMinInfoRev`]: getRevision,
+      [`POST ${path}/RetriveListRev`]: ({ body }) => this.writeRows(readAsOfMicros(body)),
+      [`POST ${path}/GetRev`]: getRedactedRecord,
+      [`POST ${path}/GetMinInfoRev`]: getRedactedRecord,
       [`POST ${path}/GetRevLst`]: ({ body }) => this.listRevisions(body),
       [`POST ${path}/GetDiffBrief`]: (call) => this.describeChanges(call.body, (tree) => redactRecord(call, tree)),
     };
@@ -132,8 +133,8 @@ export class PracticeTable<F extends FullRecord> {
       }
     }
     const history = this.revisionsById.get(record.nId) ?? [];
-    const timeMicros = Math.max(this.lastTimeMicros + 1, Date.now() * 1000);
-    this.lastTimeMicros = timeMicros;
+    const timeMicros = Math.max(this.lastRevisionMicros + 1, Date.now() * 1000);
+    this.lastRevisionMicros = timeMicros;
     record.stTimestamp = String(timeMicros);
     record.stCreated = String(history[0]?.timeMicros ?? timeMicros);
     record._stSp = searchTexts.join(" ").toLowerCase();
@@ -150,8 +151,8 @@ export class PracticeTable<F extends FullRecord> {
     earlierRevisions
       .slice(offset, offset + body.ReadDWord("", "Limit", 30))
       .forEach(({ timeMicros, operatorId }, index) => {
-        const name = String(offset + index);
-        tree.Replace(name, makeTree({ Timestamp: BigInt(timeMicros), Operator: operatorId, WfID: 0n }));
+        const rowKey = String(offset + index);
+        tree.Replace(rowKey, makeTree({ Timestamp: BigInt(timeMicros), Operator: operatorId, WfID: 0n }));
       });
     return tree;
   }

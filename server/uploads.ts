@@ -14,17 +14,17 @@ export type FileReadCheck = (user: Person, fileId: string) => boolean;
 /** Reads the file from a multipart form. */
 function parseUpload({ rawBody, header }: ApiCall): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
-  const headEnd = rawBody.indexOf("\r\n\r\n");
-  if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
-  const partHeaders = rawBody.subarray(0, headEnd).toString();
-  const contentEnd = rawBody.indexOf(`\r\n--${boundary}`, headEnd);
+  const headersEnd = rawBody.indexOf("\r\n\r\n");
+  if (!boundary || headersEnd < 0) throw new Refusal("err.att.no_file", "", 400);
+  const partHeaders = rawBody.subarray(0, headersEnd).toString();
+  const contentEnd = rawBody.indexOf(`\r\n--${boundary}`, headersEnd);
   const name = /filename="((?:[^"\\]|\\.)*)"/.exec(partHeaders)?.[1] ?? "";
   const type = /^content-type:\s*(.+)$/im.exec(partHeaders)?.[1]?.trim() ?? "application/octet-stream";
   // browsers write quotes and line breaks in names as %22, %0D and %0A
   return {
     name: name.replace(/%(22|0D|0A)/g, decodeURIComponent),
     type,
-    content: rawBody.subarray(headEnd + 4, contentEnd),
+    content: rawBody.subarray(headersEnd + 4, contentEnd),
   };
 }
 
@@ -48,8 +48,8 @@ export function storeUpload(
   attach: (row: FileRow, response: CConfig) => void,
 ): Reply {
   const token = call.header("x-token") ?? "";
-  const responses = uploadRepliesOf(call.user);
-  const earlierReply = responses.get(token);
+  const repliesByToken = uploadRepliesOf(call.user);
+  const earlierReply = repliesByToken.get(token);
   if (earlierReply) return earlierReply;
   const row = storeFile(call.company, parseUpload(call), mayRead);
   const [ID, Name, Type] = row;
@@ -57,11 +57,11 @@ export function storeUpload(
   attach(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
-  if (token !== "") responses.set(token, reply);
+  if (token !== "") repliesByToken.set(token, reply);
   return reply;
 }
 
-const mediaTypePattern = /^(audio|video)\//i;
+const audioOrVideoPattern = /^(audio|video)\//i;
 
 export function serveAttachment({ company, query, user }: ApiCall): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
@@ -77,7 +77,7 @@ export function serveAttachment({ company, query, user }: ApiCall): Reply {
       "Content-Type": canOpenInPage(type) || isPicture ? type + charset : "application/octet-stream",
       "Content-Disposition": `${isInline ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
       // scripts in a file must not run with the reader's session; audio and video don't play in a sandbox
-      "Content-Security-Policy": mediaTypePattern.test(type)
+      "Content-Security-Policy": audioOrVideoPattern.test(type)
         ? "default-src 'none'; media-src 'self'"
         : "sandbox; default-src 'none'",
       // the browser has to revalidate: without a session it gets no file

@@ -8,36 +8,39 @@ import { skipPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";
 
 /** Type of company-defined requests: the client builds the form from the scheme. */
-const companyDefinedType = 4294967295;
+const companyDefinedRequestType = 4294967295;
 
-const detailsSection = localize("用印信息|Document Details");
-const documentNameField = localize("文件名称|Document");
-const purposeField = localize("用途|Purpose");
-const sealField = localize("*印章|*Seal");
+const detailsSectionName = localize("用印信息|Document Details");
+const documentFieldName = localize("文件名称|Document");
+const purposeFieldName = localize("用途|Purpose");
+const sealFieldName = localize("*印章|*Seal");
 const contractSealName = localize("合同章|Contract seal");
-const unitPriceField = localize("单价|Price per Parcel");
-const parcelCountField = localize("件数|Parcels");
+const unitPriceFieldName = localize("单价|Price per Parcel");
+const parcelCountFieldName = localize("件数|Parcels");
 
 function addSealScheme(requests: RequestStore): Scheme {
   return requests.addScheme({
     name: localize("用印申请|Company Seal"),
     searchWords: "company seal stamp",
-    type: companyDefinedType,
+    type: companyDefinedRequestType,
     columns: {
-      [detailsSection]: {
-        [documentNameField]: "text",
+      [detailsSectionName]: {
+        [documentFieldName]: "text",
         [localize("份数|Copies")]: ["dword", 1],
-        [purposeField]: "text",
+        [purposeFieldName]: "text",
       },
       "Additional Fields": {
-        [sealField]: ["texts", [localize("公章|Company seal"), contractSealName, localize("财务章|Finance seal")]],
+        [sealFieldName]: ["texts", [localize("公章|Company seal"), contractSealName, localize("财务章|Finance seal")]],
         [localize("快递公司|Courier")]: [
           "texts",
           [localize("顺丰|SF Express"), localize("中通|ZTO Express"), ownValueAllowedMarker],
         ],
-        [unitPriceField]: "double",
-        [parcelCountField]: "dword",
-        [localize("运费|Postage")]: ["formula", `iAdValues['${unitPriceField}'] * iAdValues['${parcelCountField}']`],
+        [unitPriceFieldName]: "double",
+        [parcelCountFieldName]: "dword",
+        [localize("运费|Postage")]: [
+          "formula",
+          `iAdValues['${unitPriceFieldName}'] * iAdValues['${parcelCountFieldName}']`,
+        ],
       },
     },
     steps: [
@@ -53,17 +56,17 @@ function addSealScheme(requests: RequestStore): Scheme {
 
 export function addSampleRequests(requests: RequestStore): void {
   const sealScheme = addSealScheme(requests);
-  const suppliesSection = localize("用品|Supplies");
+  const suppliesSectionName = localize("用品|Supplies");
   const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
-  const columns: ColumnTree = { [suppliesSection]: { [item]: "text", [quantity]: ["dword", 1] } };
-  const simpleScheme = { type: companyDefinedType, columns, steps: [{ approverCode: "M,1" }] };
+  const columns: ColumnTree = { [suppliesSectionName]: { [item]: "text", [quantity]: ["dword", 1] } };
+  const commonSchemeValues = { type: companyDefinedRequestType, columns, steps: [{ approverCode: "M,1" }] };
   const officeSuppliesScheme = requests.addScheme({
-    ...simpleScheme,
+    ...commonSchemeValues,
     name: localize("办公用品申请|Office Supplies"),
     searchWords: "office supplies",
   });
   const carScheme = requests.addScheme({
-    ...simpleScheme,
+    ...commonSchemeValues,
     name: localize("车辆申请|Company Car"),
     searchWords: "company car vehicle",
     // a role that no employee has: nobody can approve the request
@@ -81,20 +84,20 @@ export function addSampleRequests(requests: RequestStore): void {
     "鼠标|Mice",
   ].map(localize);
   const makeOrderForm = (number: number) => ({
-    [suppliesSection]: { [item]: itemNames[number % itemNames.length]!, [quantity]: 1 + (number % 9) },
+    [suppliesSectionName]: { [item]: itemNames[number % itemNames.length]!, [quantity]: 1 + (number % 9) },
   });
   const makeSealForm = (name: string) => ({
-    [detailsSection]: { [documentNameField]: localize(name), [purposeField]: localize("签约|Signing") },
-    "Additional Fields": { [sealField]: contractSealName },
+    [detailsSectionName]: { [documentFieldName]: localize(name), [purposeFieldName]: localize("签约|Signing") },
+    "Additional Fields": { [sealFieldName]: contractSealName },
   });
-  for (let number = 110; number > 0; number -= 1) {
-    const state = number % 10 === 0 ? RequestState.rejected : RequestState.approved;
+  for (let requestNumber = 110; requestNumber > 0; requestNumber -= 1) {
+    const state = requestNumber % 10 === 0 ? RequestState.rejected : RequestState.approved;
     requests.addSampleRequest({
       scheme: officeSuppliesScheme,
       applicantId: employee,
       state,
-      daysAgo: 10 + number,
-      form: makeOrderForm(number),
+      daysAgo: 10 + requestNumber,
+      form: makeOrderForm(requestNumber),
     });
   }
   const { submitted, approved, revoked, preparing } = RequestState;
@@ -148,14 +151,14 @@ export function addSampleRequests(requests: RequestStore): void {
     comments: localize("同意|Approved"),
     form: new CConfig(),
   });
-  for (let number = 24; number > 0; number -= 1) {
-    const applicantId = number % 8 === 0 ? developer : colleague;
+  for (let requestNumber = 24; requestNumber > 0; requestNumber -= 1) {
+    const applicantId = requestNumber % 8 === 0 ? developer : colleague;
     requests.addSampleRequest({
       scheme: officeSuppliesScheme,
       applicantId,
       state: submitted,
-      daysAgo: 3 + number,
-      form: makeOrderForm(number),
+      daysAgo: 3 + requestNumber,
+      form: makeOrderForm(requestNumber),
     });
   }
 }

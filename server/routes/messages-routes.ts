@@ -36,7 +36,7 @@ export default function createMessageRoutes(company: Company): Routes {
   addSampleMessages(messageStore, company);
   const responsesByToken = new Map<string, CConfig>();
   /** Calls `createResponse` once for each token, and returns its result to repeated calls: clients repeat a call if the response got lost. */
-  const runOnce = ({ user, body }: ApiCall, createResponse: () => CConfig): CConfig => {
+  const runOncePerToken = ({ user, body }: ApiCall, createResponse: () => CConfig): CConfig => {
     const token = body.ReadString("", "Token");
     if (token === "") return createResponse();
     const key = `${user.id} ${token} ${body.ReadString("", "Members")}`;
@@ -84,50 +84,52 @@ export default function createMessageRoutes(company: Company): Routes {
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
       const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(requestColumns.history, call.body);
       const isOlder = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
-      const allMessages = messageStore.listMessages(readerIdOf(call), stConJId).filter(isOlder);
-      const index = allMessages.findIndex(({ stId }) => stId === stLastMsg);
+      const matchingMessages = messageStore.listMessages(readerIdOf(call), stConJId).filter(isOlder);
+      const index = matchingMessages.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && index < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
-      const olderMessages = allMessages.slice(Math.max(0, index + nLimit), Math.max(0, index));
+      const olderMessages = matchingMessages.slice(Math.max(0, index + nLimit), Math.max(0, index));
       const messages =
         index < 0
-          ? allMessages.slice(-nLimit)
+          ? matchingMessages.slice(-nLimit)
           : nLimit < 0
             ? olderMessages
-            : allMessages.slice(index + 1, index + 1 + nLimit);
+            : matchingMessages.slice(index + 1, index + 1 + nLimit);
       return writeResponse(messagePageColumns, { nDstUnread: 0, messages });
     },
     "POST /KVB/GEN/IM/SendTxt": (call) =>
-      runOnce(call, () => {
+      runOncePerToken(call, () => {
         const { stConJId, stMsg } = readColumns(requestColumns.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
         const { stId, stSent } = messageStore.sendMessage(call, stConJId, { stBody: stMsg });
         return makeTree({ ID: stId, Time: BigInt(stSent) });
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
-      const id = call.query.get("to_id") ?? "";
+      const conversationId = call.query.get("to_id") ?? "";
       const supplements = readSupplements(call);
       // throws if the user isn't in the conversation
-      const conversationKey = messageStore.conversationKeyOf(call.user.id, id);
+      const conversationKey = messageStore.conversationKeyOf(call.user.id, conversationId);
       return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),
         ([ID, Name, Type], tree) => {
           const args = { ID: BigInt(ID), Name, Type, ...supplements };
-          const message = messageStore.sendMessage(call, id, { stType: BASE_IMSG_BASETYPE.ATT, args });
+          const message = messageStore.sendMessage(call, conversationId, { stType: BASE_IMSG_BASETYPE.ATT, args });
           tree.Insert("Supplements", message.cfgArgs.ObtainSubkeyIfExist("Supplements"));
           tree.WriteQWord("", "Time", message.stSent);
         },
       );
     },
     "PUT /KVB/GEN/IM/Ack": (call) => {
-      const id = call.body.ReadQWord("", "ConJ");
-      messageStore.markAsRead(call, id);
-      return makeTree({ Time: BigInt(messageStore.makeConversationRow(call.user.id, id).stLast) });
+      const conversationId = call.body.ReadQWord("", "ConJ");
+      messageStore.markAsRead(call, conversationId);
+      return makeTree({ Time: BigInt(messageStore.makeConversationRow(call.user.id, conversationId).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
       writeResponse(conversationColumns, messageStore.makeConversationRow(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
-      runOnce(call, () => makeTree({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) })),
+      runOncePerToken(call, () =>
+        makeTree({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) }),
+      ),
     "PUT /KVB/GEN/IM/AddMembers": (call) =>
       void messageStore.addMembers(call, readGroup(call).id, readGroup(call).members),
     "PUT /KVB/GEN/IM/RemoveMembers": (call) =>

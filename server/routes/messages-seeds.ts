@@ -16,7 +16,7 @@ interface SampleMessage {
 }
 
 const [employee, manager, hr, admin] = [1, 2, 3, 4];
-const dayMinutes = 24 * 60;
+const minutesPerDay = 24 * 60;
 
 const landscapeSvg = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="360" viewBox="0 0 480 360">
 <path fill="#dbe9f4" d="M0 0h480v360H0z"/><circle cx="330" cy="110" r="38" fill="#ff9d5c"/>
@@ -66,20 +66,20 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
   const longConversation: SampleMessage[] = Array.from({ length: 120 }, (_, index) => ({
     from: index % 3 === 0 ? employee : hr,
     to: index % 3 === 0 ? hr : employee,
-    minutesAgo: 40 * dayMinutes - index * 300,
+    minutesAgo: 40 * minutesPerDay - index * 300,
     stBody: `${localize(`第 ${index + 1} 条：|No. ${index + 1}: `)}${sampleTexts[index % sampleTexts.length]}`,
   }));
   // enough conversations for a second page of the list
   const colleagueMessages: SampleMessage[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
-    minutesAgo: 50 * dayMinutes - index * 60,
+    minutesAgo: 50 * minutesPerDay - index * 60,
     stBody: localize("你好，很高兴认识你！|Hello, nice to meet you!"),
   }));
   const unreadMessages: SampleMessage[] = Array.from({ length: 31 }, (_, index) => ({
     from: 7,
     to: employee,
-    minutesAgo: 3 * dayMinutes - index,
+    minutesAgo: 3 * minutesPerDay - index,
     stBody: localize(`样品 ${index + 1} 已寄出|Sample ${index + 1} has been sent`),
   }));
   const todaysMessages: SampleMessage[] = [
@@ -126,28 +126,28 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * dayMinutes,
+      minutesAgo: 2 * minutesPerDay,
       stType: "IPub/Msg/Diz",
       args: { Title: localize("春节放假通知|Spring Festival holidays") },
     },
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * dayMinutes - 1,
+      minutesAgo: 2 * minutesPerDay - 1,
       stType: "PE/Emp/Diz",
       args: { Name: localize("2026 年度考核|Annual review 2026") },
     },
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * dayMinutes - 2,
+      minutesAgo: 2 * minutesPerDay - 2,
       stType: "TRN/LES/Diz",
       args: { CourseID: 1, LessonID: 1n },
     },
     {
       from: 5,
       to: employee,
-      minutesAgo: 2 * dayMinutes - 3,
+      minutesAgo: 2 * minutesPerDay - 3,
       stBody: localize(
         '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]|On the web page it has to be <b>Closed on Friday</b>',
       ),
@@ -167,7 +167,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     (minutes: number) =>
     ({ minutesAgo }: SampleMessage) =>
       minutesAgo > minutes;
-  const groupAgeMinutes = 5 * dayMinutes;
+  const groupAgeMinutes = 5 * minutesPerDay;
   allMessages.sort((a, b) => b.minutesAgo - a.minutesAgo);
   allMessages.filter(isOlderThan(groupAgeMinutes)).forEach(sendMessage);
   const { id } = store.createGroup(contextOf(manager), [employee, hr, 5, 6, 8], groupAgeMinutes);
@@ -176,10 +176,10 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     {
       from: 6,
       to: id,
-      minutesAgo: 4 * dayMinutes,
+      minutesAgo: 4 * minutesPerDay,
       stBody: localize("设备清单周五前给大家。|You'll get the equipment list by Friday."),
     },
-    { from: employee, to: id, minutesAgo: 4 * dayMinutes - 3, stBody: localize("收到！|Got it!") },
+    { from: employee, to: id, minutesAgo: 4 * minutesPerDay - 3, stBody: localize("收到！|Got it!") },
   ];
   const laterMessages = [...groupMessages, ...allMessages.filter((message) => !isOlderThan(groupAgeMinutes)(message))];
   laterMessages.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);
@@ -188,6 +188,6 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
   const unreadConversationIds = [String(manager), "7"];
   for (const row of store.listConversations(employee))
     if (!unreadConversationIds.includes(row.stConJId)) store.markAsRead(contextOf(employee), row.stConJId);
-  for (const person of [manager, hr])
-    for (const row of store.listConversations(person)) store.markAsRead(contextOf(person), row.stConJId);
+  for (const userId of [manager, hr])
+    for (const row of store.listConversations(userId)) store.markAsRead(contextOf(userId), row.stConJId);
 }

@@ -29,7 +29,7 @@ const isGroupId = (id: string): boolean => BigInt(id) >= firstGroupId;
 export class MessageStore {
   readonly groups = new Map<string, ChatGroup>();
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
-  private readonly messages = new Map<string, MessageRecord[]>();
+  private readonly messagesByConversation = new Map<string, MessageRecord[]>();
   /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
   private readonly readMessageCounts = new Map<string, number>();
   private readonly company: Company;
@@ -69,7 +69,7 @@ export class MessageStore {
   // ---- reading ----
 
   private countUnread(userId: number, key: string): number {
-    const messages = this.messages.get(key) ?? [];
+    const messages = this.messagesByConversation.get(key) ?? [];
     return messages.slice(this.readMessageCounts.get(`${userId} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== userId)
       .length;
   }
@@ -88,7 +88,7 @@ export class MessageStore {
       stConJId: id,
       nUnread: this.countUnread(userId, key),
       nDstUnread: this.countUnreadByOther(userId, id),
-      stLast: this.messages.get(key)?.at(-1)?.stSent ?? "0",
+      stLast: this.messagesByConversation.get(key)?.at(-1)?.stSent ?? "0",
       stName: group?.name ?? "",
       nLeader: group?.leaderId ?? 0,
       stMembers: group?.memberIds.join(",") ?? "",
@@ -97,22 +97,26 @@ export class MessageStore {
 
   /** Returns a user's conversations, the latest one first. */
   listConversations(userId: number): ConversationRecord[] {
-    const ownKeys = [...this.messages.keys()].filter((key) => this.memberIdsOf(key).includes(userId));
-    const rows = ownKeys.map((key) => this.makeConversationRow(userId, this.conversationIdFor(userId, key)));
+    const ownConversationKeys = [...this.messagesByConversation.keys()].filter((key) =>
+      this.memberIdsOf(key).includes(userId),
+    );
+    const rows = ownConversationKeys.map((key) =>
+      this.makeConversationRow(userId, this.conversationIdFor(userId, key)),
+    );
     return rows.sort((a, b) => Number(b.stLast) - Number(a.stLast));
   }
 
   listMessages(userId: number, id: string): readonly MessageRecord[] {
-    return this.messages.get(this.conversationKeyOf(userId, id)) ?? [];
+    return this.messagesByConversation.get(this.conversationKeyOf(userId, id)) ?? [];
   }
 
   /** Marks a conversation as read. Tells the user's other devices and the other person. */
   markAsRead({ user, push, session }: SessionContext, id: string): void {
     const key = this.conversationKeyOf(user.id, id);
     const hasUnread = this.countUnread(user.id, key) > 0;
-    this.readMessageCounts.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
+    this.readMessageCounts.set(`${user.id} ${key}`, this.messagesByConversation.get(key)?.length ?? 0);
     if (!hasUnread) return;
-    const time = this.messages.get(key)?.at(-1)?.stSent;
+    const time = this.messagesByConversation.get(key)?.at(-1)?.stSent;
     push(user.id, "IM.Read", id, session, time);
     if (this.groups.has(key)) return;
     for (const memberId of this.memberIdsOf(key)) {
@@ -142,7 +146,7 @@ export class MessageStore {
       stBody,
       cfgArgs: makeTree(args),
     };
-    this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
+    this.messagesByConversation.set(key, [...(this.messagesByConversation.get(key) ?? []), message]);
     const readerIds = this.memberIdsOf(key).filter((one) => !exceptIds.includes(one));
     for (const readerId of readerIds) push(readerId, "IM.Msg", toMessageTree(message), session);
     return message;
@@ -184,10 +188,10 @@ export class MessageStore {
 
   addMembers(context: SessionContext, id: string, userIds: readonly number[]): void {
     const group = this.findGroupFor(context.user, id);
-    const newIds = userIds.filter((one) => !group.memberIds.includes(one) && this.company.people.has(one));
-    if (newIds.length === 0) return;
-    group.memberIds = [...group.memberIds, ...newIds];
-    this.sendGroupNotice(context, group, { Action: GroupAction.added, Members: newIds.join(",") });
+    const newMemberIds = userIds.filter((one) => !group.memberIds.includes(one) && this.company.people.has(one));
+    if (newMemberIds.length === 0) return;
+    group.memberIds = [...group.memberIds, ...newMemberIds];
+    this.sendGroupNotice(context, group, { Action: GroupAction.added, Members: newMemberIds.join(",") });
   }
 
   removeMembers(context: SessionContext, id: string, userIds: readonly number[]): void {
@@ -197,19 +201,23 @@ export class MessageStore {
     const group = this.findGroupFor(user, id);
     if (!isLeaving) this.requireLeader(user, group);
     if (userIds.includes(group.leaderId)) throw new Refusal("err.im.leader_stays", "", 403);
-    const Action = isLeaving ? GroupAction.left : GroupAction.removed;
-    const removedIds = userIds.filter((one) => group.memberIds.includes(one));
-    if (removedIds.length === 0) return;
+    const groupAction = isLeaving ? GroupAction.left : GroupAction.removed;
+    const removedMemberIds = userIds.filter((one) => group.memberIds.includes(one));
+    if (removedMemberIds.length === 0) return;
     const message = this.sendMessage(
       context,
       id,
-      { stType: BASE_IMSG_BASETYPE.GRP, args: { Action, Members: removedIds.join(",") } },
-      removedIds,
+      { stType: BASE_IMSG_BASETYPE.GRP, args: { Action: groupAction, Members: removedMemberIds.join(",") } },
+      removedMemberIds,
     );
-    group.memberIds = group.memberIds.filter((one) => !removedIds.includes(one));
+    group.memberIds = group.memberIds.filter((one) => !removedMemberIds.includes(one));
     // a message without members tells a client that its own user was removed
-    const ownRemoval = { ...message, stId: this.company.createId(), cfgArgs: makeTree({ Action, Members: "" }) };
-    for (const removedId of removedIds) push(removedId, "IM.Msg", toMessageTree(ownRemoval), session);
+    const removalNotice = {
+      ...message,
+      stId: this.company.createId(),
+      cfgArgs: makeTree({ Action: groupAction, Members: "" }),
+    };
+    for (const removedId of removedMemberIds) push(removedId, "IM.Msg", toMessageTree(removalNotice), session);
   }
 
   renameGroup(context: SessionContext, id: string, name: string, minutesAgo?: number): void {
