@@ -2,15 +2,15 @@ import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
-import { asScript, bundleScript } from "./scripts/as-script.ts";
+import { bundleScript, importAsScriptPlugin } from "./scripts/as-script.ts";
 import { buildIdPlaceholder } from "./scripts/build-id.ts";
-import { changePackage } from "./scripts/change-package.ts";
+import { makePackageChangePlugin } from "./scripts/change-package.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
-import { lazyLoading, preloadFiles } from "./scripts/lazy-loading.ts";
-import { makeChunkGroups, prefetchRequestsChunk, requestsChunkPlaceholder } from "./scripts/requests-chunk.ts";
-import { inlineSplashScreen } from "./scripts/splash-screen.ts";
-import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
+import { lazyLoadingPlugin, modulePreloadOptions } from "./scripts/lazy-loading.ts";
+import { makeChunkGroups, requestsChunkPlaceholder, requestsPrefetchPlugin } from "./scripts/requests-chunk.ts";
+import { splashScreenPlugin } from "./scripts/splash-screen.ts";
+import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
 
 /** Names of the modules, each with the request that it needs at start-up: the page sends it before the module's script has loaded. */
@@ -54,7 +54,7 @@ const rescuePlugin: Plugin = {
 };
 
 /** Removes the address of Vant's icon font on a foreign host: the font is in the style sheet already. */
-const localIconFont = changePackage("local-icon-font", "/vant/lib/index.css", (code) =>
+const localIconFont = makePackageChangePlugin("local-icon-font", "/vant/lib/index.css", (code) =>
   code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, ""),
 );
 
@@ -62,7 +62,7 @@ const localIconFont = changePackage("local-icon-font", "/vant/lib/index.css", (c
  * Vue ignores events that are older than their listener, and compares them by the system's clock. If that is set back, taps
  * would do nothing until the page is reloaded.
  */
-const monotonicClock = changePackage("monotonic-clock", "/runtime-dom.esm-bundler.js", (code) =>
+const monotonicClock = makePackageChangePlugin("monotonic-clock", "/runtime-dom.esm-bundler.js", (code) =>
   code.replaceAll("Date.now()", "performance.now()"),
 );
 
@@ -77,10 +77,10 @@ export default defineConfig(({ mode }) => ({
   publicDir: resolve("public"),
   base: "./",
   plugins: [
-    lazyLoading,
+    lazyLoadingPlugin,
     vue(),
-    asScript,
-    wasmLoopLimit,
+    importAsScriptPlugin,
+    wasmLoopLimitPlugin,
     // the other pages have none of Vant's icons
     mode === "main" && localIconFont,
     monotonicClock,
@@ -88,8 +88,8 @@ export default defineConfig(({ mode }) => ({
     prefetchScript,
     rescuePlugin,
     makeLanguagePackPlugin(resolve("lpk")),
-    inlineSplashScreen,
-    prefetchRequestsChunk,
+    splashScreenPlugin,
+    requestsPrefetchPlugin,
   ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
@@ -97,7 +97,7 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    modulePreload: preloadFiles,
+    modulePreload: modulePreloadOptions,
     rolldownOptions: {
       input: `src/shell/${pages[mode] ?? pages.main}`,
       // this message would appear on slow machines

@@ -1,9 +1,9 @@
 import { availableParallelism } from "node:os";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
-import { asScript } from "./scripts/as-script.ts";
+import { importAsScriptPlugin } from "./scripts/as-script.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
-import { wasmLoopLimit } from "./scripts/wasm-loop-limit.ts";
+import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 
 // long, because the machine may be busy
 const pollTimeout = { poll: { timeout: 30_000 } };
@@ -23,7 +23,7 @@ export default defineConfig({
     reporters: ["default", new TotalReporter()],
     projects: [
       {
-        plugins: [vue(), asScript, wasmLoopLimit],
+        plugins: [vue(), importAsScriptPlugin, wasmLoopLimitPlugin],
         test: {
           name: "unit",
           include: ["{src,server,modules,scripts}/**/*.test.ts"],
@@ -36,7 +36,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), asScript, wasmLoopLimit],
+        plugins: [vue(), importAsScriptPlugin, wasmLoopLimitPlugin],
         test: {
           ...browserTests,
           name: "e2e",

@@ -1,7 +1,7 @@
 /** `import code from "./program.ts?as-script"` bundles the program with its imports, and gives the script as text. */
 import { build, type Plugin, type Rolldown } from "vite";
 
-const asScriptQuery = "?as-script";
+const importAsScriptQuery = "?as-script";
 
 export async function bundleScript(entry: string): Promise<string> {
   const buildResult = await build({
@@ -14,11 +14,11 @@ export async function bundleScript(entry: string): Promise<string> {
   return output[0].code;
 }
 
-export const asScript: Plugin = {
+export const importAsScriptPlugin: Plugin = {
   name: "as-script",
   enforce: "pre",
   load: async (id) =>
-    id.endsWith(asScriptQuery)
-      ? `export default ${JSON.stringify(await bundleScript(id.slice(0, -asScriptQuery.length)))};`
+    id.endsWith(importAsScriptQuery)
+      ? `export default ${JSON.stringify(await bundleScript(id.slice(0, -importAsScriptQuery.length)))};`
       : null,
 };

@@ -1,6 +1,6 @@
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { afterAll, expect, it } from "vitest";
-import { buildIdPlaceholder, computeBuildId, insertBuildIdInNames, insertBuildIdInPages } from "./build-id.ts";
+import { buildIdPlaceholder, computeBuildId, insertBuildIdInFileNames, insertBuildIdInPages } from "./build-id.ts";
 
 const root = `build/id-${process.pid}`;
 afterAll(() => rm(root, { recursive: true, force: true }));
@@ -11,7 +11,7 @@ async function build(files: Record<string, string>): Promise<string> {
   const pages = { "mobile/main.html": buildIdPlaceholder, "mobile/login.html": buildIdPlaceholder };
   for (const [path, text] of Object.entries({ ...pages, ...files })) await writeFile(`${root}/${path}`, text);
   const id = await computeBuildId(root);
-  await insertBuildIdInNames(root, id);
+  await insertBuildIdInFileNames(root, id);
   await insertBuildIdInPages(root, id);
   return readFile(`${root}/mobile/main.html`, "utf8");
 }

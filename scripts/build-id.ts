@@ -21,7 +21,7 @@ export async function computeBuildId(root: string): Promise<string> {
 }
 
 /** Replaces the placeholder in the names of all files. */
-export async function insertBuildIdInNames(root: string, id: string): Promise<void> {
+export async function insertBuildIdInFileNames(root: string, id: string): Promise<void> {
   for (const file of await listFiles(root)) {
     const newName = file.replace(buildIdPlaceholder, id);
     if (newName !== file) await rename(join(root, file), join(root, newName));

@@ -10,7 +10,7 @@ import { buildIdPlaceholder } from "./build-id.ts";
 import { readPackFolder, writePack } from "./language-packs.ts";
 
 /** Imports that the page provides, with the names of its globals. */
-const sharedImports: Record<string, string> = {
+const globalNameByImport: Record<string, string> = {
   vue: "Vue",
   vant: "vant",
   "#records": "mobileRecords",
@@ -24,10 +24,12 @@ const makeImportCheck = (folder: string): Plugin => ({
   enforce: "pre",
   async resolveId(source, importer, options) {
     if (/^vant\//.test(source)) this.error(`${importer}: import from "vant", not from ${source}`);
-    if (!importer || source in sharedImports) return null;
+    if (!importer || source in globalNameByImport) return null;
     const resolvedImport = await this.resolve(source, importer, { ...options, skipSelf: true });
     if (resolvedImport?.id.startsWith(resolve("src") + sep)) {
-      this.error(`${importer}: ${source} belongs to the shell; import from ${Object.keys(sharedImports).join(", ")}`);
+      this.error(
+        `${importer}: ${source} belongs to the shell; import from ${Object.keys(globalNameByImport).join(", ")}`,
+      );
     }
     const ownFolder = resolve(folder) + sep;
     if (resolvedImport?.id.startsWith(dirname(resolve(folder)) + sep) && !resolvedImport.id.startsWith(ownFolder)) {
@@ -48,20 +50,20 @@ const makeImportCheck = (folder: string): Plugin => ({
 
 /** Returns the names that modules can import, by the file in `src/public`. */
 const loadProvidedNames = once(async (): Promise<Record<string, string[]>> => {
-  const entry = ["vue", "records", "client", "forms"].map((file) => resolve(`src/public/${file}.ts`));
+  const publicFiles = ["vue", "records", "client", "forms"].map((file) => resolve(`src/public/${file}.ts`));
   const buildResult = await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
     build: {
       write: false,
-      lib: { entry, formats: ["es"] },
+      lib: { entry: publicFiles, formats: ["es"] },
       rolldownOptions: { external: (id) => !id.endsWith(".ts"), checks: { pluginTimings: false } },
     },
   });
   const [{ output }] = buildResult as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
-  const entries = output.filter((file) => file.type === "chunk").filter(({ isEntry }) => isEntry);
-  return Object.fromEntries(entries.map((file) => [file.name, file.exports]));
+  const entryChunks = output.filter((file) => file.type === "chunk").filter(({ isEntry }) => isEntry);
+  return Object.fromEntries(entryChunks.map((file) => [file.name, file.exports]));
 });
 
 /** Refuses names that the page doesn't provide: they would be undefined in the browser. */
@@ -69,10 +71,10 @@ const providedNamesCheck: Plugin = {
   name: "only-provided-names",
   enforce: "post",
   async transform(code) {
-    const names = await loadProvidedNames();
+    const providedNamesByFile = await loadProvidedNames();
     for (const node of this.parse(code).body) {
       if (node.type !== "ImportDeclaration") continue;
-      const providedNames = names[node.source.value.replace("#", "")];
+      const providedNames = providedNamesByFile[node.source.value.replace("#", "")];
       for (const specifier of providedNames ? node.specifiers : []) {
         if (specifier.type !== "ImportSpecifier" || specifier.imported.type !== "Identifier") continue;
         const { name } = specifier.imported;
@@ -113,7 +115,7 @@ const makeEntryWrapper = (module: string): Plugin => ({
   },
 });
 
-const withIdPlaceholder = (path: string): string => withBuildId(path, buildIdPlaceholder);
+const insertIdPlaceholder = (path: string): string => withBuildId(path, buildIdPlaceholder);
 
 /** Content of `entry.js`, which pages run for modules that they don't know. */
 const emptyEntryScript = "// This module is part of another build than the page, so the page does without it.\n";
@@ -139,13 +141,13 @@ async function buildScript(
         entry: join(folder, source),
         name: "businessModule",
         formats: ["iife"],
-        fileName: () => withIdPlaceholder(`${scriptName}.js`),
+        fileName: () => insertIdPlaceholder(`${scriptName}.js`),
       },
       rolldownOptions: {
-        external: Object.keys(sharedImports),
+        external: Object.keys(globalNameByImport),
         // every log message fails the build, and this one appears on a slow machine
         checks: { pluginTimings: false },
-        output: { globals: sharedImports, extend: true },
+        output: { globals: globalNameByImport, extend: true },
         onLog(_level, log) {
           throw new Error(`${folder}: ${log.message}`);
         },
@@ -171,7 +173,7 @@ export async function buildModule(folder: string, outputFolder: string): Promise
     // third-party code reads this file
     await writePack(join(packFolder, "main.json"), pack);
     await writeFile(
-      join(packFolder, withIdPlaceholder("main.js")),
+      join(packFolder, insertIdPlaceholder("main.js")),
       makeRegistrationCode(name, "texts", JSON.stringify(pack)),
     );
   }
@@ -181,7 +183,7 @@ export async function buildModule(folder: string, outputFolder: string): Promise
 
 /** Builds all modules of a folder in parallel. */
 export async function buildModules(root: string, outputFolder: string): Promise<void> {
-  const folders = await readdir(root, { withFileTypes: true }).catch(() => []);
-  const moduleFolders = folders.filter((entry) => entry.isDirectory());
+  const rootEntries = await readdir(root, { withFileTypes: true }).catch(() => []);
+  const moduleFolders = rootEntries.filter((entry) => entry.isDirectory());
   await Promise.all(moduleFolders.map(({ name }) => buildModule(resolve(root, name), resolve(outputFolder))));
 }

@@ -4,7 +4,7 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { makePagePolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
-import { computeBuildId, insertBuildIdInNames, insertBuildIdInPages } from "./build-id.ts";
+import { computeBuildId, insertBuildIdInFileNames, insertBuildIdInPages } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
 import { copyAboutTexts, readCompanySettings } from "./company-settings.ts";
 import { keepEarlierFiles } from "./keep-earlier-files.ts";
@@ -39,9 +39,9 @@ try {
   for (const mode of ["main", "login", "host"])
     await build({ mode, logLevel: "warn", build: { outDir: `${newBuildFolder}/dist` } });
   await buildModules("modules", `${newBuildFolder}/dist`);
-  const id = await computeBuildId(`${newBuildFolder}/dist`);
-  await insertBuildIdInNames(`${newBuildFolder}/dist`, id);
-  await insertBuildIdInPages(`${newBuildFolder}/dist`, id);
+  const buildId = await computeBuildId(`${newBuildFolder}/dist`);
+  await insertBuildIdInFileNames(`${newBuildFolder}/dist`, buildId);
+  await insertBuildIdInPages(`${newBuildFolder}/dist`, buildId);
   await copyAboutTexts(`${newBuildFolder}/dist`);
   await writeFile(`${newBuildFolder}/dist/mobile/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
   await writeManifests(`${newBuildFolder}/dist`);
@@ -52,7 +52,7 @@ try {
   console.log("The client is ready in dist/");
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${newBuildFolder}/e2e`);
-    await insertBuildIdInNames(`${newBuildFolder}/e2e`, id);
+    await insertBuildIdInFileNames(`${newBuildFolder}/e2e`, buildId);
     await writeManifests(`${newBuildFolder}/e2e`);
     await replaceFolder("build/e2e", `${newBuildFolder}/e2e`);
   }

@@ -4,7 +4,7 @@ import type { Plugin } from "vite";
  * Makes a plugin that changes the code of a package's file. The build fails if there is nothing to change, for example after
  * an update of the package.
  */
-export function changePackage(name: string, file: string, change: (code: string) => string): Plugin {
+export function makePackageChangePlugin(name: string, file: string, change: (code: string) => string): Plugin {
   let isChanged = false;
   return {
     name,

@@ -3,7 +3,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { checkDocSamples } from "./doc-samples.ts";
 import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
-import { findDuplicateTypeIds } from "./request-types.ts";
+import { findDuplicateRequestTypeIds } from "./request-types.ts";
 import { findUncalledMembers } from "./uncalled-members.ts";
 
 /** The folders of src/ from which each folder may import. */
@@ -48,10 +48,10 @@ function importsOf(text: string): string[] {
   const statements = text.matchAll(/^(?:import|export)\s+(?!type\b)([^;"']*?from\s+)?["']([^"']+)["']/gm);
   const valueImports = [...statements].filter(([, names = ""]) => {
     const braceContent = /\{([^}]*)\}/.exec(names)?.[1];
-    const otherNames = names.replace(/\{[^}]*\}|from|,|\s/g, "");
+    const namesOutsideBraces = names.replace(/\{[^}]*\}|from|,|\s/g, "");
     return (
       !braceContent ||
-      otherNames !== "" ||
+      namesOutsideBraces !== "" ||
       braceContent.split(",").some((name) => name.trim() !== "" && !name.trim().startsWith("type "))
     );
   });
@@ -103,8 +103,8 @@ const keyPrefixOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
 function findUnknownKeys(text: string, keys: readonly string[], prefixes: ReadonlySet<string>): string[] {
   const looksLikeKey = (literal: string) =>
     prefixes.has(keyPrefixOf(literal)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(literal);
-  const code = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
-  const literals = [...code.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
+  const codeWithoutComments = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
+  const literals = [...codeWithoutComments.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
   return literals.filter((literal) => looksLikeKey(literal) && !keys.some((key) => key.startsWith(literal)));
 }
 
@@ -165,7 +165,7 @@ for (const file of (await Promise.all(["src/workflow", ...moduleFolders].map(lis
 const samplesCheck = await checkDocSamples();
 problems.push(
   ...samplesCheck.problems,
-  ...findDuplicateTypeIds(samplesCheck.program),
+  ...findDuplicateRequestTypeIds(samplesCheck.program),
   ...(await findUncalledMembers(samplesCheck.program)),
 );
 

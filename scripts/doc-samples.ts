@@ -8,7 +8,7 @@ const documents = ["blocks", "modules", "practice", "records", "requests"].map((
 const importableModules = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
 const samplesFolder = resolve("modules/samples");
 
-interface Sample {
+interface CodeSample {
   /** Path of a file that exists only in memory. It lies in a module's folder, so that imports work as in a module. */
   path: string;
   code: string;
@@ -16,7 +16,7 @@ interface Sample {
   line: number;
 }
 
-async function readSamples(document: string): Promise<Sample[]> {
+async function readSamples(document: string): Promise<CodeSample[]> {
   const text = await readFile(document, "utf8");
   return [...text.matchAll(/^```ts\n([\s\S]*?)^```$/gm)].map(({ 1: code = "", index }) => {
     const line = text.slice(0, index).split("\n").length + 1;

@@ -20,23 +20,23 @@ export function combineIcons(css: string, folder: string): string {
     selector,
     file: resolve(folder, file!),
   }));
-  const width = iconDistance * icons.length - (iconDistance - iconSize);
+  const sheetWidth = iconDistance * icons.length - (iconDistance - iconSize);
   const drawings = icons.map(
     ({ file }, index) => `<g transform="translate(${index * iconDistance})">${readIconContent(file)}</g>`,
   );
   // iPhones round the picture's size; if it kept its proportions, parts of neighbouring icons would show
-  const svgAttributes = `xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${iconSize}" preserveAspectRatio="none"`;
+  const svgAttributes = `xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${sheetWidth} ${iconSize}" preserveAspectRatio="none"`;
   const svg = `<svg ${svgAttributes}>${drawings.join("")}</svg>`;
   const pictureUrl = `url("data:image/svg+xml,${svg.replaceAll('"', "'").replace(/[<>#%]/g, encodeURIComponent)}")`;
   const positionRules = icons.map(
     ({ selector }, index) =>
-      `${selector} { -webkit-mask-position: ${((index * iconDistance) / (width - iconSize)) * 100}% 0; }`,
+      `${selector} { -webkit-mask-position: ${((index * iconDistance) / (sheetWidth - iconSize)) * 100}% 0; }`,
   );
   // only prefixed properties, which all browsers know: with the others, the large picture would be in the file twice
   return `${css.replace(iconRulePattern, "")}
 ${icons.map(({ selector }) => selector).join()} {
   -webkit-mask-image: ${pictureUrl};
-  -webkit-mask-size: ${(width / iconSize) * 100}% 100%;
+  -webkit-mask-size: ${(sheetWidth / iconSize) * 100}% 100%;
 }
 ${positionRules.join("\n")}`;
 }

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { cp, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { listFiles, manifestName, readListedFiles } from "./manifests.ts";
+import { listFiles, manifestFileName, readListedFiles } from "./manifests.ts";
 
 const oneDayMs = 24 * 3600_000;
 
@@ -11,11 +11,11 @@ const oneDayMs = 24 * 3600_000;
  * succession would remove the files that people use.
  */
 export async function keepEarlierFiles(previousFolder: string, newFolder: string): Promise<void> {
-  if (!existsSync(join(previousFolder, manifestName))) return;
+  if (!existsSync(join(previousFolder, manifestFileName))) return;
   const previousFiles = new Set(await readListedFiles(previousFolder));
   for (const file of await listFiles(previousFolder)) {
     const [previousFile, newFile] = [join(previousFolder, file), join(newFolder, file)];
-    if (existsSync(newFile) || file.endsWith(manifestName)) continue;
+    if (existsSync(newFile) || file.endsWith(manifestFileName)) continue;
     // the copy of a file that is replaced now is new, and keeps its time in later builds
     const isReplacedNow = previousFiles.has(file);
     if (isReplacedNow || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)

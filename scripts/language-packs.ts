@@ -7,13 +7,13 @@ import { buildIdPlaceholder } from "./build-id.ts";
 
 export type PackTable = Record<string, { Title?: string[]; Tip?: string[] }>;
 
-const readJson = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
+const readPackFile = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
 
 /** Merges the files of a folder. Throws if a key is in two of them. */
 export async function readPackFolder(folder: string): Promise<PackTable> {
   const pack: PackTable = {};
   for (const file of (await readdir(folder)).sort()) {
-    for (const [key, entry] of Object.entries(await readJson(join(folder, file)))) {
+    for (const [key, entry] of Object.entries(await readPackFile(join(folder, file)))) {
       if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" is also in another file`);
       pack[key] = entry;
     }
@@ -42,7 +42,7 @@ export function makeLanguagePackPlugin(root: string): Plugin {
       for (const locale of ["en", "chs"]) {
         const packs = {
           main: await readMainPack(root, locale),
-          login: await readJson(join(root, locale, "login.json")),
+          login: await readPackFile(join(root, locale, "login.json")),
         };
         for (const [page, pack] of Object.entries(packs)) {
           const path = join(outputFolder, locale, `${page}.json`);

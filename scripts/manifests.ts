@@ -8,7 +8,7 @@ interface FileEntry {
   hash: string;
 }
 
-export const manifestName = "files.json";
+export const manifestFileName = "files.json";
 const modulesFolder = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
 const changeableFiles = ["mobile/settings.json"];
@@ -23,7 +23,7 @@ export async function listFiles(folder: string): Promise<string[]> {
 }
 
 async function makeManifest(folder: string, isExcluded: (file: string) => boolean = () => false): Promise<FileEntry[]> {
-  const files = (await listFiles(folder)).filter((file) => file !== manifestName && !isExcluded(file));
+  const files = (await listFiles(folder)).filter((file) => file !== manifestFileName && !isExcluded(file));
   return Promise.all(
     files.map(async (file) => {
       const content = await readFile(join(folder, file));
@@ -33,7 +33,7 @@ async function makeManifest(folder: string, isExcluded: (file: string) => boolea
 }
 
 const writeManifest = (folder: string, list: FileEntry[]): Promise<void> =>
-  writeFile(join(folder, manifestName), `${JSON.stringify(list, null, 1)}\n`);
+  writeFile(join(folder, manifestFileName), `${JSON.stringify(list, null, 1)}\n`);
 
 /** Writes one list at the root, and one in each module's folder. */
 export async function writeManifests(root: string): Promise<void> {
@@ -52,12 +52,12 @@ export async function writeManifests(root: string): Promise<void> {
 
 /** All files in the lists of a built client, as paths from its root. */
 export async function readListedFiles(root: string): Promise<string[]> {
-  const names = await readdir(join(root, modulesFolder)).catch(() => []);
-  const lists = ["", ...names.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
-    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestName), "utf8"));
+  const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
+  const fileLists = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
+    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
     return list.map(({ file }) => folder + file);
   });
-  return (await Promise.all(lists)).flat();
+  return (await Promise.all(fileLists)).flat();
 }
 
 /** Writes the list for the phone app's folder: one list of all files, with those of the modules. */

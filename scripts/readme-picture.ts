@@ -9,18 +9,18 @@ const { closeBrowser, closePhone, openPhone, startServer, theBrowser } = await i
 const pictureFile = "docs/phones.webp";
 /** Physical pixels per CSS pixel. */
 const pixelScale = 2;
-const fieldSelector = (name: string) => `.request-view [data-field="Leave Info_${name}"]`;
+const fieldSelectorOf = (name: string) => `.request-view [data-field="Leave Info_${name}"]`;
 
 /** The year, month and day of next Monday. */
-function getNextMonday(): string[] {
+function getNextMondayParts(): string[] {
   const day = new Date();
   day.setDate(day.getDate() + 7 - ((day.getDay() + 6) % 7));
   return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, "0"));
 }
 
-async function pickDay(page: Page, name: string): Promise<void> {
-  await page.click(fieldSelector(name));
-  for (const [column, part] of getNextMonday().entries())
+async function pickNextMonday(page: Page, name: string): Promise<void> {
+  await page.click(fieldSelectorOf(name));
+  for (const [column, part] of getNextMondayParts().entries())
     await page.locator(".van-picker-column").nth(column).locator(`li >> text="${part}"`).dispatchEvent("click");
   await page.waitForTimeout(500);
   await page.click(".van-picker__confirm");
@@ -34,11 +34,11 @@ const screenOpeners: ((page: Page) => Promise<void>)[] = [
     await page.click(".bottom-bar >> text=New Request");
     await page.click("#idEditWorkFlowScheme");
     await page.click('.pick-page li >> text="Leave"');
-    await page.click(fieldSelector("Vacation Type"));
+    await page.click(fieldSelectorOf("Vacation Type"));
     await page.click('.choice-sheet >> text="Annual Leave"');
-    await pickDay(page, "Begin Day");
-    await pickDay(page, "End Day");
-    await page.fill(`${fieldSelector("Reason")} textarea`, "Visiting my family");
+    await pickNextMonday(page, "Begin Day");
+    await pickNextMonday(page, "End Day");
+    await page.fill(`${fieldSelectorOf("Reason")} textarea`, "Visiting my family");
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   },
   async (page) => {

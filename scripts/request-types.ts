@@ -2,7 +2,7 @@
 import { relative } from "node:path";
 import ts from "typescript";
 
-export function findDuplicateTypeIds(program: ts.Program): string[] {
+export function findDuplicateRequestTypeIds(program: ts.Program): string[] {
   const checker = program.getTypeChecker();
   const descriptionsById = new Map<string, string>();
   const problems: string[] = [];

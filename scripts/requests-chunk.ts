@@ -5,7 +5,7 @@
 import { resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 
-const chunkName = "requests";
+const requestsChunkName = "requests";
 const pageEntry = resolve("src/shell/main/main.ts");
 const panelEntry = resolve("src/workflow/panel/workflow-panel.ts");
 
@@ -24,14 +24,14 @@ function collectImports(graph: ModuleGraph, start: string, collectedFiles = new 
 export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
   let requestsFiles: Set<string> | undefined;
   const requestsGroup: Rolldown.CodeSplittingGroup = {
-    debugName: chunkName,
+    debugName: requestsChunkName,
     includeDependenciesRecursively: false,
     name(id, graph) {
       if (!requestsFiles) {
         const pageFiles = collectImports(graph, pageEntry);
         requestsFiles = new Set([...collectImports(graph, panelEntry)].filter((part) => !pageFiles.has(part)));
       }
-      return requestsFiles.has(id) ? chunkName : null;
+      return requestsFiles.has(id) ? requestsChunkName : null;
     },
   };
   // without this group, the page's code would be split into thirty chunks
@@ -41,13 +41,13 @@ export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
 /** Placeholder in the page for the chunk's file name. */
 export const requestsChunkPlaceholder = "script of the requests";
 
-export const prefetchRequestsChunk: Plugin = {
+export const requestsPrefetchPlugin: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",
     handler(html, { bundle }) {
       if (!bundle || !html.includes(requestsChunkPlaceholder)) return html;
-      const script = Object.keys(bundle).find((file) => new RegExp(`/${chunkName}-[^/]*\\.js$`).test(file));
+      const script = Object.keys(bundle).find((file) => new RegExp(`/${requestsChunkName}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");
       return html.replace(requestsChunkPlaceholder, script.replace(/^mobile\//, ""));
     },

@@ -12,7 +12,7 @@ const splashMarkup = `<style>
 <div id="app"><div class="splash"><i></i></div></div>`;
 
 /** Also moves the style sheets behind the spinner: browsers draw nothing until those in the page's head have loaded. */
-export const inlineSplashScreen: Plugin = {
+export const splashScreenPlugin: Plugin = {
   name: "splash-screen",
   transformIndexHtml: {
     order: "post",

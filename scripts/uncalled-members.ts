@@ -23,7 +23,7 @@ function isMember(node: ts.Node): node is Member {
 }
 
 /** True for a value in a response of the practice server. The client reads it by its name, so the name counts as used. */
-const isResponseValue = (node: ts.Node): boolean =>
+const isPracticeProperty = (node: ts.Node): boolean =>
   ts.isPropertyAssignment(node) && practiceFilePattern.test(pathOf(node));
 
 class NameIndex {
@@ -33,34 +33,34 @@ class NameIndex {
   /** Destructured names, and all words in strings and Vue templates: these may mean a member of any class. */
   readonly usedWords = new Set<string>();
 
-  readText(text: string): void {
+  indexWords(text: string): void {
     for (const [word] of text.matchAll(/[\w$]+/g)) this.usedWords.add(word);
   }
-  readNode = (node: ts.Node): void => {
+  indexNode = (node: ts.Node): void => {
     if (isMember(node)) this.members.push(node);
-    if (ts.isIdentifier(node)) this.readName(node);
-    else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.readText(node.text);
-    node.forEachChild(this.readNode);
+    if (ts.isIdentifier(node)) this.indexName(node);
+    else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.indexWords(node.text);
+    node.forEachChild(this.indexNode);
   };
-  private readName(name: ts.Identifier): void {
+  private indexName(name: ts.Identifier): void {
     const { parent } = name;
     if (ts.isPropertyAccessExpression(parent) && parent.name === name) {
       const otherAccesses = this.accessesByName.get(name.text);
       if (otherAccesses) otherAccesses.push(name);
       else this.accessesByName.set(name.text, [name]);
-    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isResponseValue(parent)) {
+    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isPracticeProperty(parent)) {
       this.usedWords.add(name.text);
     }
   }
 }
 
 async function collectNames(program: ts.Program): Promise<NameIndex> {
-  const names = new NameIndex();
-  for (const file of program.getSourceFiles()) if (checkedFilePattern.test(pathOf(file))) names.readNode(file);
-  const views = ["src", "modules"].flatMap((folder) => ts.sys.readDirectory(folder, [".vue"]));
-  for (const text of await Promise.all(views.map((file) => readFile(file, "utf8"))))
-    names.readText(text.split("\n<style")[0]!);
-  return names;
+  const nameIndex = new NameIndex();
+  for (const file of program.getSourceFiles()) if (checkedFilePattern.test(pathOf(file))) nameIndex.indexNode(file);
+  const viewFiles = ["src", "modules"].flatMap((folder) => ts.sys.readDirectory(folder, [".vue"]));
+  for (const text of await Promise.all(viewFiles.map((file) => readFile(file, "utf8"))))
+    nameIndex.indexWords(text.split("\n<style")[0]!);
+  return nameIndex;
 }
 
 export async function findUncalledMembers(program: ts.Program): Promise<string[]> {

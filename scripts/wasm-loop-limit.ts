@@ -9,7 +9,7 @@ import { basename, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 /** Address of the 32-bit counter. Compiled programs don't use the first kilobyte of their memory. */
-const counterAddress = 8;
+const loopCounterAddress = 8;
 
 const sectionIds = { code: 10 };
 const opcodes = { block: 0x02, loop: 0x03, if: 0x04, end: 0x0b };
@@ -17,12 +17,19 @@ const opcodes = { block: 0x02, loop: 0x03, if: 0x04, end: 0x0b };
 const encodeNumber = (value: number): number[] =>
   value < 128 ? [value] : [(value % 128) + 128, ...encodeNumber(Math.floor(value / 128))];
 
-const pushZero = [0x41, 0];
-const loadCounter = [...pushZero, 0x28, 2, counterAddress];
-const storeCounter = [0x36, 2, counterAddress];
-const subtractOne = [0x41, 1, 0x6b];
-const abortIfZero = [0x45, opcodes.if, 0x40, 0x00, opcodes.end];
-const countDown = [...pushZero, ...loadCounter, ...subtractOne, ...storeCounter, ...loadCounter, ...abortIfZero];
+const pushZeroCode = [0x41, 0];
+const loadCounterCode = [...pushZeroCode, 0x28, 2, loopCounterAddress];
+const storeCounterCode = [0x36, 2, loopCounterAddress];
+const subtractOneCode = [0x41, 1, 0x6b];
+const abortIfZeroCode = [0x45, opcodes.if, 0x40, 0x00, opcodes.end];
+const countDownCode = [
+  ...pushZeroCode,
+  ...loadCounterCode,
+  ...subtractOneCode,
+  ...storeCounterCode,
+  ...loadCounterCode,
+  ...abortIfZeroCode,
+];
 
 class ByteReader {
   readonly bytes: Uint8Array;
@@ -41,7 +48,7 @@ class ByteReader {
   skipNumbers(count: number): void {
     for (let remainingCount = count; remainingCount > 0; remainingCount -= 1) this.readNumber();
   }
-  skip(count: number): void {
+  skipBytes(count: number): void {
     this.position += count;
   }
 }
@@ -53,20 +60,20 @@ const countOperands = (code: number): number => {
   return (code >= 0x20 && code <= 0x26) || code === 0x3f || code === 0x40 ? 1 : 0;
 };
 /** Number of integer operands of the instructions that begin with 0xfc, by the number that follows it. */
-const longOperandCounts = [0, 0, 0, 0, 0, 0, 0, 0, 2, 1, 2, 1, 2, 1, 2, 1, 1, 1];
+const operandCountByExtendedOpcode = [0, 0, 0, 0, 0, 0, 0, 0, 2, 1, 2, 1, 2, 1, 2, 1, 1, 1];
 
 function skipOperands(reader: ByteReader, code: number): void {
-  if (code === 0x43) reader.skip(4);
-  else if (code === 0x44) reader.skip(8);
+  if (code === 0x43) reader.skipBytes(4);
+  else if (code === 0x44) reader.skipBytes(8);
   else if (code === 0x0e) reader.skipNumbers(reader.readNumber() + 1);
   else if (code === 0x1c) reader.skipNumbers(reader.readNumber());
-  else if (code === 0xfc) reader.skipNumbers(longOperandCounts[reader.readNumber()]!);
+  else if (code === 0xfc) reader.skipNumbers(operandCountByExtendedOpcode[reader.readNumber()]!);
   else if (code > 0xd2 || (code >= 0x06 && code <= 0x0a) || code === 0x12 || code === 0x13)
     throw new Error(`Unknown WebAssembly instruction: ${code}`);
   else reader.skipNumbers(countOperands(code));
 }
 
-function addCounters(body: Uint8Array): Uint8Array {
+function addLoopCounters(body: Uint8Array): Uint8Array {
   const reader = new ByteReader(body);
   for (let localGroupCount = reader.readNumber(); localGroupCount > 0; localGroupCount -= 1) reader.skipNumbers(2);
   const bodyParts: Uint8Array[] = [];
@@ -75,7 +82,7 @@ function addCounters(body: Uint8Array): Uint8Array {
     const code = reader.readByte();
     skipOperands(reader, code);
     if (code !== opcodes.loop) continue;
-    bodyParts.push(body.subarray(copiedLength, reader.position), Uint8Array.from(countDown));
+    bodyParts.push(body.subarray(copiedLength, reader.position), Uint8Array.from(countDownCode));
     copiedLength = reader.position;
   }
   return Buffer.concat([...bodyParts, body.subarray(copiedLength)]);
@@ -84,13 +91,13 @@ function addCounters(body: Uint8Array): Uint8Array {
 const prefixWithLength = (bytes: Uint8Array): Uint8Array =>
   Buffer.concat([Uint8Array.from(encodeNumber(bytes.length)), bytes]);
 
-function addCountersToAll(code: Uint8Array): Uint8Array {
+function addCountersToFunctions(code: Uint8Array): Uint8Array {
   const reader = new ByteReader(code);
   const functionCount = reader.readNumber();
   const bodies = Array.from({ length: functionCount }, () => {
     const length = reader.readNumber();
-    reader.skip(length);
-    return prefixWithLength(addCounters(code.subarray(reader.position - length, reader.position)));
+    reader.skipBytes(length);
+    return prefixWithLength(addLoopCounters(code.subarray(reader.position - length, reader.position)));
   });
   return Buffer.concat([Uint8Array.from(encodeNumber(functionCount)), ...bodies]);
 }
@@ -102,10 +109,10 @@ export function limitLoops(program: Uint8Array): Buffer {
     const sectionId = reader.readByte();
     const length = reader.readNumber();
     const content = program.subarray(reader.position, reader.position + length);
-    reader.skip(length);
+    reader.skipBytes(length);
     sections.push(
       Uint8Array.of(sectionId),
-      prefixWithLength(sectionId === sectionIds.code ? addCountersToAll(content) : content),
+      prefixWithLength(sectionId === sectionIds.code ? addCountersToFunctions(content) : content),
     );
   }
   return Buffer.concat(sections);
@@ -115,12 +122,12 @@ const importPrefix = "wasm-loop-limit:";
 const loadedIdPrefix = `\0${importPrefix}`;
 
 /** Names of the original programs in this build. */
-const replacedPrograms = new Set<string>();
+const replacedProgramNames = new Set<string>();
 
-export const wasmLoopLimit: Plugin = {
+export const wasmLoopLimitPlugin: Plugin = {
   name: "wasm-loop-limit",
   enforce: "pre",
-  buildStart: () => replacedPrograms.clear(),
+  buildStart: () => replacedProgramNames.clear(),
   async resolveId(id, importer) {
     if (!id.startsWith(importPrefix)) return null;
     const resolvedProgram = await this.resolve(id.slice(importPrefix.length), importer);
@@ -131,7 +138,7 @@ export const wasmLoopLimit: Plugin = {
     if (!id.startsWith(loadedIdPrefix)) return null;
     const originalPath = decodeURIComponent(id.slice(loadedIdPrefix.length));
     const program = limitLoops(await readFile(originalPath));
-    replacedPrograms.add(basename(originalPath));
+    replacedProgramNames.add(basename(originalPath));
     // tests have no server for the file
     if (process.env.VITEST) return `export default "data:application/wasm;base64,${program.toString("base64")}";`;
     const folder = resolve("build/wasm-loop-limit");
@@ -142,7 +149,7 @@ export const wasmLoopLimit: Plugin = {
   },
   /** Removes the original program, which the package adds to the build. */
   generateBundle(_, bundle) {
-    for (const program of replacedPrograms) {
+    for (const program of replacedProgramNames) {
       const file = Object.values(bundle).find((output) => output.type === "asset" && output.names.includes(program));
       if (!file) this.error(`The build has no ${program} to remove`);
       delete bundle[file.fileName];
