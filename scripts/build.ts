@@ -2,7 +2,7 @@
 import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { build } from "vite";
-import { makePagePolicy } from "../server/page-policy.ts";
+import { makeContentSecurityPolicy } from "../server/page-policy.ts";
 import type { Settings } from "../src/app/settings.ts";
 import { computeBuildId, insertBuildIdInFileNames, insertBuildIdInPages } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
@@ -22,9 +22,9 @@ async function replaceFolder(target: string, source: string): Promise<void> {
 }
 
 /** The policy depends on the pages' inline scripts and on the map's hosts. */
-async function writePolicy(folder: string, settings: Settings): Promise<void> {
+async function writeContentSecurityPolicy(folder: string, settings: Settings): Promise<void> {
   const pages = await Promise.all(["login.html", "main.html"].map((name) => readFile(`${folder}/${name}`, "utf8")));
-  const policy = makePagePolicy(pages.join(""), settings);
+  const policy = makeContentSecurityPolicy(pages.join(""), settings);
   await writeFile(`${folder}/policy.txt`, `${policy}\n`);
   // nginx includes this file
   await writeFile(`${folder}/policy.conf`, `add_header Content-Security-Policy "${policy}";\n`);
@@ -46,7 +46,7 @@ try {
   await writeFile(`${newBuildFolder}/dist/mobile/settings.json`, `${JSON.stringify(settings, null, 2)}\n`);
   await writeManifests(`${newBuildFolder}/dist`);
   // after the manifests, because phones don't need it
-  await writePolicy(`${newBuildFolder}/dist/mobile`, settings);
+  await writeContentSecurityPolicy(`${newBuildFolder}/dist/mobile`, settings);
   await keepEarlierFiles("dist", `${newBuildFolder}/dist`);
   await replaceFolder("dist", `${newBuildFolder}/dist`);
   console.log("The client is ready in dist/");

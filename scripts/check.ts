@@ -2,7 +2,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { checkDocSamples } from "./doc-samples.ts";
-import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
+import { type LanguagePack, readMainPack, readPackFolder } from "./language-packs.ts";
 import { findDuplicateRequestTypeIds } from "./request-types.ts";
 import { findUncalledMembers } from "./uncalled-members.ts";
 
@@ -108,7 +108,7 @@ function findUnknownKeys(text: string, keys: readonly string[], prefixes: Readon
   return literals.filter((literal) => looksLikeKey(literal) && !keys.some((key) => key.startsWith(literal)));
 }
 
-function comparePacks(name: string, en: PackTable, chs: PackTable): void {
+function comparePacks(name: string, en: LanguagePack, chs: LanguagePack): void {
   for (const [own, other, language] of [
     [en, chs, "chs"],
     [chs, en, "en"],
@@ -122,14 +122,14 @@ function comparePacks(name: string, en: PackTable, chs: PackTable): void {
   }
 }
 
-const readPack = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
+const readPack = async (path: string): Promise<LanguagePack> => JSON.parse(await readFile(path, "utf8"));
 
 const [mainPack, chineseMainPack] = [await readMainPack("lpk", "en"), await readMainPack("lpk", "chs")];
 comparePacks("main pack", mainPack, chineseMainPack);
 const [loginPack, chineseLoginPack] = [await readPack("lpk/en/login.json"), await readPack("lpk/chs/login.json")];
 comparePacks("login pack", loginPack, chineseLoginPack);
 
-async function checkKeys(folder: string, pack: PackTable): Promise<void> {
+async function checkKeys(folder: string, pack: LanguagePack): Promise<void> {
   for (const file of await listSourceFiles(folder)) {
     for (const key of findPackKeys(await readFile(file, "utf8"))) {
       if (!pack[key]) problems.push(`${file}: no language pack has "${key}"`);
@@ -157,8 +157,8 @@ for (const module of moduleFolders) {
 const keyPrefixes = new Set(allKeys.map(keyPrefixOf).filter(Boolean));
 for (const file of (await Promise.all(["src/workflow", ...moduleFolders].map(listSourceFiles))).flat()) {
   if (!file.endsWith(".ts") || /practice[\w-]*\.ts$/.test(file)) continue;
-  for (const label of findUnknownKeys(await readFile(file, "utf8"), allKeys, keyPrefixes)) {
-    problems.push(`${file}: no language pack has "${label}"`);
+  for (const unknownKey of findUnknownKeys(await readFile(file, "utf8"), allKeys, keyPrefixes)) {
+    problems.push(`${file}: no language pack has "${unknownKey}"`);
   }
 }
 

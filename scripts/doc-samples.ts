@@ -89,14 +89,14 @@ export async function checkDocSamples(): Promise<{ problems: string[]; program: 
   const files = new Map([[exportsFile, importableModules.map((source) => `export * from "${source}";`).join("\n")]]);
   const sourceFiles = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
   const rootFiles = [exportsFile, ...sourceFiles.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
-  const firstProgram = ts.createProgram(rootFiles, readCompilerOptions(), makeCompilerHost(files));
-  const names = findExportedNames(firstProgram, exportsFile);
+  const programWithoutSamples = ts.createProgram(rootFiles, readCompilerOptions(), makeCompilerHost(files));
+  const names = findExportedNames(programWithoutSamples, exportsFile);
   for (const { path, code } of samples) files.set(path, addImports(completeSample(code), names));
   const program = ts.createProgram(
     [...rootFiles, ...samples.map(({ path }) => path)],
     readCompilerOptions(),
     makeCompilerHost(files),
-    firstProgram,
+    programWithoutSamples,
   );
   const problems = samples.flatMap(({ path, document, line }) => {
     const file = program.getSourceFile(path)!;

@@ -5,13 +5,13 @@ import type { Plugin } from "vite";
 import { withBuildId } from "../src/app/build-files.ts";
 import { buildIdPlaceholder } from "./build-id.ts";
 
-export type PackTable = Record<string, { Title?: string[]; Tip?: string[] }>;
+export type LanguagePack = Record<string, { Title?: string[]; Tip?: string[] }>;
 
-const readPackFile = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
+const readPackFile = async (path: string): Promise<LanguagePack> => JSON.parse(await readFile(path, "utf8"));
 
 /** Merges the files of a folder. Throws if a key is in two of them. */
-export async function readPackFolder(folder: string): Promise<PackTable> {
-  const pack: PackTable = {};
+export async function readPackFolder(folder: string): Promise<LanguagePack> {
+  const pack: LanguagePack = {};
   for (const file of (await readdir(folder)).sort()) {
     for (const [key, entry] of Object.entries(await readPackFile(join(folder, file)))) {
       if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" is also in another file`);
@@ -22,11 +22,11 @@ export async function readPackFolder(folder: string): Promise<PackTable> {
 }
 
 /** One locale's main pack of the shell. */
-export const readMainPack = (root: string, locale: string): Promise<PackTable> =>
+export const readMainPack = (root: string, locale: string): Promise<LanguagePack> =>
   readPackFolder(join(root, locale, "main"));
 
 /** Writes a pack in the servers' format: a byte-order mark and an object in round brackets. */
-export async function writePack(path: string, pack: PackTable): Promise<void> {
+export async function writePack(path: string, pack: LanguagePack): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await writeFile(path, `\ufeff(${JSON.stringify(pack)})`);
 }

@@ -43,10 +43,10 @@ export async function writeManifests(root: string): Promise<void> {
   }
   const isModuleFile = (file: string) => file.startsWith(`${modulesFolder}/`);
   if (!(await readdir(root)).includes("mobile")) return;
-  const list = await makeManifest(root, isModuleFile);
+  const manifest = await makeManifest(root, isModuleFile);
   await writeManifest(
     root,
-    list.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
+    manifest.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
   );
 }
 
@@ -54,8 +54,8 @@ export async function writeManifests(root: string): Promise<void> {
 export async function readListedFiles(root: string): Promise<string[]> {
   const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
   const fileLists = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
-    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
-    return list.map(({ file }) => folder + file);
+    const manifest: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
+    return manifest.map(({ file }) => folder + file);
   });
   return (await Promise.all(fileLists)).flat();
 }

@@ -88,9 +88,9 @@ async function drawPhones(pictureUrls: string[], size: number): Promise<string> 
 }
 
 const server = await startServer();
-const pictures = await Promise.all(screenOpeners.map(takeScreenshot));
+const pictureUrls = await Promise.all(screenOpeners.map(takeScreenshot));
 const page = await (await theBrowser()).newPage();
-const pictureData = await page.evaluate(`(${drawPhones})(${JSON.stringify(pictures)}, ${pixelScale})`);
+const pictureData = await page.evaluate(`(${drawPhones})(${JSON.stringify(pictureUrls)}, ${pixelScale})`);
 await writeFile(pictureFile, Buffer.from(pictureData as string, "base64"));
 await closeBrowser();
 await server.close();

@@ -12,7 +12,7 @@ const practiceFilePattern = /^server\/|\/practice[\w-]*(\/|\.)/;
 const pathOf = (node: ts.Node): string => relative(".", node.getSourceFile().fileName);
 
 /** True for members of classes, and for functions of other objects that begin with a capital, unlike callbacks and data. */
-function isMember(node: ts.Node): node is Member {
+function isCheckedMember(node: ts.Node): node is Member {
   const { name, parent } = node as Member;
   if (!name || !ts.isIdentifier(name)) return false;
   // a call of the base class's member may run the one that overrides it
@@ -37,7 +37,7 @@ class NameIndex {
     for (const [word] of text.matchAll(/[\w$]+/g)) this.usedWords.add(word);
   }
   indexNode = (node: ts.Node): void => {
-    if (isMember(node)) this.members.push(node);
+    if (isCheckedMember(node)) this.members.push(node);
     if (ts.isIdentifier(node)) this.indexName(node);
     else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.indexWords(node.text);
     node.forEachChild(this.indexNode);
@@ -72,7 +72,7 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
     const declarations = checker.getSymbolAtLocation(call)?.declarations ?? [];
     return (
       declarations.length === 0 ||
-      declarations.some((one) => one === member || !ts.isClassLike(one.parent) || !isMember(one))
+      declarations.some((one) => one === member || !ts.isClassLike(one.parent) || !isCheckedMember(one))
     );
   };
   const isNeeded = (member: Member) => {

@@ -149,9 +149,11 @@ export const wasmLoopLimitPlugin: Plugin = {
   },
   /** Removes the original program, which the package adds to the build. */
   generateBundle(_, bundle) {
-    for (const program of replacedProgramNames) {
-      const file = Object.values(bundle).find((output) => output.type === "asset" && output.names.includes(program));
-      if (!file) this.error(`The build has no ${program} to remove`);
+    for (const programName of replacedProgramNames) {
+      const file = Object.values(bundle).find(
+        (output) => output.type === "asset" && output.names.includes(programName),
+      );
+      if (!file) this.error(`The build has no ${programName} to remove`);
       delete bundle[file.fileName];
     }
   },

@@ -4,7 +4,7 @@ import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
-import { makePagePolicy } from "./page-policy.ts";
+import { makeContentSecurityPolicy } from "./page-policy.ts";
 import { Refusal, type Reply } from "./routes.ts";
 
 const contentTypes: Record<string, string> = {
@@ -80,7 +80,8 @@ export class ClientFileServer {
       "Last-Modified": new Date(file.changedAtMs).toUTCString(),
       Vary: "Accept-Encoding",
     };
-    if (/\.html?$/.test(path)) commonHeaders["Content-Security-Policy"] = makePagePolicy(file.body.toString());
+    if (/\.html?$/.test(path))
+      commonHeaders["Content-Security-Policy"] = makeContentSecurityPolicy(file.body.toString());
     if (headers["if-none-match"] === file.eTag) return { status: 304, headers: commonHeaders, body: "" };
     if (!file.gzippedBody || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: commonHeaders, body: file.body };

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, it } from "vitest";
-import { makePagePolicy } from "./page-policy.ts";
+import { makeContentSecurityPolicy } from "./page-policy.ts";
 
 const sources = (policy: string, name: string) =>
   policy
@@ -12,7 +12,11 @@ const sources = (policy: string, name: string) =>
 it("allows the page's own inline script and no other", () => {
   const html = `<script>\n first("中") </script><script type="module" src="a.js"></script>`;
   const digest = createHash("sha256").update(`\n first("中") `).digest("base64");
-  expect(sources(makePagePolicy(html), "script-src")).toEqual(["'self'", "'wasm-unsafe-eval'", `'sha256-${digest}'`]);
+  expect(sources(makeContentSecurityPolicy(html), "script-src")).toEqual([
+    "'self'",
+    "'wasm-unsafe-eval'",
+    `'sha256-${digest}'`,
+  ]);
 });
 
 it("allows requests to the map service of the settings and ignores invalid hosts", () => {
@@ -22,6 +26,6 @@ it("allows requests to the map service of the settings and ignores invalid hosts
     productSite: "https://shop.example",
     mapZoom: 5,
   };
-  const allowedSources = sources(makePagePolicy("", settings), "connect-src");
+  const allowedSources = sources(makeContentSecurityPolicy("", settings), "connect-src");
   expect(allowedSources).toEqual(["'self'", "data:", "blob:", "*.tiles.example", "places.example:8443"]);
 });

@@ -12,7 +12,7 @@ function listMapHosts(settings: object): string[] {
   });
 }
 
-export function makePagePolicy(html: string, settings: object = {}): string {
+export function makeContentSecurityPolicy(html: string, settings: object = {}): string {
   // the policy allows the page's inline scripts by their hashes
   const inlineScriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) =>
     scriptHashOf(code),

@@ -18,7 +18,7 @@ export class RequestStore {
   readonly schemes: Scheme[] = [];
   private readonly requestById = new Map<string, StoredRequest>();
   /** Applicants of removed requests, by the request's id: a client that repeats the removal must get no error. */
-  private readonly applicantByRemovedId = new Map<string, Person>();
+  private readonly applicantByRemovedRequestId = new Map<string, Person>();
   private readonly company: Company;
   private readonly approvalProcess: ApprovalProcess;
 
@@ -148,10 +148,10 @@ export class RequestStore {
   }
 
   removeRequest({ user, push }: CallContext, id: string): void {
-    if (this.applicantByRemovedId.get(id) === user) return;
+    if (this.applicantByRemovedRequestId.get(id) === user) return;
     const request = this.findOwnDraft(id, user);
     this.requestById.delete(request.id);
-    this.applicantByRemovedId.set(id, user);
+    this.applicantByRemovedRequestId.set(id, user);
     this.approvalProcess.removeTodos(request, push);
     for (const otherRequest of this.requestById.values())
       if (otherRequest.successorId === request.id) otherRequest.successorId = "0";
@@ -257,7 +257,7 @@ export class RequestStore {
     form?: ValueTree | CConfig;
   }): StoredRequest {
     const context = { user: this.company.people.get(sample.applicantId)!, push: skipPush };
-    this.approvalProcess.clockOffsetMs = sample.daysAgo * 86_400_000;
+    this.approvalProcess.clockLagMs = sample.daysAgo * 86_400_000;
     const request = this.createRequest(context, sample.scheme.id);
     const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
     if (sample.state === RequestState.preparing) this.saveDraft(context, request.id, form);
@@ -277,7 +277,7 @@ export class RequestStore {
       request.state = RequestState.revoked;
       this.approvalProcess.addTodo(request, sample.applicantId, TodoCause.revoked, skipPush);
     }
-    this.approvalProcess.clockOffsetMs = 0;
+    this.approvalProcess.clockLagMs = 0;
     return request;
   }
 }

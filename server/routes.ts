@@ -52,9 +52,9 @@ export class Refusal extends Error {
 
 /** Returns the permission bits of a user for a key. A permission for "#hr." also covers "#hr.am.". */
 export function permissionBitsOf({ user }: Pick<ApiCall, "user">, right: string): number {
-  const bitsByKey = new CKeywordTree<number>();
-  for (const [key, bits] of Object.entries(user.account!.rights)) bitsByKey.SetItem(key, bits);
-  return bitsByKey.Match(right) ?? 0;
+  const permissionBitsByKey = new CKeywordTree<number>();
+  for (const [key, bits] of Object.entries(user.account!.rights)) permissionBitsByKey.SetItem(key, bits);
+  return permissionBitsByKey.Match(right) ?? 0;
 }
 
 /** Reads a 64-bit id from the request's body. */

@@ -41,7 +41,7 @@ interface CommonSchemeProperties {
   onRejected?(request: StoredRequest, push: Push): void;
 }
 
-interface ApprovalStepOf<Columns, Values> {
+interface GenericApprovalStep<Columns, Values> {
   /** Code of the approver, such as "M,1"; see approval-path.ts. "S," calls the scheme's `approverIdOf`. */
   approverCode: string;
   args?: Values;
@@ -49,7 +49,7 @@ interface ApprovalStepOf<Columns, Values> {
   fields?: Columns;
   comments?: string;
 }
-export type ApprovalStep = ApprovalStepOf<CConfig, CConfig>;
+export type ApprovalStep = GenericApprovalStep<CConfig, CConfig>;
 
 export interface Scheme extends CommonSchemeProperties {
   id: number;
@@ -62,7 +62,7 @@ export interface Scheme extends CommonSchemeProperties {
 
 export interface SchemeDeclaration extends CommonSchemeProperties {
   columns: ColumnTree | CConfig;
-  steps: ApprovalStepOf<ColumnTree | CConfig, ValueTree | CConfig>[];
+  steps: GenericApprovalStep<ColumnTree | CConfig, ValueTree | CConfig>[];
   options?: ValueTree | CConfig;
 }
 
@@ -97,8 +97,8 @@ export function fillForm(columns: CConfig, values: CConfig): CConfig {
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
       additionalFields.WriteString("", name, "");
   });
-  for (const name of values.GetAllSubkeys(false)) {
-    const [section, newValues] = [form.GainSubkey(name), values.ObtainSubkey(name)];
+  for (const sectionName of values.GetAllSubkeys(false)) {
+    const [section, newValues] = [form.GainSubkey(sectionName), values.ObtainSubkey(sectionName)];
     for (const listName of newValues.GetAllSubkeys(false)) {
       if (newValues.ObtainSubkey(listName).IsEmpty()) newValues.RemoveSubkey(listName);
       else section.RemoveSubkey(listName);

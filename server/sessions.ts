@@ -6,9 +6,9 @@ import { Refusal } from "./routes.ts";
 export const cookieName = "QXFE_SID";
 const sessionLifeMs = 8 * 3600_000;
 const longSessionLifeMs = 30 * 86400_000;
-const challengeLifeMs = 60_000;
+const loginChallengeLifeMs = 60_000;
 const maxWrongPasswords = 5;
-const lockTimeMs = 5 * 60_000;
+const accountLockMs = 5 * 60_000;
 
 interface Session {
   /** Undefined until the user has answered the challenge. */
@@ -30,8 +30,8 @@ export class SessionStore {
   beginLogin(staysLoggedIn: boolean): { id: string; cookie: string } {
     for (const [old, { expiresAtMs }] of this.sessions) if (expiresAtMs < Date.now()) this.sessions.delete(old);
     const id = randomBytes(24).toString("hex");
-    this.sessions.set(id, { staysLoggedIn, expiresAtMs: Date.now() + challengeLifeMs });
-    return { id, cookie: this.makeCookie(id, challengeLifeMs) };
+    this.sessions.set(id, { staysLoggedIn, expiresAtMs: Date.now() + loginChallengeLifeMs });
+    return { id, cookie: this.makeCookie(id, loginChallengeLifeMs) };
   }
 
   /** Opens the session and returns its cookie, if `proof` is the right answer to the challenge `id`. */
@@ -41,7 +41,7 @@ export class SessionStore {
       throw new Refusal("err.websvo.invalid_session", "", 403);
     this.sessions.delete(id);
     const failedLogin = this.failedLogins.get(login);
-    if (failedLogin && failedLogin.count >= maxWrongPasswords && Date.now() - failedLogin.atMs < lockTimeMs) {
+    if (failedLogin && failedLogin.count >= maxWrongPasswords && Date.now() - failedLogin.atMs < accountLockMs) {
       throw new Refusal("err.websvo.auth_cd", "", 403);
     }
     const user = [...this.company.people.values()].find((person) => person.account?.login === login);

@@ -57,8 +57,8 @@ function addSealScheme(requests: RequestStore): Scheme {
 export function addSampleRequests(requests: RequestStore): void {
   const sealScheme = addSealScheme(requests);
   const suppliesSectionName = localize("用品|Supplies");
-  const [item, quantity] = [localize("名称|Item"), localize("数量|Quantity")];
-  const columns: ColumnTree = { [suppliesSectionName]: { [item]: "text", [quantity]: ["dword", 1] } };
+  const [itemFieldName, quantityFieldName] = [localize("名称|Item"), localize("数量|Quantity")];
+  const columns: ColumnTree = { [suppliesSectionName]: { [itemFieldName]: "text", [quantityFieldName]: ["dword", 1] } };
   const commonSchemeValues = { type: companyDefinedRequestType, columns, steps: [{ approverCode: "M,1" }] };
   const officeSuppliesScheme = requests.addScheme({
     ...commonSchemeValues,
@@ -84,7 +84,10 @@ export function addSampleRequests(requests: RequestStore): void {
     "鼠标|Mice",
   ].map(localize);
   const makeOrderForm = (number: number) => ({
-    [suppliesSectionName]: { [item]: itemNames[number % itemNames.length]!, [quantity]: 1 + (number % 9) },
+    [suppliesSectionName]: {
+      [itemFieldName]: itemNames[number % itemNames.length]!,
+      [quantityFieldName]: 1 + (number % 9),
+    },
   });
   const makeSealForm = (name: string) => ({
     [detailsSectionName]: { [documentFieldName]: localize(name), [purposeFieldName]: localize("签约|Signing") },

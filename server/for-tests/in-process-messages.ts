@@ -69,12 +69,12 @@ export async function startMessagingClient(
       for (const { type, data, time } of newEvents.events) eventHandlers[type]?.(["", data, time]);
     },
     async runAs(otherUserId, action) {
-      const ownSession = { userId: server.userId, session: server.session };
+      const originalSession = { userId: server.userId, session: server.session };
       Object.assign(server, { userId: otherUserId, session: `of ${otherUserId}` });
       try {
         return await action(new CInstantMessageMgr());
       } finally {
-        Object.assign(server, ownSession);
+        Object.assign(server, originalSession);
       }
     },
   };

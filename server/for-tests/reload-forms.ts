@@ -13,7 +13,7 @@ const valueByControl: Record<string, unknown> = {
   time: 570,
   check: true,
 };
-for (const record of ["site", "place", "costCenter", "jobPosition"]) valueByControl[record] = 2;
+for (const controlName of ["site", "place", "costCenter", "jobPosition"]) valueByControl[controlName] = 2;
 
 async function fillInField(form: LiveForm, field: FormField<unknown>): Promise<void> {
   const { control, choices, readOnly, isVisible } = field;
@@ -40,25 +40,25 @@ const formContentOf = (form: LiveForm) => ({
  * Opens the form of a new request, and then that of each approval step, and fills in the first `count` fields. Returns
  * the content of each form before and after a reload of the page.
  */
-export async function reloadForms(practice: PracticeClient, type: object, count: number) {
+export async function fillInAndReloadForms(practice: PracticeClient, type: object, filledFieldCount: number) {
   const { company } = practice.server;
   const requestType = type as { id: number; model: new () => object };
   const { steps } = requestStoreOf(company).schemes.find((one) => one.type === requestType.id)!;
   const originalPeople = [...company.people.values()].map((person) => [person, { ...person }] as const);
   const contentsBefore: ReturnType<typeof formContentOf>[] = [];
   const contentsAfter: typeof contentsBefore = [];
-  let savedRequest = "";
+  let savedFormText = "";
   for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
     const openForm = async (input?: LiveForm["input"]) => {
       const { open, exportColumns } = prepareForms(practice, requestType, requestType.model);
-      if (level > 0) await open(savedRequest, { editable: false });
+      if (level > 0) await open(savedFormText, { editable: false });
       return open(exportColumns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
     };
     const form = await openForm();
-    for (let index = 0; index < Math.min(count, fieldsOf(form).length); index += 1)
+    for (let index = 0; index < Math.min(filledFieldCount, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
     contentsBefore.push(formContentOf(form));
-    if (level === 0) savedRequest = form.export().SaveIni();
+    if (level === 0) savedFormText = form.export().SaveIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
     contentsAfter.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));

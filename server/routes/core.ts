@@ -92,7 +92,7 @@ export function createCoreRoutes(
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, mainListKeys, readRights, isSuperUser } = user.account!;
-      const selfValues = {
+      const selfInfo = {
         nId: user.id,
         bSuper: isSuperUser,
         cfgRights: makeTree(rights),
@@ -101,7 +101,7 @@ export function createCoreRoutes(
         gModules: await listModules(),
         stLastEvent: String(events.latestNumber),
       };
-      return writeColumns(selfInfoColumns, new CConfig(), selfValues, true);
+      return writeColumns(selfInfoColumns, new CConfig(), selfInfo, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {

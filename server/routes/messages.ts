@@ -31,7 +31,7 @@ export class MessageStore {
   /** Messages by the conversation's key: a group's id, or the ids of two people, "1-2". */
   private readonly messagesByConversation = new Map<string, MessageRecord[]>();
   /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
-  private readonly readMessageCounts = new Map<string, number>();
+  private readonly readCountByUserAndConversation = new Map<string, number>();
   private readonly company: Company;
   private lastSentMicros = 0;
 
@@ -70,8 +70,9 @@ export class MessageStore {
 
   private countUnread(userId: number, key: string): number {
     const messages = this.messagesByConversation.get(key) ?? [];
-    return messages.slice(this.readMessageCounts.get(`${userId} ${key}`) ?? 0).filter(({ nFrom }) => nFrom !== userId)
-      .length;
+    return messages
+      .slice(this.readCountByUserAndConversation.get(`${userId} ${key}`) ?? 0)
+      .filter(({ nFrom }) => nFrom !== userId).length;
   }
 
   /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
@@ -114,7 +115,7 @@ export class MessageStore {
   markAsRead({ user, push, session }: SessionContext, id: string): void {
     const key = this.conversationKeyOf(user.id, id);
     const hasUnread = this.countUnread(user.id, key) > 0;
-    this.readMessageCounts.set(`${user.id} ${key}`, this.messagesByConversation.get(key)?.length ?? 0);
+    this.readCountByUserAndConversation.set(`${user.id} ${key}`, this.messagesByConversation.get(key)?.length ?? 0);
     if (!hasUnread) return;
     const time = this.messagesByConversation.get(key)?.at(-1)?.stSent;
     push(user.id, "IM.Read", id, session, time);
