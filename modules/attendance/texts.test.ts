@@ -3,7 +3,7 @@ import shellChs from "../../lpk/chs/main/shell.json";
 import shellPack from "../../lpk/en/main/shell.json";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { parseTree } from "../../server/for-tests/ini.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
@@ -17,7 +17,7 @@ import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateSta
 import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
 
 beforeEach(() => {
-  setMainPack(new CLangPack({ ...shellPack, ...requests, ...texts }));
+  setLanguagePack(new CLangPack({ ...shellPack, ...requests, ...texts }));
   startInProcessServer([]);
   const attendance = new CHRAMModelMgr();
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: attendance }));
@@ -35,7 +35,7 @@ beforeEach(() => {
   );
 });
 
-const inChinese = () => setMainPack(new CLangPack({ ...shellChs, ...requestsChs, ...textsChs }));
+const inChinese = () => setLanguagePack(new CLangPack({ ...shellChs, ...requestsChs, ...textsChs }));
 
 it.each([
   [90, 0, "1.5 hours", "1.5 小时"],

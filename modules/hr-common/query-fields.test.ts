@@ -1,13 +1,13 @@
 import { expect, it } from "vitest";
 import queryPack from "../../lpk/en/main/query.json";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import pack from "./lpk/en/query.json";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import { makeJobPositionQuery } from "./query-fields.ts";
 
 it("the search fields of job positions compare grades in reverse: a smaller number is higher", () => {
-  setMainPack(new CLangPack({ ...queryPack, ...pack }));
+  setLanguagePack(new CLangPack({ ...queryPack, ...pack }));
   const { GetQuerFieldComboData, GetQuerFieldTreeData } = makeJobPositionQuery(new CHRCMNModelMgr());
   const rows = GetQuerFieldComboData();
   expect(rows).toHaveLength(24);

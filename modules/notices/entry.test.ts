@@ -2,7 +2,7 @@
 import { expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { type Phone, setPhone } from "../../src/app/phone.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -12,7 +12,7 @@ import pack from "./lpk/en/main.json";
 import module from "./module.json";
 
 it("only new notices that the user hasn't read refresh the list and show a notification", async () => {
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  setLanguagePack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
   vi.spyOn(root.GetAppMgr(), "GetBModVerByName").mockReturnValue("1");

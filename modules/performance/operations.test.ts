@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
 import { parseTree } from "../../server/for-tests/ini.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -23,7 +23,7 @@ let answers: Record<string, string>;
 let requested: string[];
 let boxes: string[];
 beforeEach(() => {
-  setMainPack(new CLangPack({ ...shellPack, ...evaluations, ...todoTexts }));
+  setLanguagePack(new CLangPack({ ...shellPack, ...evaluations, ...todoTexts }));
   [answers, requested, boxes] = [{}, [], []];
   screens.showBox = ({ markup }) => boxes.push(markup);
   setTransport(async ({ url }) => {

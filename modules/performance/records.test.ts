@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
 import { parseTree } from "../../server/for-tests/ini.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
@@ -15,7 +15,7 @@ import { CHRPEModelMgr } from "./model-mgr.ts";
 
 let managers: CHRPEModelMgr;
 beforeEach(() => {
-  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
+  setLanguagePack(new CLangPack({ ...shellPack, ...evaluations }));
   managers = new CHRPEModelMgr();
   managers.reuseStartupResponse();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: managers }));

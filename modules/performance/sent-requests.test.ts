@@ -1,7 +1,7 @@
 /** The request that each operation sends. */
 import { beforeEach, describe, expect, it } from "vitest";
 import shellPack from "../../lpk/en/main/shell.json";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
@@ -14,7 +14,7 @@ let managers: CHRPEModelMgr;
 let sent: string[] = [];
 
 beforeEach(() => {
-  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
+  setLanguagePack(new CLangPack({ ...shellPack, ...evaluations }));
   setTransport(async ({ method, url, body }) => {
     const path = decodeURIComponent(new URL(url, "http://localhost").pathname).replace("/KVB/DAPI/HR/PE/", "");
     const lines = String(body ?? "")

@@ -1,6 +1,6 @@
 /** Opens the forms of a request type without a page, with a practice server in the same process. */
 import { readMainPack, readPackFolder } from "../../scripts/language-packs.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
+import { setLanguagePack } from "../../src/app/lpk.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
 import type { CConfig } from "../../src/core/config.ts";
@@ -41,7 +41,7 @@ const mainLanguagePack = readMainPack("lpk", "en");
 export async function startPracticeClient(given: Partial<PracticeClientOptions> = {}): Promise<PracticeClient> {
   const { module = [], routeCreators = [], models: modelsOf, userId = 1 } = given;
   const moduleTexts = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
-  setMainPack(new CLangPack(Object.assign({}, await mainLanguagePack, ...moduleTexts)));
+  setLanguagePack(new CLangPack(Object.assign({}, await mainLanguagePack, ...moduleTexts)));
   const server = startInProcessServer([createWorkflowRoutes, ...routeCreators]);
   server.userId = userId;
   setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);

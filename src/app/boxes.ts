@@ -1,6 +1,6 @@
 /** Message boxes: for failures, questions and information. */
 import { escapeHtml } from "../core/text.ts";
-import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
+import { hasLanguagePack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsOrNull } from "./models.ts";
 import { IsOnAndroid, isNotFound } from "./page.ts";
 import { phone } from "./phone.ts";
@@ -108,12 +108,12 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   const errorPlace = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
   // shown even if the user's settings hide uncaught errors: trying again often helps
-  if (loadErrorPattern.test(message) && hasMainPack()) {
+  if (loadErrorPattern.test(message) && hasLanguagePack()) {
     showException("Unable to accomplish the specified operation", error);
     return;
   }
   if (modelsOrNull()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
-  if (!hasMainPack()) {
+  if (!hasLanguagePack()) {
     screens.alert(errorPlace ? `${errorPlace}\n${message}` : message);
     return;
   }

@@ -7,12 +7,12 @@ import { escapeHtml } from "../core/text.ts";
 const languagePack = shallowRef(new CLangPack());
 let isPackLoaded = false;
 
-export const getMainPack = (): CLangPack => languagePack.value;
-export const hasMainPack = (): boolean => isPackLoaded;
+export const getLanguagePack = (): CLangPack => languagePack.value;
+export const hasLanguagePack = (): boolean => isPackLoaded;
 
 const waitingCallbacks: (() => void)[] = [];
 
-export function setMainPack(newPack: CLangPack): void {
+export function setLanguagePack(newPack: CLangPack): void {
   languagePack.value = newPack;
   isPackLoaded = true;
   for (const callback of waitingCallbacks.splice(0)) callback();

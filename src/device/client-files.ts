@@ -125,10 +125,10 @@ export async function fillNewFolder(
 ) {
   // by hash, because the names of most files change with each build
   const installedFileByHash = new Map(installedFiles.map((entry) => [entry.hash, entry]));
-  const isResumed = await attempt(() => Filesystem.stat(locationOf(`/${newFolderName}`)));
+  const existingFolder = await attempt(() => Filesystem.stat(locationOf(`/${newFolderName}`)));
   try {
     await forEachParallel(newFiles, async (entry) => {
-      if (isResumed && (await isDownloaded(entry))) return;
+      if (existingFolder && (await isDownloaded(entry))) return;
       const sameFile = installedFileByHash.get(entry.hash);
       const existingContent = sameFile ? await readInstalledFile(sameFile) : null;
       await writeClientFile(

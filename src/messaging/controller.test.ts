@@ -10,7 +10,7 @@ import {
 } from "../../server/for-tests/in-process-messages.ts";
 import { messageStoreOf } from "../../server/routes/messages.ts";
 import { moduleHooks } from "../app/hook-registry.ts";
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
@@ -40,7 +40,9 @@ beforeEach(async () => {
   sounds = 0;
   notified = [];
   isHidden = false;
-  setMainPack(new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, text]) => [key, { Title: [text] }]))));
+  setLanguagePack(
+    new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, text]) => [key, { Title: [text] }]))),
+  );
   vi.spyOn(document, "visibilityState", "get").mockImplementation(() => (isHidden ? "hidden" : "visible"));
   client = await startMessagingClient();
 });

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { readMainPack } from "../../scripts/language-packs.ts";
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { emojiLabelOf, IMsgReplaceEmj, IMsgReplaceImgToEmj, makeMessageMarkup, toPlainText } from "./emoji.ts";
 
@@ -32,9 +32,9 @@ it.each([
 ])("screen readers read emoji out as words: %s", async (locale, names) => {
   const pack = new CLangPack();
   pack.Merge(await readMainPack("lpk", locale));
-  setMainPack(pack);
+  setLanguagePack(pack);
   expect(["A05-love", "D23-plane", "D24-new", 'x">'].map(emojiLabelOf).join(", ")).toBe(names);
-  setMainPack(new CLangPack());
+  setLanguagePack(new CLangPack());
 });
 
 it.each([

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import type { Routes } from "../../server/routes.ts";
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { getStartUpQueue, runQueue } from "../app/start-up.ts";
@@ -239,7 +239,7 @@ describe("the session", () => {
     });
     expect([calls, boxes.length, models().GetUserMgr().GetUserNameById(1)]).toEqual([1, 0, ""]);
     // the message is shown once the language pack has loaded
-    setMainPack(new CLangPack());
+    setLanguagePack(new CLangPack());
     expect(boxes).toHaveLength(1);
   });
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { startInProcessServer } from "../../server/for-tests/in-process.ts";
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CModelMgr } from "./model-mgr.ts";
@@ -11,7 +11,7 @@ const titled = (titles: Record<string, string[]>) =>
   new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, Title]) => [key, { Title }])));
 
 beforeEach(() =>
-  setMainPack(
+  setLanguagePack(
     titled({
       "chi.query.op": ["=", "!=", ">", ">=", "<", "<=", "Wildcard", "RegEx", "Belong to"],
       "chi.query.op.inc": ["Include", "Exclude"],

@@ -1,11 +1,11 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import english from "../../lpk/en/main/discussion.json" with { type: "json" };
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import * as TEXT from "./text-edit.ts";
 
-beforeAll(() => setMainPack(new CLangPack(english)));
+beforeAll(() => setLanguagePack(new CLangPack(english)));
 
 /** In "ab|cd|e" "cd" is selected; in "ab|" the caret is at the end. */
 function boxWith(marked: string): TEXT.TextBox {

@@ -11,7 +11,7 @@ import {
   showFailure,
   showSecret,
 } from "../app/boxes.ts";
-import { setMainPack } from "../app/lpk.ts";
+import { setLanguagePack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
@@ -193,7 +193,7 @@ describe("message boxes", () => {
     ignores = false;
     screens.showBox = showMessageBox;
     setModels({ GetBrowserMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
-    setMainPack(
+    setLanguagePack(
       new CLangPack({ "err.a": { Title: ["Not&nbsp;allowed"] }, "err.uncaught_exception": { Title: ["Uncaught"] } }),
     );
   });

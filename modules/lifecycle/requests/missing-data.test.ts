@@ -1,7 +1,7 @@
 /** Forms without some columns of the scheme, or without the common HR module. */
 import { beforeEach, expect, it } from "vitest";
 import { readMainPack, readPackFolder } from "../../../scripts/language-packs.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
+import { setLanguagePack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
@@ -49,7 +49,7 @@ it("if the scheme has no column for the employee, the employee's details are sav
 it("without the common HR module the forms open, with empty lists and invalid positions", async () => {
   Object.assign(models(), { mdlHRCMNMgr: undefined });
   const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
-  setMainPack(new CLangPack(Object.assign({}, ...packs)));
+  setLanguagePack(new CLangPack(Object.assign({}, ...packs)));
   const { model, open, exportColumns } = tryForms(practice, checkIn, CWftCheckIn);
   const opened = await open(exportColumns(), { isBlank: true });
   expect(opened.state).toBe("ready");

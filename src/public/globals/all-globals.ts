@@ -3,7 +3,7 @@ import { environment, GetQueryStringByName, loginPageUrl } from "../../app/addre
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
-import { getMainPack } from "../../app/lpk.ts";
+import { getLanguagePack } from "../../app/lpk.ts";
 import { g_rootApiNexus } from "../../app/messages.ts";
 import * as notifications from "../../app/notifications.ts";
 import * as orientation from "../../app/orientation.ts";
@@ -156,7 +156,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
   Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
   defineGetters(globalThis, {
-    g_lpkMain: getMainPack,
+    g_lpkMain: getLanguagePack,
     g_iLoadMask: () => screens.loadMask,
     g_bIsNative: () => environment.isNative,
     g_stAppVersion: () => environment.version,

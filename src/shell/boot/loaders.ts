@@ -21,13 +21,13 @@ async function loadInBatches(
   paths: readonly string[],
   version: string | number,
 ): Promise<string[][]> {
-  const failedPaths: string[][] = [];
+  const failedBatches: string[][] = [];
   const tryToLoad = async (address: string, batch: string[]) => {
-    await load(address).catch(() => failedPaths.push(batch));
+    await load(address).catch(() => failedBatches.push(batch));
   };
   if (environment.isNative) {
     for (const path of paths) await tryToLoad(clientFileUrl(path), [path]);
-    return failedPaths;
+    return failedBatches;
   }
   try {
     await load(makeBatchUrl(paths, version));
@@ -37,7 +37,7 @@ async function loadInBatches(
       await tryToLoad(makeBatchUrl(batch, version), batch);
     }
   }
-  return failedPaths;
+  return failedBatches;
 }
 
 const loadAndTrack: typeof loadInBatches = (...args) => {
@@ -50,8 +50,8 @@ export async function BatchLoadJs(
   paths: readonly string[],
   version: string | number = environment.version,
 ): Promise<void> {
-  const failedPaths = await loadAndTrack(loadScript, paths, version);
-  if (failedPaths.length > 0) throw new Error(failedPaths.flat().join("\n"));
+  const failedBatches = await loadAndTrack(loadScript, paths, version);
+  if (failedBatches.length > 0) throw new Error(failedBatches.flat().join("\n"));
 }
 
 /** Never rejects: shows an error box for files that can't be loaded, and loads the others. */
@@ -60,8 +60,8 @@ export async function AsyncBatchLoadJs(
   version: string | number,
   fnDone?: () => void,
 ): Promise<void> {
-  const failedPaths = await loadAndTrack(loadScript, paths, version);
-  if (failedPaths.length > 0) ShowError(lpk("Error"), `Load JS ERROR<br/>${failedPaths.flat().join("\n")}`);
+  const failedBatches = await loadAndTrack(loadScript, paths, version);
+  if (failedBatches.length > 0) ShowError(lpk("Error"), `Load JS ERROR<br/>${failedBatches.flat().join("\n")}`);
   fnDone?.();
 }
 

@@ -8,7 +8,7 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { environment } from "../../app/address.ts";
-import { lpk, setMainPack } from "../../app/lpk.ts";
+import { lpk, setLanguagePack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { loadAppSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
@@ -24,7 +24,7 @@ import { HostPage } from "./host-page.ts";
 async function loadTexts(locale: string): Promise<void> {
   const texts: Record<string, string> = await (await fetch(`local_lpk/${locale}/main.json`)).json();
   const packEntries = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);
-  setMainPack(new CLangPack(Object.fromEntries(packEntries)));
+  setLanguagePack(new CLangPack(Object.fromEntries(packEntries)));
 }
 
 async function startHostPage(): Promise<void> {

@@ -2,7 +2,7 @@ import { reactive } from "vue";
 import { environment, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { getLanguageTag, SetLocale } from "../../app/locale.ts";
-import { lpk, setMainPack } from "../../app/lpk.ts";
+import { lpk, setLanguagePack } from "../../app/lpk.ts";
 import { loadPageTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
@@ -39,10 +39,10 @@ export class LoginApp {
   async launch(probe: ServerProbeResult): Promise<void> {
     this.form.staysLoggedIn = environment.isNative;
     SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
-    const loadLoginTexts = async () => setMainPack(await loadPageTexts("login"));
+    const loadLoginTexts = async () => setLanguagePack(await loadPageTexts("login"));
     const textsLoaded = loadLoginTexts().catch(() => {
       // shows the texts' keys, which are readable English
-      setMainPack(new CLangPack());
+      setLanguagePack(new CLangPack());
       void retryLoadingUntilDone(loadLoginTexts);
     });
     // the phone app may still have a session although its user has logged out

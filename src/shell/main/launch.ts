@@ -6,7 +6,7 @@ import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } f
 import { waitForScripts } from "../../app/lazy-loading.ts";
 import { reloadPage } from "../../app/leave-page.ts";
 import { GetLocale, getLanguageTag, SetLocale } from "../../app/locale.ts";
-import { setMainPack } from "../../app/lpk.ts";
+import { setLanguagePack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadLanguagePack, loadPageTexts } from "../../app/page.ts";
@@ -104,7 +104,7 @@ function applyTheme(): void {
 async function loadTitleAndTexts(): Promise<boolean> {
   const titleLoaded = models().GetAppMgr().GetSystemTitle();
   try {
-    setMainPack(await loadPageTexts("main"));
+    setLanguagePack(await loadPageTexts("main"));
     document.documentElement.lang = getLanguageTag();
   } catch (error) {
     showStartError(String(error));

@@ -8,7 +8,7 @@ import { buildInfo, isClientLanguage } from "../../app/build-files.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
 import { loadScript, retryLoading, waitForScripts } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
-import { getMainPack, lpk } from "../../app/lpk.ts";
+import { getLanguagePack, lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { fetchClientText, isNotFound, loadLanguagePack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
@@ -93,7 +93,7 @@ async function runBuiltModule(module: InstalledModule): Promise<void> {
     void phone()?.repairPage?.();
     return;
   }
-  getMainPack().Merge(texts);
+  getLanguagePack().Merge(texts);
   run();
   if (!listDefinedModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
