@@ -2,12 +2,12 @@
 import { crc32, deflateSync } from "node:zlib";
 
 const [width, height] = [640, 360];
-const colours = { sky: [255, 232, 216], far: [255, 179, 122], near: [255, 138, 60] };
+const colours = { sky: [255, 232, 216], farHill: [255, 179, 122], nearHill: [255, 138, 60] };
 
 function colourAt(x: number, y: number): number[] {
   const isOnHill = (top: number, size: number, length: number) => y > top + size * Math.sin(x / length);
-  if (isOnHill(250, 30, 90)) return colours.near;
-  return isOnHill(180, 40, 60) ? colours.far : colours.sky;
+  if (isOnHill(250, 30, 90)) return colours.nearHill;
+  return isOnHill(180, 40, 60) ? colours.farHill : colours.sky;
 }
 
 function makePngChunk(type: string, data: Buffer): Buffer {

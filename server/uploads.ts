@@ -39,7 +39,7 @@ export function storeFile(
 }
 
 /** Responses to a user's uploads by token. Clients repeat an upload with the same token if the response got lost. */
-const uploadRepliesOf = memoizeByOwner((_: Person) => new Map<string, Reply>());
+const uploadRepliesOf = memoizeByOwner((_user: Person) => new Map<string, Reply>());
 
 /** Stores the uploaded file, and returns its id and name. `attach` adds it to its record. */
 export function storeUpload(

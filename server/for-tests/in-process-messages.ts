@@ -40,7 +40,7 @@ export async function startMessagingClient(
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
-  setMainPage({ ActiveMain() {} } as never);
+  setMainPage({ ActiveMain() {} } as never); // would show the main list
   const boxTexts: string[] = [];
   screens.showBox = ({ markup, done }) => {
     boxTexts.push(markup);
