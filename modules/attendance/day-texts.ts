@@ -26,7 +26,7 @@ export function formatAttendanceDay(row: CPartAttendantLog) {
 
 /** Returns the day as a table row. Desktop pages read its cells by index. */
 export function toDesktopGridRow(row: CPartAttendantLog): (string | number)[] {
-  const texts = formatAttendanceDay(row);
+  const dayTexts = formatAttendanceDay(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
   const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
   return [
@@ -36,19 +36,19 @@ export function toDesktopGridRow(row: CPartAttendantLog): (string | number)[] {
     stAttendantDay,
     stStateDesc,
     nAttendantType,
-    texts.start,
-    texts.stop,
+    dayTexts.start,
+    dayTexts.stop,
     nLateEarly,
     nAbsent,
     stEmployeeDpt,
     nEmployeeSite,
     nLastModifier,
-    texts.type,
-    toMarkup(texts.lateEarly),
-    toMarkup(texts.absent),
-    toMarkup(texts.states),
-    texts.startWork,
-    texts.stopWork,
+    dayTexts.type,
+    toMarkup(dayTexts.lateEarly),
+    toMarkup(dayTexts.absent),
+    toMarkup(dayTexts.states),
+    dayTexts.startWork,
+    dayTexts.stopWork,
     nSchdRule,
     nSchdRule === 0 ? "" : attendanceModel().GetSchdRuleMgr().GetNameById(nSchdRule),
   ];

@@ -24,9 +24,9 @@ export class CDefaultCheckTypeMgr extends Service {
     rows: GradeAttendanceType[],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
   ) {
-    const tree = new CConfig();
-    for (const [grade, type] of rows) tree.WriteDWord("Grade", grade, type);
-    return this.request("POST ResetAll", () => tree)(...rest);
+    const requestBody = new CConfig();
+    for (const [grade, type] of rows) requestBody.WriteDWord("Grade", grade, type);
+    return this.request("POST ResetAll", () => requestBody)(...rest);
   }
 
   GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => {

@@ -114,14 +114,14 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
 
   async GpsPunch(request: PunchRequest, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
     const response = await this.punchService.sendPunch(request);
-    const result: GpsPunchResult = { isAccepted: false, stTime: "", stDay: "" };
-    if (!response.bOk) result.failure = response;
+    const punchResult: GpsPunchResult = { isAccepted: false, stTime: "", stDay: "" };
+    if (!response.bOk) punchResult.failure = response;
     else if (response.value.isAccepted) {
       const { time, day } = response.value;
-      Object.assign(result, { isAccepted: true, stTime: ReadTime(time, TimeFormat.HM), stDay: ReadDate(day) });
+      Object.assign(punchResult, { isAccepted: true, stTime: ReadTime(time, TimeFormat.HM), stDay: ReadDate(day) });
     }
-    const { stErrId, stErrMsg } = result.failure ?? { stErrId: "", stErrMsg: "" };
-    fnCb?.(result.isAccepted, result.stTime, result.stDay, response.bOk, stErrId, stErrMsg);
-    return result;
+    const { stErrId, stErrMsg } = punchResult.failure ?? { stErrId: "", stErrMsg: "" };
+    fnCb?.(punchResult.isAccepted, punchResult.stTime, punchResult.stDay, response.bOk, stErrId, stErrMsg);
+    return punchResult;
   }
 }

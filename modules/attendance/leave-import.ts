@@ -48,28 +48,28 @@ async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
     "err.wfe.reset",
   );
 
-  const form = new CConfig();
-  const writeText = (name: string, value: string) => form.WriteString("Leave Info", name, value);
-  form.WriteQWord("Leave Info", "Precursor", "0");
+  const leaveForm = new CConfig();
+  const writeText = (name: string, value: string) => leaveForm.WriteString("Leave Info", name, value);
+  leaveForm.WriteQWord("Leave Info", "Precursor", "0");
   writeText("~Leave Info_PrecursorSaveRawValue", lpk("<None>"));
-  form.WriteDWord("Leave Info", "Employee", employee.nId);
+  leaveForm.WriteDWord("Leave Info", "Employee", employee.nId);
   writeText("~Leave Info_EmployeeSaveRawValue", withNumber(employee.stName, employee.stNumber));
   writeText("~UserDptSaveRawValue", employee.stDptPath);
-  form.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", leaveMinutes);
+  leaveForm.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", leaveMinutes);
   writeText("~LeaveDurationSaveRawValue", DisplayDayByMinutes(leaveMinutes, employee.dayLength));
-  form.WriteQWord("Leave Info", "Begin Day", BeginDay);
+  leaveForm.WriteQWord("Leave Info", "Begin Day", BeginDay);
   writeText("~Leave Info_Begin DaySaveRawValue", beginDay);
-  form.WriteDWord("Leave Info", "Begin Offset", BeginOffset);
+  leaveForm.WriteDWord("Leave Info", "Begin Offset", BeginOffset);
   writeText("~Begin OffsetSaveRawValue", begin);
-  form.WriteQWord("Leave Info", "End Day", EndDay);
+  leaveForm.WriteQWord("Leave Info", "End Day", EndDay);
   writeText("~Leave Info_End DaySaveRawValue", endDay);
-  form.WriteDWord("Leave Info", "End Offset", EndOffset);
+  leaveForm.WriteDWord("Leave Info", "End Offset", EndOffset);
   writeText("~End OffsetSaveRawValue", end);
-  form.WriteDWord("Leave Info", "Vacation Type", type);
+  leaveForm.WriteDWord("Leave Info", "Vacation Type", type);
   writeText("~Leave Info_Vacation TypeSaveRawValue", stName);
   writeText("Reason", reason);
-  form.WriteString("", "Remarks", "ETL");
-  return form;
+  leaveForm.WriteString("", "Remarks", "ETL");
+  return leaveForm;
 }
 
 async function submitLeaveRequest(cells: readonly string[]): Promise<void> {

@@ -3,7 +3,7 @@ import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
 import { CHRAMSiteExtMgr, CHRAMUserExtMgr } from "./extensions.ts";
 import { CAmPrdMgr } from "./periods.ts";
-import { offerDayQueryFields } from "./query-fields.ts";
+import { setDayQueryFields } from "./query-fields.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
@@ -33,7 +33,7 @@ export class CHRAMModelMgr extends TablesMgr {
   GetExtSiteMgr = () => this.mdlSiteExtMgr; // attendance data of sites
 
   override reuseStartupResponse(start?: StartTables): this {
-    offerDayQueryFields(this.mdlAttendAntLogMgr);
+    setDayQueryFields(this.mdlAttendAntLogMgr);
     return super.reuseStartupResponse(start);
   }
 

@@ -82,7 +82,7 @@ const dayQueryFields = queryFields("hr_am.query.attrec.list", [
   },
 ]);
 
-export function offerDayQueryFields(dayMgr: CAttendantLogMgr): void {
+export function setDayQueryFields(dayMgr: CAttendantLogMgr): void {
   offerQueryFields(dayMgr, dayQueryFields);
   Object.assign(dayMgr, { GetAttendantLogState });
 }

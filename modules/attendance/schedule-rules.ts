@@ -36,10 +36,10 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
   GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
     const wantedIds = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
-    const rows = this.choices();
+    const ruleChoices = this.choices();
     return wantedIds
       .filter((id) => id !== 0 && id !== Number(nExcludeId))
-      .flatMap((id) => rows.filter((row) => row[0] === id));
+      .flatMap((id) => ruleChoices.filter((row) => row[0] === id));
   }
 
   // ---- computed by the server, in minutes; the callback's first argument is the result, or 0 after a failure ----

@@ -55,12 +55,12 @@ export class PunchPage {
   async startPageUpdates(stRenderId: string): Promise<void> {
     this.stopPageUpdates();
     this.isPageShown = true;
-    const isLatest = this.pageUpdatesTracker.start();
+    const areUpdatesActive = this.pageUpdatesTracker.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecondMs);
     this.positionMarkers.zoomOnNextDraw();
-    this.schedulePositionUpdate(isLatest);
+    this.schedulePositionUpdate(areUpdatesActive);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
-    if (!isLatest()) {
+    if (!areUpdatesActive()) {
       map?.close();
       return;
     }
@@ -87,12 +87,12 @@ export class PunchPage {
     void this.showWorkTimesOfCurrentDay();
   }
 
-  private schedulePositionUpdate(isLatest: () => boolean): void {
+  private schedulePositionUpdate(areUpdatesActive: () => boolean): void {
     this.nextPositionTimer = setTimeout(async () => {
       const newPosition = await GetCurrentAccuracyPosition();
-      if (!isLatest()) return;
+      if (!areUpdatesActive()) return;
       if (newPosition) this.setUserPosition(newPosition);
-      this.schedulePositionUpdate(isLatest);
+      this.schedulePositionUpdate(areUpdatesActive);
     }, oneSecondMs);
   }
 
@@ -128,15 +128,15 @@ export class PunchPage {
   }
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
-    const isLatest = this.dayRequestTracker.start();
+    const isLatestDayRequest = this.dayRequestTracker.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
-    const result = await attendanceModel()
+    const dayResult = await attendanceModel()
       .GetAttendantLogMgr()
       .GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
         bShowLoadMask: false,
       });
-    if (!result.bOk || !isLatest()) return;
-    const { nStartAttendant: StartTime, nStopAttendant } = result.value;
+    if (!dayResult.bOk || !isLatestDayRequest()) return;
+    const { nStartAttendant: StartTime, nStopAttendant } = dayResult.value;
     const placeholderValues = { StartTime, StopTime: nStopAttendant || " - " };
     if (StartTime !== "")
       this.state.workTimesText = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", placeholderValues);

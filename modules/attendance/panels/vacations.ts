@@ -13,9 +13,9 @@ export class VacationBalanceList {
       // the balances need the names of the vacation types
       const tablesResult = await attendanceModel().ensureLoaded();
       if (!tablesResult.bOk) return tablesResult;
-      const result = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
-      if (!result.bOk) return result;
-      this.balances = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(result.value).visibleBalances;
+      const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
+      if (!userResult.bOk) return userResult;
+      this.balances = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(userResult.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

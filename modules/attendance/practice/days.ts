@@ -170,9 +170,9 @@ function evaluateDay(
   requests: ApprovedRequest[],
 ): DayEvaluation {
   const [start, stop] = [punches[0]?.minutes ?? missingTimeMarker, punches[1]?.minutes ?? missingTimeMarker];
-  const result = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
+  const evaluation = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const plannedSpans = rule ? workingSpansOf(rule, day) : [];
-  if (!rule || plannedSpans.length === 0) return { ...result, stStateDesc: punches.length > 0 ? "HO" : "H" };
+  if (!rule || plannedSpans.length === 0) return { ...evaluation, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
   const arrivalMinutes = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
@@ -197,8 +197,8 @@ function evaluateDay(
   ] as const) {
     if (minutes <= free) continue;
     stateLetters.add(minutes > limit ? "A" : letter);
-    if (minutes > limit) result.nAbsent += minutes;
-    else result.nLateEarly += minutes;
+    if (minutes > limit) evaluation.nAbsent += minutes;
+    else evaluation.nLateEarly += minutes;
   }
-  return { ...result, stStateDesc: [...stateLetters].join("") || "N" };
+  return { ...evaluation, stStateDesc: [...stateLetters].join("") || "N" };
 }

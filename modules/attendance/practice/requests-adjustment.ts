@@ -68,18 +68,23 @@ export function addAdjustmentSchemes(company: Company): void {
       targetIdOf: makeEmployeeIdReader("Vacation Info"),
       checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       makeSummaryValues(request) {
-        const info = request.form.ObtainSubkeyIfExist("Vacation Info");
+        const vacationInfo = request.form.ObtainSubkeyIfExist("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
-        const minutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
-        const times = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
-        const cells = [info.ReadDWord("", "Vacation Type"), minutes, times, `${minutes}/${Number(dayLength) * 60}`];
-        return [...cells, info.ReadString("", "Reason"), ""];
+        const adjustmentMinutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
+        const adjustmentTimes = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
+        const cells = [
+          vacationInfo.ReadDWord("", "Vacation Type"),
+          adjustmentMinutes,
+          adjustmentTimes,
+          `${adjustmentMinutes}/${Number(dayLength) * 60}`,
+        ];
+        return [...cells, vacationInfo.ReadString("", "Reason"), ""];
       },
       onApproved(request) {
-        const info = request.form.ObtainSubkey("Vacation Info");
+        const vacationInfo = request.form.ObtainSubkey("Vacation Info");
         const adjustment = findLatestAdjustment(request);
-        const [person, type] = [employeeOf(company, info), info.ReadDWord("", "Vacation Type")];
+        const [person, type] = [employeeOf(company, vacationInfo), vacationInfo.ReadDWord("", "Vacation Type")];
         const isUnlimited = remainingTimesOf(person, type) === -1;
         addToBalance(person, type, {
           "_Remaining Minutes": readSignedNumber(adjustment, "Remaining Minutes Detla"),

@@ -13,12 +13,12 @@ export const employeeOf = (company: Company, section: CConfig): Person =>
 export const makeEmployeeIdReader = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 
 /** Returns the time on the given day, in minutes since 1970. `day` and `time` are the names of the values. */
-export const readMinutes = (section: CConfig, dayKey: string, timeKey: string): number =>
+export const readTimeInMinutes = (section: CConfig, dayKey: string, timeKey: string): number =>
   Number(section.ReadQWord("", dayKey)) / 60_000_000 + section.ReadDWord("", timeKey);
 
 export const spanOf = (section: CConfig): MinuteSpan => [
-  readMinutes(section, "Begin Day", "Begin Offset"),
-  readMinutes(section, "End Day", "End Offset"),
+  readTimeInMinutes(section, "Begin Day", "Begin Offset"),
+  readTimeInMinutes(section, "End Day", "End Offset"),
 ];
 
 export function addRequestToDays(days: AttendanceDays, person: Person, request: StoredRequest, span: MinuteSpan): void {

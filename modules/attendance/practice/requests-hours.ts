@@ -4,7 +4,13 @@ import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader, readMinutes } from "./requests-common.ts";
+import {
+  addRequestToDays,
+  addToBalance,
+  employeeOf,
+  makeEmployeeIdReader,
+  readTimeInMinutes,
+} from "./requests-common.ts";
 import { type MinuteSpan, minutesPerDay } from "./working-time.ts";
 
 const timeOffOvertimeTypeId = 1;
@@ -33,7 +39,10 @@ function confirmedMinutesOf({ form, decisions }: StoredRequest, section: string)
 function confirmedSpanOf({ form, decisions }: StoredRequest, section: string): MinuteSpan {
   const confirmationSections = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
   const timeSection = confirmationSections.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
-  const [from, to] = [readMinutes(timeSection, "Date", "Begin Offset"), readMinutes(timeSection, "Date", "End Offset")];
+  const [from, to] = [
+    readTimeInMinutes(timeSection, "Date", "Begin Offset"),
+    readTimeInMinutes(timeSection, "Date", "End Offset"),
+  ];
   return [from, to > from ? to : to + minutesPerDay];
 }
 
@@ -65,24 +74,28 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     targetIdOf: makeEmployeeIdReader("OT Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
     makeSummaryValues(request) {
-      const info = request.form.ObtainSubkeyIfExist("OT Info");
-      const type = info.ReadDWord("", "OT Type");
+      const overtimeInfo = request.form.ObtainSubkeyIfExist("OT Info");
+      const overtimeTypeId = overtimeInfo.ReadDWord("", "OT Type");
       const vacationTypeOrPayRate =
-        request.state === RequestState.approved ? (type === timeOffOvertimeTypeId ? timeOffVacationTypeId : 1.5) : 0;
-      const minutes = confirmedMinutesOf(request, "OT Info");
+        request.state === RequestState.approved
+          ? overtimeTypeId === timeOffOvertimeTypeId
+            ? timeOffVacationTypeId
+            : 1.5
+          : 0;
+      const confirmedMinutes = confirmedMinutesOf(request, "OT Info");
       return [
-        info.ReadQWord("", "Date"),
-        type,
-        minutes,
+        overtimeInfo.ReadQWord("", "Date"),
+        overtimeTypeId,
+        confirmedMinutes,
         vacationTypeOrPayRate,
-        info.ReadDWord("", "MA Type"),
-        info.ReadString("", "Reason"),
+        overtimeInfo.ReadDWord("", "MA Type"),
+        overtimeInfo.ReadString("", "Reason"),
       ];
     },
     onApproved(request) {
-      const info = request.form.ObtainSubkey("OT Info");
-      const person = employeeOf(company, info);
-      if (info.ReadDWord("", "OT Type") === timeOffOvertimeTypeId) {
+      const overtimeInfo = request.form.ObtainSubkey("OT Info");
+      const person = employeeOf(company, overtimeInfo);
+      if (overtimeInfo.ReadDWord("", "OT Type") === timeOffOvertimeTypeId) {
         addToBalance(person, timeOffVacationTypeId, { "_Remaining Minutes": confirmedMinutesOf(request, "OT Info") });
       }
       addRequestToDays(days, person, request, confirmedSpanOf(request, "OT Info"));
@@ -101,9 +114,14 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
     targetIdOf: makeEmployeeIdReader("Attend Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
     makeSummaryValues(request) {
-      const info = request.form.ObtainSubkeyIfExist("Attend Info");
-      const minutes = confirmedMinutesOf(request, "Attend Info");
-      return [info.ReadQWord("", "Date"), info.ReadDWord("", "MA Type"), minutes, info.ReadString("", "Reason")];
+      const attendanceInfo = request.form.ObtainSubkeyIfExist("Attend Info");
+      const confirmedMinutes = confirmedMinutesOf(request, "Attend Info");
+      return [
+        attendanceInfo.ReadQWord("", "Date"),
+        attendanceInfo.ReadDWord("", "MA Type"),
+        confirmedMinutes,
+        attendanceInfo.ReadString("", "Reason"),
+      ];
     },
     onApproved(request) {
       const person = employeeOf(company, request.form.ObtainSubkey("Attend Info"));

@@ -115,10 +115,10 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   // sample data: a day of leave some weeks ago for everybody who can log in
   for (const { id, account, departmentId } of company.people.values()) {
     if (!account) continue;
-    const date = new Date(Date.now() - (30 + id) * 86_400_000);
-    while ([0, 6].includes(date.getUTCDay())) date.setUTCDate(date.getUTCDate() - 1);
-    const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
-    const spanValues = { "Begin Day": day, "End Day": day, "End Offset": minutesPerDay };
+    const leaveDate = new Date(Date.now() - (30 + id) * 86_400_000);
+    while ([0, 6].includes(leaveDate.getUTCDay())) leaveDate.setUTCDate(leaveDate.getUTCDate() - 1);
+    const dayMicroseconds = BigInt(GetUTCSecond(FormatUTCDate(leaveDate)));
+    const spanValues = { "Begin Day": dayMicroseconds, "End Day": dayMicroseconds, "End Offset": minutesPerDay };
     const employeeValues = { Employee: id, "!Dpt": company.findDepartment(departmentId).name };
     const leaveValues = {
       ...employeeValues,

@@ -43,12 +43,19 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
     },
     makeSummaryValues(request) {
       const overtimeRows = overtimeRowsOf(request);
-      const info = request.form.ObtainSubkeyIfExist("OT Info");
-      const minutes = overtimeRows.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
+      const overtimeInfo = request.form.ObtainSubkeyIfExist("OT Info");
+      const totalMinutes = overtimeRows.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => overtimeRows[0]?.ReadDWord("", name) ?? 0);
       const vacationTypeOrPayRate =
         request.state === RequestState.approved ? (type === timeOffOvertimeTypeId ? timeOffVacationTypeId : 1.5) : 0;
-      return [info.ReadQWord("", "Date"), type!, minutes, vacationTypeOrPayRate, meal!, info.ReadString("", "Reason")];
+      return [
+        overtimeInfo.ReadQWord("", "Date"),
+        type!,
+        totalMinutes,
+        vacationTypeOrPayRate,
+        meal!,
+        overtimeInfo.ReadString("", "Reason"),
+      ];
     },
     onApproved(request) {
       const dayStartMinutes = toMinutes(request.form.ReadQWord("OT Info", "Date"));

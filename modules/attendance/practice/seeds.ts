@@ -143,11 +143,11 @@ const gpsUserIds = [1, 12];
 export function addSampleAttendanceData({ people, sites }: Company): void {
   for (const { id, sections, clientSettings } of people.values()) {
     const nAttendantType = gpsUserIds.includes(id) ? 4 : 1;
-    const iAttendType = { nAttendantType, bManualSchd: false };
+    const attendanceTypeValues = { nAttendantType, bManualSchd: false };
     writeColumns(
       userRecordSections,
       sections,
-      { iSchd: { _nSchdRule: 1 }, iAttendType, balances: sampleBalances },
+      { iSchd: { _nSchdRule: 1 }, iAttendType: attendanceTypeValues, balances: sampleBalances },
       true,
     );
     if (nAttendantType === 4) clientSettings.WriteBool("CUST\\HrAm", "Punch Tips", true);
@@ -155,8 +155,8 @@ export function addSampleAttendanceData({ people, sites }: Company): void {
   sites.forEach((site, index) => {
     site.sections ??= new CConfig();
     const { longitude, latitude } = samplePlaces[index]!;
-    const iSchd = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
-    const iGpsAtt = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
-    writeColumns(siteRecordSections, site.sections, { iSchd, iGpsAtt }, true);
+    const scheduleValues = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
+    const gpsAttendanceValues = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
+    writeColumns(siteRecordSections, site.sections, { iSchd: scheduleValues, iGpsAtt: gpsAttendanceValues }, true);
   });
 }

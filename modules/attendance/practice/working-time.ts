@@ -60,12 +60,13 @@ export const countOverlappingMinutes = (a: MinuteSpan, b: MinuteSpan): number =>
   Math.max(0, Math.min(a[1], b[1]) - Math.max(a[0], b[0]));
 
 export function countWorkingMinutes(rule: CSchdRule, span: MinuteSpan, option: HolidayOption = 0): number {
-  let minutes = 0;
+  let workingMinutes = 0;
   // the night shift of the day before may reach into the first day
   for (let day = Math.floor(span[0] / minutesPerDay) - 1; day * minutesPerDay < span[1]; day++) {
-    for (const workingSpan of workingSpansOf(rule, day, option)) minutes += countOverlappingMinutes(span, workingSpan);
+    for (const workingSpan of workingSpansOf(rule, day, option))
+      workingMinutes += countOverlappingMinutes(span, workingSpan);
   }
-  return minutes;
+  return workingMinutes;
 }
 
 /** Overtime after work, or before work if there is none after it. `bothEnds` adds both. Overtime ends when the next working day begins. */

@@ -15,10 +15,14 @@ function bindRowDuration(
 ): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
-  const countsBothEnds = form.options.ReadBool("", "Enable double end OT");
+  const countsOvertimeBeforeAndAfterWork = form.options.ReadBool("", "Enable double end OT");
   async function computeDuration(ask: Ask): Promise<Duration> {
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
-    const dayQuery = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd: countsBothEnds };
+    const dayQuery = {
+      UID: Employee.value!,
+      Date: String(GetUTCSecond(day.value)),
+      bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork,
+    };
     const timeSpan = { BeginOffset: begin.value!, EndOffset: end.value! };
     const scheduleRuleMgr = attendanceModel().GetSchdRuleMgr();
     return { minutes: await ask(scheduleRuleMgr.CalcOvertimeDuration({ ...dayQuery, ...timeSpan })), dayLength: 0 };

@@ -143,21 +143,21 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   }
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
   private toSheetTree(thirdPartyRows: readonly ThirdPartyOvertimeRow[]): CConfig {
-    const sheet = new CConfig();
-    if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.Export("", false) ?? sheet;
+    const sheetTree = new CConfig();
+    if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.Export("", false) ?? sheetTree;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
     thirdPartyRows.forEach((row, index) => {
-      const tree = sheet.GainSubkey(makeRowId(index));
-      tree.WriteDWord("", "Employee", row.Employee);
-      tree.WriteDWord("", "Begin Offset", GetMinutes(row.BeginOffset));
-      tree.WriteDWord("", "End Offset", GetMinutes(row.EndOffset));
-      tree.WriteDWord("", "Duration", row.Duration);
-      tree.WriteDWord("", "OT Type", row.OTType);
-      if (bMAType) tree.WriteDWord("", "MA Type", row.MAType);
-      if (bPresentType) tree.WriteString("", "Present Type", row.PresentType);
-      if (bRemarks) tree.WriteString("", "Remarks", row.Remarks);
+      const rowTree = sheetTree.GainSubkey(makeRowId(index));
+      rowTree.WriteDWord("", "Employee", row.Employee);
+      rowTree.WriteDWord("", "Begin Offset", GetMinutes(row.BeginOffset));
+      rowTree.WriteDWord("", "End Offset", GetMinutes(row.EndOffset));
+      rowTree.WriteDWord("", "Duration", row.Duration);
+      rowTree.WriteDWord("", "OT Type", row.OTType);
+      if (bMAType) rowTree.WriteDWord("", "MA Type", row.MAType);
+      if (bPresentType) rowTree.WriteString("", "Present Type", row.PresentType);
+      if (bRemarks) rowTree.WriteString("", "Remarks", row.Remarks);
     });
-    return sheet;
+    return sheetTree;
   }
   private get sheet() {
     return this.fields["OT Sheet"].Grid;

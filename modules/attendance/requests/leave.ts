@@ -90,8 +90,8 @@ function bindHrConfirmation({ fields, on }: LeaveForm): void {
   // an unanswered adjustment is saved as 0
   if (adjustment.value === 0) adjustment.value = null;
   const updateConfirmedDuration = () => {
-    const minutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);
-    result.value = { minutes, dayLength: 0 };
+    const confirmedMinutes = (leave["!Duration"].value?.minutes ?? 0) + (adjustment.value ?? 0);
+    result.value = { minutes: confirmedMinutes, dayLength: 0 };
   };
   on([adjustment], updateConfirmedDuration);
   if (adjustment.value === null || result.text === "") updateConfirmedDuration();
@@ -105,8 +105,8 @@ export const leaveRequestType = defineWorkflow({
   rules: { "Leave Info": bindLeaveInfo, "HR Confirm": bindHrConfirmation },
   shownRules: {
     "HR Confirm"({ fields }) {
-      const type = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);
-      fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? minutesPerDay : minutesPerHour;
+      const vacationType = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);
+      fields["HR Confirm"]["Adj. Mintues"].unit = vacationType?.bWithNatureDay ? minutesPerDay : minutesPerHour;
     },
   },
   events: {

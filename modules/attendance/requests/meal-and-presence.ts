@@ -17,9 +17,9 @@ const formatPresenceType = (type: string): string =>
   (type.includes("[P]") ? type.slice(0, type.lastIndexOf("[P]")) : type).trim();
 
 function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
-  const schemeTypes = options.ReadRawValue("", "Present Type");
-  const types: string[] = Array.isArray(schemeTypes) ? schemeTypes : [];
-  return types.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
+  const schemePresenceTypes = options.ReadRawValue("", "Present Type");
+  const presenceTypes: string[] = Array.isArray(schemePresenceTypes) ? schemePresenceTypes : [];
+  return presenceTypes.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
 }
 
 export const makePresenceTypeField = (

@@ -82,11 +82,11 @@ export class CWftOT extends formModel(formSections, {
 const makeOvertimeCounter =
   ({ options }: OvertimeForm): CountMinutes =>
   (ask, { day, ...times }) => {
-    const countsBothEnds = options.ReadBool("", "Enable double end OT");
+    const countsOvertimeBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
     return ask(
       attendanceModel()
         .GetSchdRuleMgr()
-        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: countsBothEnds }),
+        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork }),
     );
   };
 
@@ -97,11 +97,11 @@ export const overtimeRequestType = defineWorkflow({
   model: CWftOT,
   rules: {
     "OT Info"(form) {
-      const info = form.fields["OT Info"];
-      const { "Present Type": presence, Employee, "!Duration": duration } = info;
+      const overtimeFields = form.fields["OT Info"];
+      const { "Present Type": presence, Employee, "!Duration": duration } = overtimeFields;
       selectOnlyChoice(presence);
-      bindApplicantFields(form, info);
-      bindDayDuration(form, Employee, info, duration, makeOvertimeCounter(form));
+      bindApplicantFields(form, overtimeFields);
+      bindDayDuration(form, Employee, overtimeFields, duration, makeOvertimeCounter(form));
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),

@@ -44,20 +44,20 @@ const formSections = {
 
 export class CWftSchdRule extends formModel(formSections) {
   override GetEffectiveDay = () => {
-    const day = this.fields["SchdRule Info"]["Effective Day"];
-    return day.value === "" ? "0" : toStoredDay(day);
+    const effectiveDayField = this.fields["SchdRule Info"]["Effective Day"];
+    return effectiveDayField.value === "" ? "0" : toStoredDay(effectiveDayField);
   };
 }
 
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
 function bindScheduleChange(form: Form<typeof formSections>): void {
-  const info = form.fields["SchdRule Info"];
-  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = info;
+  const scheduleChangeFields = form.fields["SchdRule Info"];
+  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = scheduleChangeFields;
   form.on([employee], () => {
     rule.choices = [];
     rule.value = null;
   });
-  bindApplicantFields(form, info, {
+  bindApplicantFields(form, scheduleChangeFields, {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [current],

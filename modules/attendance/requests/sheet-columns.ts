@@ -76,9 +76,9 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
     },
     write(cell, section, context) {
       fieldType.write(cell, section, context);
-      const values = section.GainSubkey("Vars");
-      if (values.GetValueType("", column.name) !== storedType) {
-        WriteValueByType(values, column.name, storedType, cell.value ?? "");
+      const valuesTree = section.GainSubkey("Vars");
+      if (valuesTree.GetValueType("", column.name) !== storedType) {
+        WriteValueByType(valuesTree, column.name, storedType, cell.value ?? "");
       }
     },
   };
@@ -88,8 +88,8 @@ let formulaScripts: Scripts | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulaInterpreter(context: FormContext, ask: Ask): Promise<void> {
   if (formulaScripts || readSheetColumns(context).every(({ expression }) => expression === "")) return;
-  const result = await tryLoadScripts();
-  if (result.bOk || context.editable) formulaScripts = await ask(Promise.resolve(result), "err.wfe.load");
+  const scriptsResult = await tryLoadScripts();
+  if (scriptsResult.bOk || context.editable) formulaScripts = await ask(Promise.resolve(scriptsResult), "err.wfe.load");
 }
 
 type SheetRow = Record<string, Field>;
@@ -98,7 +98,7 @@ function formulaInputOf({ type, resultType }: SheetColumn, { value }: Field): un
   return value ?? (type === CConfig.TYPE_DOUBLE || resultType === "number" ? 0 : "");
 }
 
-function setResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
+function setCellResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
   const text = resultText(result);
   const amount = text === "" ? Number.NaN : Number(text);
   if (resultType !== "number") {
@@ -110,7 +110,7 @@ function setResult({ resultType }: SheetColumn, cell: Field, result: unknown): v
 }
 
 /** Sets the choices that a formula has returned. In an editable form, clears a value that isn't among them. */
-function setChoices(cell: Field, offeredValues: readonly unknown[], isEditable: boolean): void {
+function setCellChoices(cell: Field, offeredValues: readonly unknown[], isEditable: boolean): void {
   const choiceTexts = offeredValues.map(String);
   cell.choices = choiceTexts.map((text) => ({ value: text, text }));
   if (isEditable && !choiceTexts.includes(String(cell.value))) cell.value = "";
@@ -137,10 +137,10 @@ export function bindFormulas(form: Form, sheet: Rows): void {
     const showResult = (column: SheetColumn, result: unknown) => {
       const cell = row[column.key]!;
       if (Array.isArray(result)) {
-        setChoices(cell, result, form.editable);
+        setCellChoices(cell, result, form.editable);
         return cell.value;
       }
-      setResult(column, cell, result);
+      setCellResult(column, cell, result);
       return result;
     };
     // if a formula fails, the following ones aren't computed, and no error shows

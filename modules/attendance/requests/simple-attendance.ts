@@ -93,22 +93,22 @@ async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPa
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   const lastDay = GetUTCSecond(end.value);
   const dayCount = (lastDay - GetUTCSecond(begin.value)) / nOneDayMs + 1;
-  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDay) };
+  const dayQuery = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDay) };
   const attendanceDayMgr = attendanceModel().GetAttendantLogMgr();
   const days: CPartAttendantLog[] = [];
-  let page: CPartAttendantLog[];
+  let daysOfPage: CPartAttendantLog[];
   do {
     const paging = { nOffset: days.length, nLimit: dayCount - days.length };
-    page = await ask(attendanceDayMgr.RetriveList({ ...query, ...paging }), loadErrorKey);
-    days.push(...page);
-  } while (page.length > 0 && days.length < dayCount && page.at(-1)!.stAttendantDay > begin.value);
+    daysOfPage = await ask(attendanceDayMgr.RetriveList({ ...dayQuery, ...paging }), loadErrorKey);
+    days.push(...daysOfPage);
+  } while (daysOfPage.length > 0 && days.length < dayCount && daysOfPage.at(-1)!.stAttendantDay > begin.value);
   return days.filter(({ stAttendantDay }) => stAttendantDay >= begin.value).reverse();
 }
 
 /** Lists the days of the employee and the range. A change of either clears the list at once. */
 function bindAttendanceInfo(form: SimpleAttendanceForm): void {
-  const info = form.fields["Attend Info"];
-  const { Employee: employee, "Begin Day": begin, "End Day": end } = info;
+  const attendanceFields = form.fields["Attend Info"];
+  const { Employee: employee, "Begin Day": begin, "End Day": end } = attendanceFields;
   const { Grid: sheet } = form.fields["Attend Sheet"];
   let loadedEmployeeId = employee.value;
 
@@ -126,7 +126,7 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
     loadedEmployeeId = null;
     return loadSheetRows();
   });
-  bindApplicantFields(form, info, {
+  bindApplicantFields(form, attendanceFields, {
     fill({ nId }, isSaved) {
       if (isSaved) return;
       loadedEmployeeId = nId;

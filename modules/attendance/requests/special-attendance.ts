@@ -72,10 +72,16 @@ export const specialAttendanceRequestType = defineWorkflow({
   model: CWftSpecialCheckAttend,
   rules: {
     "Attend Info"(form) {
-      const info = form.fields["Attend Info"];
-      selectOnlyChoice(info["Present Type"]);
-      bindApplicantFields(form, info);
-      bindDayDuration(form, info.Employee, info, info["!Duration"], countWorkingMinutes);
+      const attendanceFields = form.fields["Attend Info"];
+      selectOnlyChoice(attendanceFields["Present Type"]);
+      bindApplicantFields(form, attendanceFields);
+      bindDayDuration(
+        form,
+        attendanceFields.Employee,
+        attendanceFields,
+        attendanceFields["!Duration"],
+        countWorkingMinutes,
+      );
     },
     "HR Confirm": (form) =>
       bindHrConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { adjustRemainingTimes, adjustRolledInMinutes, toSentTimes, unlimitedTimesMarker } from "./amounts.ts";
+import { adjustRemainingTimes, adjustRolledInMinutes, toServerCount, unlimitedTimesMarker } from "./amounts.ts";
 
 it.each([
   [200, 180, 300, true, { adjustment: 100, result: 300 }],
@@ -20,5 +20,5 @@ it.each([
   [unlimitedTimesMarker, -3, { adjustment: -3, result: unlimitedTimesMarker }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustRemainingTimes(before, more)).toEqual(expected);
-  expect(toSentTimes(expected.result)).toBe(sent);
+  expect(toServerCount(expected.result)).toBe(sent);
 });

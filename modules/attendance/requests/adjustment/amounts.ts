@@ -20,8 +20,9 @@ export function adjustRolledInMinutes(
 ): AdjustedAmount {
   const maxRolledInMinutes = isAutoBound ? Math.max(0, remainingMinutes) : Number.POSITIVE_INFINITY;
   // a negative balance has no rolled-in part
-  const result = isAutoBound && remainingMinutes < 0 ? 0 : Math.min(minutesBefore + adjustment, maxRolledInMinutes);
-  return { adjustment: result - minutesBefore, result };
+  const newRolledInMinutes =
+    isAutoBound && remainingMinutes < 0 ? 0 : Math.min(minutesBefore + adjustment, maxRolledInMinutes);
+  return { adjustment: newRolledInMinutes - minutesBefore, result: newRolledInMinutes };
 }
 
 /**
@@ -30,10 +31,12 @@ export function adjustRolledInMinutes(
  */
 export function adjustRemainingTimes(timesBefore: number, adjustment: number): AdjustedAmount {
   if (timesBefore === unlimitedTimesMarker) return { adjustment, result: unlimitedTimesMarker };
-  const result = timesBefore + adjustment;
-  return result < 0 ? { adjustment: -timesBefore - 1, result: unlimitedTimesMarker } : { adjustment, result };
+  const newTimes = timesBefore + adjustment;
+  return newTimes < 0
+    ? { adjustment: -timesBefore - 1, result: unlimitedTimesMarker }
+    : { adjustment, result: newTimes };
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */
-export const toSentTimes = (remainingTimes: number): number =>
+export const toServerCount = (remainingTimes: number): number =>
   remainingTimes === unlimitedTimesMarker ? -1 : remainingTimes;

@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
 import { vacationTypeOf } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { adjustRemainingTimes, adjustRolledInMinutes, toSentTimes, unlimitedTimesMarker } from "./amounts.ts";
+import { adjustRemainingTimes, adjustRolledInMinutes, toServerCount, unlimitedTimesMarker } from "./amounts.ts";
 import { minutesPerHour } from "./field-types.ts";
 import type { adjustmentFormSections } from "./sections.ts";
 
@@ -157,7 +157,7 @@ export class AdjustedBalance {
     const { adjustment, result: newTimes } = adjustRemainingTimes(currentTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
     result.value = count.value === null ? null : newTimes;
-    this.fields["Remaining Times Detla"].value = toSentTimes(newTimes);
+    this.fields["Remaining Times Detla"].value = toServerCount(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */

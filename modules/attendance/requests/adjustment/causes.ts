@@ -59,8 +59,8 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leave = fields["Leave Info"];
   if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
   const storedSection = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
-  for (const name of ["Begin Offset", "End Offset"] as const) {
-    if (!codecs.dword.read(storedSection, name)) leave[name].value = null;
+  for (const fieldName of ["Begin Offset", "End Offset"] as const) {
+    if (!codecs.dword.read(storedSection, fieldName)) leave[fieldName].value = null;
   }
 }
 
@@ -100,10 +100,10 @@ function bindActualDuration(
     if (!type) return null;
     // whole days don't depend on the employee's schedule
     if (!type.bWithNatureDay) await balance.ensureEmployeeLoaded(ask);
-    const minutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () =>
+    const leaveMinutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () =>
       holidayOption.loadHolidayOption(ask),
     );
-    return { minutes, dayLength: balance.dayLength };
+    return { minutes: leaveMinutes, dayLength: balance.dayLength };
   });
 }
 
@@ -111,7 +111,7 @@ function bindActualDuration(
 export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
-  const type = info["Vacation Type"];
+  const vacationTypeField = info["Vacation Type"];
   if (!picker.present) return;
   const updateTimeLocks = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
   const schemeHolidayOption = new SchemeHolidayOption(form);
@@ -134,7 +134,7 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
     leave["!End Offset"],
     planned,
   ];
-  bindRequestPicker(form, picker, [...plannedLeaveFields, type, actual], {
+  bindRequestPicker(form, picker, [...plannedLeaveFields, vacationTypeField, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
@@ -143,7 +143,7 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
       schemeHolidayOption.holidayOption = holidayOption;
-      type.value = pickedLeave["Vacation Type"].value;
+      vacationTypeField.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
       updateTimeLocks();
       planned.value = pickedLeave["!Duration"].value;
@@ -151,9 +151,9 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
     },
   });
   form.on([info.Employee], updateTimeLocks);
-  type.readOnly = true;
+  vacationTypeField.readOnly = true;
   // the picked leave sets the type, so the user needn't enter it
-  type.required = false;
+  vacationTypeField.required = false;
   updateTimeLocks();
 }
 

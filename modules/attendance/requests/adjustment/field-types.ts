@@ -84,7 +84,7 @@ export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, befor
 const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const makeTimesField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
+export const makeCountField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
@@ -100,7 +100,7 @@ export const makeTimesField = (label: Label, fieldOptions: Options<number | null
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function makeTimesAdjustmentField(
+export function makeCountAdjustmentField(
   label: Label,
   key: string,
   fieldOptions: Options<number | null>,

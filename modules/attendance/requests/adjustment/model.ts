@@ -17,7 +17,7 @@ const displayTimesOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedTimesMarker ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
-const fieldKeyByMember: Record<string, string> = {
+const fieldKeyByOldName: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
   nRemainingTimesSRV: "!Remaining Times",
   nAdjTimesSV: "!AdjTimes",
@@ -25,13 +25,13 @@ const fieldKeyByMember: Record<string, string> = {
 };
 
 /** Members that return the value as the user has entered it, with its unit: "2,d". */
-const fieldByMemberWithUnit: Record<string, readonly [section: string, key: string]> = {
+const fieldWithUnitByOldName: Record<string, readonly [section: string, key: string]> = {
   stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
   stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
 };
 /** Members that aren't values of the form, with the getters that return them. */
-const getterByMember = {
+const getterByOldName = {
   nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
   stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
   nAdjDurationSaveValue: "GetVacationAdj",
@@ -74,20 +74,20 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private makeResetWithUnits(reset: ResetSectionFunction): ResetSectionFunction {
     return (values) => {
       reset(values);
-      for (const [property, [section, key]] of Object.entries(fieldByMemberWithUnit)) {
+      for (const [property, [section, key]] of Object.entries(fieldWithUnitByOldName)) {
         const field = this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"];
         if (property in values) field.unit = String(values[property]).endsWith(",d") ? minutesPerDay : minutesPerHour;
       }
     };
   }
   protected override findFieldPart(section: string, property: string) {
-    const field = this.fields[section as "Vacation Adj."]?.[fieldKeyByMember[property] as "Remarks"];
+    const field = this.fields[section as "Vacation Adj."]?.[fieldKeyByOldName[property] as "Remarks"];
     return field ? { field: field as Field, part: "value" as const } : super.findFieldPart(section, property);
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (property in getterByMember) return this[getterByMember[property as keyof typeof getterByMember]]() as T;
-    const [section, key] = fieldByMemberWithUnit[property] ?? [];
+    if (property in getterByOldName) return this[getterByOldName[property as keyof typeof getterByOldName]]() as T;
+    const [section, key] = fieldWithUnitByOldName[property] ?? [];
     if (section) return enteredTextOf(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
     const leaveField = record === "iLeaveInfo" ? this.findFieldPart("Leave Info", property)?.field : undefined;

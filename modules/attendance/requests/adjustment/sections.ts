@@ -6,13 +6,13 @@ import { makeDurationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
+  makeCountAdjustmentField,
+  makeCountField,
   makeDayCountField,
   makeEnteredDurationField,
   makeHiddenMarkerField,
   makePlannedDayField,
   makeReadOnlyTimeField,
-  makeTimesAdjustmentField,
-  makeTimesField,
   withLegacyMinutes,
 } from "./field-types.ts";
 
@@ -176,17 +176,17 @@ export const adjustmentFormSections = {
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
     ),
-    "!Remaining Times": makeTimesField("hr_am.vaadj.Remaining Times:", {
+    "!Remaining Times": makeCountField("hr_am.vaadj.Remaining Times:", {
       ...timesFieldOptions,
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
-    "!AdjTimes": makeTimesAdjustmentField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+    "!AdjTimes": makeCountAdjustmentField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
-    "!AdjTimesResult": makeTimesField("hr_am.vaadj.Adj. Result:", {
+    "!AdjTimesResult": makeCountField("hr_am.vaadj.Adj. Result:", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",

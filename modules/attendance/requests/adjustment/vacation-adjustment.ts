@@ -10,8 +10,8 @@ import { CWftChangeVacation } from "./model.ts";
 
 /** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
 function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
-  const info = form.fields["Vacation Info"];
-  const { Employee: employee, "Vacation Type": type, Precursor: precursor } = info;
+  const vacationFields = form.fields["Vacation Info"];
+  const { Employee: employee, "Vacation Type": type, Precursor: precursor } = vacationFields;
   const hasLeaveSection = form.fields["Leave Info"].Precursor.present;
   let previousTypeId: number | null = null;
 
@@ -24,7 +24,7 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
     balance.setEmployee(null);
     balance.resetAdjustment();
   });
-  bindApplicantFields(form, info, {
+  bindApplicantFields(form, vacationFields, {
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
