@@ -1,17 +1,24 @@
 /** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
-import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import {
+  fullRecord,
+  listRow,
+  partnerDetailColumns,
+  partnerRowColumns,
+  sectionRightsOfPartner,
+  withRights,
+} from "#records";
 
-const { stCategory, ...talentProviderColumns } = partnerRow;
+const { stCategory, ...talentProviderColumns } = partnerRowColumns;
 
-export class CPartExamPro extends listRow(partnerRow) {}
+export class CPartExamPro extends listRow(partnerRowColumns) {}
 export class CPartTalPro extends listRow(talentProviderColumns) {}
 
 export class CExamPro extends withRights(
-  fullRecord({ ...partnerRow, ...partnerDetails }),
-  partnerRights("#hr.stf.exampro."),
+  fullRecord({ ...partnerRowColumns, ...partnerDetailColumns }),
+  sectionRightsOfPartner("#hr.stf.exampro."),
 ) {}
 
 export class CTalPro extends withRights(
-  fullRecord({ ...talentProviderColumns, ...partnerDetails }),
-  partnerRights("#hr.stf.talpro."),
+  fullRecord({ ...talentProviderColumns, ...partnerDetailColumns }),
+  sectionRightsOfPartner("#hr.stf.talpro."),
 ) {}

@@ -1,9 +1,16 @@
 /** Records of training institutions. The practice server uses them, too. */
-import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import {
+  fullRecord,
+  listRow,
+  partnerDetailColumns,
+  partnerRowColumns,
+  sectionRightsOfPartner,
+  withRights,
+} from "#records";
 
-export class CPartTrnOrg extends listRow(partnerRow) {}
+export class CPartTrnOrg extends listRow(partnerRowColumns) {}
 
 export class CTrnOrg extends withRights(
-  fullRecord({ ...partnerRow, ...partnerDetails }),
-  partnerRights("#hr.trn.trnins."),
+  fullRecord({ ...partnerRowColumns, ...partnerDetailColumns }),
+  sectionRightsOfPartner("#hr.trn.trnins."),
 ) {}

@@ -9,7 +9,7 @@ import {
   CSite,
   CUser,
   CUserTableRow,
-  selfInfoColumns,
+  loggedInUserColumns,
 } from "../../src/model/records/company.ts";
 import { browserSettingsColumns } from "../../src/model/records/settings.ts";
 import type { Company, Department, NamedRecord, Person } from "../company.ts";
@@ -101,7 +101,7 @@ export function createCoreRoutes(
         gModules: await listModules(),
         stLastEvent: String(events.latestNumber),
       };
-      return writeColumns(selfInfoColumns, new CConfig(), selfInfo, true);
+      return writeColumns(loggedInUserColumns, new CConfig(), selfInfo, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {

@@ -40,14 +40,14 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 }
 
 export class CDiscussEditor {
-  private readonly canMention: boolean;
+  private readonly canMentionPeople: boolean;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[]; // people to suggest for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
-    this.canMention = Boolean(owner);
+    this.canMentionPeople = Boolean(owner);
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
   }
 
@@ -87,9 +87,9 @@ export class CDiscussEditor {
     if (!source) return;
     const thread = this.shownThread.value;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = source;
-    const result = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
-    if (result.bOk) thread.removePendingFiles([nAttID]);
-    else showFailure("Unable to accomplish the specified operation", result);
+    const removalResult = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
+    if (removalResult.bOk) thread.removePendingFiles([nAttID]);
+    else showFailure("Unable to accomplish the specified operation", removalResult);
   }
 
   /**
@@ -116,10 +116,10 @@ export class CDiscussEditor {
     }
     const { stToken } = thread.lastPostAttempt;
     const newPost = { stTitle: "", stContent, gstAttID: fileIds, stToken, stUrl, fnBeforePost };
-    const result = await models().GetDiscussMgr().PostDizMsg(newPost);
+    const postResult = await models().GetDiscussMgr().PostDizMsg(newPost);
     state.isPosting = false;
-    if (!result.bOk) {
-      showFailure("err.diz.post", result);
+    if (!postResult.bOk) {
+      showFailure("err.diz.post", postResult);
       return;
     }
     Object.assign(thread.lastPostAttempt, { content: "", text: "" });
@@ -151,7 +151,7 @@ export class CDiscussEditor {
     // true if the user has just typed "@"
     const ignoredKeys = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
-    return this.canMention && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
+    return this.canMentionPeople && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
   }
 
   LoadMiniUser = loadMiniUserRows; // loads the people whom a comment can mention

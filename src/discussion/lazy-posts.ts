@@ -12,13 +12,13 @@ export function useLazyPosts(
   posts: () => readonly Post[],
   top: Readonly<Ref<Element | null>>,
 ) {
-  const firstShownIndex = ref(0);
+  const firstShownPostIndex = ref(0);
   let scrollObserver: IntersectionObserver | undefined;
 
   async function showOlderPosts(): Promise<void> {
     const scrollingElement = findScrollingParentOf(top.value);
     const heightBefore = scrollingElement?.scrollHeight ?? 0;
-    firstShownIndex.value = Math.max(0, firstShownIndex.value - olderPostsPerStep);
+    firstShownPostIndex.value = Math.max(0, firstShownPostIndex.value - olderPostsPerStep);
     await nextTick();
     // keep the visible posts at their place
     if (scrollingElement) scrollingElement.scrollTop += scrollingElement.scrollHeight - heightBefore;
@@ -33,9 +33,9 @@ export function useLazyPosts(
       const { bottom, height } = boundsOf(post);
       // a post has no height while its thread is hidden
       if (height === 0) continue;
-      const growth = height - postHeights.get(post)!;
+      const heightChange = height - postHeights.get(post)!;
       postHeights.set(post, height);
-      if (growth !== 0 && bottom - growth < 60) findScrollingParentOf(post)!.scrollTop += growth;
+      if (heightChange !== 0 && bottom - heightChange < 60) findScrollingParentOf(post)!.scrollTop += heightChange;
     }
   });
 
@@ -48,7 +48,7 @@ export function useLazyPosts(
       sizeObserver.observe(post);
     }
     scrollObserver?.disconnect();
-    if (!top.value || firstShownIndex.value === 0) return;
+    if (!top.value || firstShownPostIndex.value === 0) return;
     const onIntersection = ([entry]: IntersectionObserverEntry[]) => void (entry?.isIntersecting && showOlderPosts());
     scrollObserver = new IntersectionObserver(onIntersection, {
       root: findScrollingParentOf(top.value),
@@ -58,13 +58,13 @@ export function useLazyPosts(
   }
 
   const showLastPosts = () => {
-    firstShownIndex.value = Math.max(0, posts().length - initialPostCount);
+    firstShownPostIndex.value = Math.max(0, posts().length - initialPostCount);
   };
   watch(recordKey, showLastPosts, { immediate: true });
-  watch([firstShownIndex, top], updateObservers, { flush: "post" });
+  watch([firstShownPostIndex, top], updateObservers, { flush: "post" });
   onBeforeUnmount(() => {
     scrollObserver?.disconnect();
     sizeObserver.disconnect();
   });
-  return computed(() => posts().slice(firstShownIndex.value));
+  return computed(() => posts().slice(firstShownPostIndex.value));
 }

@@ -66,7 +66,7 @@ export class RecordThread {
   readonly upload: FileUpload;
   private discussion = new CDiscuss();
   private localChanges: readonly LocalChange[] = [];
-  private readonly latestRefresh = new LatestOnly();
+  private readonly refreshTracker = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
     this.recordKey = record;
@@ -79,7 +79,7 @@ export class RecordThread {
   /** Shows a record that has just been read. It may lack the latest changes of this page, so they are applied again. */
   showDiscussion(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
-    this.latestRefresh.cancel();
+    this.refreshTracker.cancel();
     this.discussion = iDiz;
     this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
@@ -93,19 +93,20 @@ export class RecordThread {
    */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, requestInFlight }: RefreshArguments, isRetry) => {
     const earlierChanges = this.localChanges;
-    const isLatest = this.latestRefresh.start();
-    const result = await ((!isRetry && requestInFlight) || read());
-    if (!result.bOk || !isLatest()) return result;
+    const isLatestRefresh = this.refreshTracker.start();
+    const refreshResult = await ((!isRetry && requestInFlight) || read());
+    if (!refreshResult.bOk || !isLatestRefresh()) return refreshResult;
     this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));
-    this.showDiscussion(Object.assign(iDiz, result.value.iDiz));
-    return result;
+    this.showDiscussion(Object.assign(iDiz, refreshResult.value.iDiz));
+    return refreshResult;
   });
 
   /** Removes the unsaved comment if it has been posted. This happens if a page was reloaded before the response. */
   private clearEditorIfPosted(): void {
     const { text, nPosts } = this.lastPostAttempt;
-    const isPosted = (post: Post) => hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
-    if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPosted)) return;
+    const isPostOfLastAttempt = (post: Post) =>
+      hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+    if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPostOfLastAttempt)) return;
     this.editor.removePrefix(text);
     Object.assign(this.lastPostAttempt, { content: "", text: "" });
   }
@@ -124,8 +125,8 @@ export class RecordThread {
   addPendingFile(row: AttachmentRow): void {
     this.applyLocalChange(({ gPendingAtt, gDizData }) => {
       // a post whose response got lost may already contain the file
-      const isPosted = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
-      if (!isPosted && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
+      const isFileInPost = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
+      if (!isFileInPost && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
     });
   }
 
@@ -147,7 +148,7 @@ export class RecordThread {
 
 const threadsByRecord = new Map<string, RecordThread>();
 /** Comments that an earlier page has saved, and whose records haven't been opened yet. */
-let unopenedComments: UnsavedComments | undefined;
+let restoredComments: UnsavedComments | undefined;
 
 function collectUnsavedComments(): UnsavedComments {
   const openedComments = [...threadsByRecord].map(
@@ -156,18 +157,18 @@ function collectUnsavedComments(): UnsavedComments {
       { text: editor.GetValue(), attempt: lastPostAttempt, files: [...upload.pendingUploads] },
     ],
   );
-  const allComments = Object.entries({ ...unopenedComments, ...Object.fromEntries(openedComments) });
+  const allComments = Object.entries({ ...restoredComments, ...Object.fromEntries(openedComments) });
   const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>
     text !== "" || attempt.content !== "" || files.length > 0;
   return Object.fromEntries(allComments.filter(([, comment]) => hasContent(comment)));
 }
 
 export function threadOf(record: string, stAddAttUrl: string): RecordThread {
-  unopenedComments ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
+  restoredComments ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
   const thread = threadsByRecord.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threadsByRecord.has(record)) {
     threadsByRecord.set(record, thread);
-    const comment = unopenedComments[record];
+    const comment = restoredComments[record];
     if (comment) {
       thread.lastPostAttempt = comment.attempt;
       thread.editor.SetValue(comment.text);

@@ -4,7 +4,7 @@ import type { PushDevice } from "../app/phone.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { dword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { send } from "../net/transport.ts";
-import { selfInfoColumns } from "./records/company.ts";
+import { loggedInUserColumns } from "./records/company.ts";
 import { type Result, Service } from "./service.ts";
 
 export interface InstalledModule {
@@ -15,24 +15,24 @@ export interface InstalledModule {
 /** The logged-in user, their rights, and the installed business modules. */
 export class CAppMgr extends Service {
   path = "/KVB/LCore";
-  private loadedSelfInfo: ValuesOf<typeof selfInfoColumns> | null = null;
+  private loadedUser: ValuesOf<typeof loggedInUserColumns> | null = null;
 
-  private readonly requestSelfInfo = this.request("GET Self/Get", undefined, (response) => {
-    const newSelfInfo = readColumns(selfInfoColumns, response);
+  private readonly requestLoggedInUser = this.request("GET Self/Get", undefined, (response) => {
+    const newUser = readColumns(loggedInUserColumns, response);
     // an incomplete response counts as a failure, so that the page reports it instead of staying empty
-    if (newSelfInfo.nId === 0) throw new Error("The server's response has no user id");
-    this.loadedSelfInfo = newSelfInfo;
+    if (newUser.nId === 0) throw new Error("The server's response has no user id");
+    this.loadedUser = newUser;
   });
 
   GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
     // loads the logged-in user
-    return this.requestSelfInfo(fnCb, this, { bShowLoadMask: false });
+    return this.requestLoggedInUser(fnCb, this, { bShowLoadMask: false });
   }
 
   InitVRInfo(): void {
     // applies the user's rights
     const rights = new CKeywordTree<number>();
-    const { cfgRights } = this.selfInfo;
+    const { cfgRights } = this.loggedInUser;
     cfgRights.EnumValue((_, name) => rights.SetItem(name, cfgRights.ReadDWord("", name)));
     this.SetPermInfo(rights);
   }
@@ -40,26 +40,26 @@ export class CAppMgr extends Service {
   InitUCLInfo(): void {} // not needed: windows and entities are looked up directly
 
   GetLoginUserId(): number {
-    return this.selfInfo.nId;
+    return this.loggedInUser.nId;
   }
 
   /** Number of the last event before the user's data was loaded. The long poll starts with the next one. */
   GetLastEvent(): string {
-    return this.selfInfo.stLastEvent;
+    return this.loggedInUser.stLastEvent;
   }
 
   CanShowWin(key: string): boolean {
     // may the user open this window?
-    return this.LoginUserIsSuperUser() || this.selfInfo.gstWindows.includes(key);
+    return this.LoginUserIsSuperUser() || this.loggedInUser.gstWindows.includes(key);
   }
 
   EntityCanRead(key: string): boolean {
     // may the user read such records?
-    return this.LoginUserIsSuperUser() || this.selfInfo.gstReadable.includes(key);
+    return this.LoginUserIsSuperUser() || this.loggedInUser.gstReadable.includes(key);
   }
 
   LoginUserIsSuperUser(): boolean {
-    return this.selfInfo.bSuper;
+    return this.loggedInUser.bSuper;
   }
 
   PermInfoPropForApp(): CKeywordTree<number> {
@@ -67,11 +67,11 @@ export class CAppMgr extends Service {
   }
 
   GetBModList(): InstalledModule[] {
-    return this.selfInfo.gModules.map((module) => ({ ...module }));
+    return this.loggedInUser.gModules.map((module) => ({ ...module }));
   }
 
   GetBModVerByName(name: string): string {
-    return this.selfInfo.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
+    return this.loggedInUser.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
 
   async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Result<string>> {
@@ -104,8 +104,8 @@ export class CAppMgr extends Service {
     });
   }
 
-  private get selfInfo(): ValuesOf<typeof selfInfoColumns> {
-    if (!this.loadedSelfInfo) throw new Error("GetSelfInfo must succeed first");
-    return this.loadedSelfInfo;
+  private get loggedInUser(): ValuesOf<typeof loggedInUserColumns> {
+    if (!this.loadedUser) throw new Error("GetSelfInfo must succeed first");
+    return this.loadedUser;
   }
 }

@@ -9,10 +9,10 @@ import type { Operation } from "./service.ts";
 export class CurrentRecord<F extends Row> {
   private record: F | undefined;
   private readonly getRecordClass: () => RecordClass<F>;
-  private lastRequestNumber = 0;
+  private lastLoadNumber = 0;
   /** Responses to earlier requests are outdated: they don't change the record. */
-  private firstValidRequestNumber = 0;
-  private loadCount = 0;
+  private firstValidLoadNumber = 0;
+  private finishedLoadCount = 0;
 
   constructor(make: () => RecordClass<F>) {
     this.getRecordClass = make;
@@ -24,7 +24,7 @@ export class CurrentRecord<F extends Row> {
   /** Sets another record. Responses to earlier requests don't change it. */
   replace(record: F): F {
     this.record = record;
-    this.firstValidRequestNumber = this.lastRequestNumber + 1;
+    this.firstValidLoadNumber = this.lastLoadNumber + 1;
     return record;
   }
 
@@ -37,14 +37,14 @@ export class CurrentRecord<F extends Row> {
   ): Operation<A, V> {
     return (...args) => {
       this.record ??= new (this.getRecordClass())();
-      this.lastRequestNumber += 1;
-      const requestNumber = this.lastRequestNumber;
+      this.lastLoadNumber += 1;
+      const loadNumber = this.lastLoadNumber;
       const readResponse = (id: Id, response: CConfig): F => {
-        const isValid = requestNumber >= this.firstValidRequestNumber;
-        const record = isValid ? this.record! : new (this.getRecordClass())();
-        if (isValid) {
-          this.firstValidRequestNumber = requestNumber;
-          this.loadCount += 1;
+        const isLoadStillValid = loadNumber >= this.firstValidLoadNumber;
+        const record = isLoadStillValid ? this.record! : new (this.getRecordClass())();
+        if (isLoadStillValid) {
+          this.firstValidLoadNumber = loadNumber;
+          this.finishedLoadCount += 1;
         }
         record.Import(id, response);
         return record;
@@ -64,11 +64,11 @@ export class CurrentRecord<F extends Row> {
   ): Operation<A, V> {
     return (...args) => {
       const record = getTarget();
-      const { loadCount: previousLoadCount } = this;
-      const update = (change: (record: F) => void): void => {
-        if (record && (record !== this.record || previousLoadCount === this.loadCount)) change(record);
+      const { finishedLoadCount: previousLoadCount } = this;
+      const changeRecordIfCurrent = (change: (record: F) => void): void => {
+        if (record && (record !== this.record || previousLoadCount === this.finishedLoadCount)) change(record);
       };
-      return request(update)(...args);
+      return request(changeRecordIfCurrent)(...args);
     };
   }
 }

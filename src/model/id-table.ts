@@ -9,7 +9,7 @@ import { loadMissingTables } from "./missing-tables.ts";
  */
 export class IdTable<T extends object> {
   /** null until the list has loaded. A ref, so that views update when the list changes. */
-  private readonly loadedList = shallowRef<CConfig | null>(null);
+  private readonly loadedTree = shallowRef<CConfig | null>(null);
   private rows = new Map<string, T | undefined>();
   private readonly getRowClass: () => RecordClass<T>;
 
@@ -20,23 +20,23 @@ export class IdTable<T extends object> {
   /** @param path subkey that contains one subkey per row, named by the row's id */
   refill(list: CConfig, path = "Content"): void {
     this.rows = new Map();
-    this.loadedList.value = list.ObtainSubkeyIfExist(path);
+    this.loadedTree.value = list.ObtainSubkeyIfExist(path);
   }
 
   private get list(): CConfig {
-    if (!this.loadedList.value) loadMissingTables();
-    return this.loadedList.value ?? new CConfig();
+    if (!this.loadedTree.value) loadMissingTables();
+    return this.loadedTree.value ?? new CConfig();
   }
 
   get(id: Id): T | undefined {
     const { list } = this;
     const key = String(id);
     if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
-      const row = this.getRowClass();
+      const rowClass = this.getRowClass();
       // if a row can't be parsed, report it and continue with the others
       this.rows.set(
         key,
-        runSafely(() => new row(key, list.ObtainSubkey(key))),
+        runSafely(() => new rowClass(key, list.ObtainSubkey(key))),
       );
     }
     return this.rows.get(key);
@@ -55,7 +55,7 @@ export class IdTable<T extends object> {
 
   set(id: Id, row: T): void {
     this.rows.set(String(id), row);
-    triggerRef(this.loadedList);
+    triggerRef(this.loadedTree);
   }
 
   delete(id: Id): void {

@@ -17,14 +17,14 @@ const loadFailures = new Map<TableLoader, Failure>();
  * Refreshes lists that may lack names from a missing table. Waits 100 ms, because several tables may load at the same
  * time.
  */
-export const refreshLists = shareInFlight(async () => {
+export const refreshAllLists = shareInFlight(async () => {
   await pause(100);
   models().GetLpWaitMessageMgr().notifyLostEventsListeners();
 });
 
 export function saveLoadResult(tables: TableLoader, result: Result<unknown>): void {
   if (!result.bOk) loadFailures.set(tables, result);
-  else if (loadFailures.delete(tables)) void refreshLists();
+  else if (loadFailures.delete(tables)) void refreshAllLists();
 }
 
 export const isTableMissing = (tables: TableLoader): boolean => loadFailures.has(tables);

@@ -25,13 +25,13 @@ export class CModelMgr extends TablesMgr {
   GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
-  readonly lists: TableFillers = {
+  readonly fillersByTable: TableFillers = {
     ...this.GetUserMgr().tableFillers,
     ...this.GetSiteGeoMgr().tableFillers,
     CostCenter: this.GetCostCenterMgr().refill,
     Role: this.GetRoleMgr().refill,
   };
-  private readonly requestLists = this.loadAllInOneRequest(this.lists);
+  private readonly loadAllTablesAtOnce = this.loadAllInOneRequest(this.fillersByTable);
 
   /** Loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them. */
   async BatchRetriveList(
@@ -39,7 +39,7 @@ export class CModelMgr extends TablesMgr {
     scope?: unknown,
     options?: { bShowLoadMask?: boolean },
   ): Promise<void> {
-    const result = await this.requestLists(options);
+    const result = await this.loadAllTablesAtOnce(options);
     if (!result.bOk) runWhenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);
   }

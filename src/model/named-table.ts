@@ -6,12 +6,12 @@ export type PathRow = [value: Id, text: string, sp: string, rawtext: string, par
 
 /** A table whose records form a tree, such as departments. */
 export class PathTable<T extends { stName: string; stSp: string }> extends IdTable<T> {
-  private readonly idsOf: (row: T) => [own: Id, parent: Id];
+  private readonly ownAndParentIdsOf: (row: T) => [own: Id, parent: Id];
   private readonly pathsByRow = new WeakMap<T, string>();
 
   constructor(row: () => RecordClass<T>, idsOf: (row: T) => [own: Id, parent: Id]) {
     super(row);
-    this.idsOf = idsOf;
+    this.ownAndParentIdsOf = idsOf;
   }
 
   nameOf(id: Id): string {
@@ -28,7 +28,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
       for (
         let ancestor: T | undefined = row;
         ancestor && !rowAndAncestors.has(ancestor);
-        ancestor = this.get(this.idsOf(ancestor)[1])
+        ancestor = this.get(this.ownAndParentIdsOf(ancestor)[1])
       ) {
         rowAndAncestors.add(ancestor);
       }
@@ -43,7 +43,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
 
   makePathRows(): PathRow[] {
     return this.all.map((row) => {
-      const [id] = this.idsOf(row);
+      const [id] = this.ownAndParentIdsOf(row);
       const { stName, stSp } = row;
       const path = this.pathOf(id);
       return [id, stName, stSp, stName, path.slice(0, Math.max(0, path.length - stName.length - 1)), path];

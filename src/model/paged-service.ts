@@ -13,7 +13,7 @@ const toRowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.val
 
 type RowsCallback<R, A> = (rows: R[], query: A) => void;
 
-const pageColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
+const pageRangeColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
 const recordIdColumn = idWithRights(qword("ID"));
 
 interface WithId {
@@ -53,16 +53,20 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       take = this.setPage,
     }: { call?: string; take?: RowsCallback<R, RequestValues<C> & PageRange> } = {},
   ): Operation<[query?: RequestValues<C> & PageRange], R[]> {
-    const send = this.request(call, { ...pageColumns, ...(filters as typeof pageColumns) }, (response, query) => {
-      const newRows = this.rowsOf(response);
-      take(newRows, query as unknown as RequestValues<C> & PageRange);
-      return newRows;
-    }) as unknown as Operation<[object], R[]>;
+    const requestPage = this.request(
+      call,
+      { ...pageRangeColumns, ...(filters as typeof pageRangeColumns) },
+      (response, query) => {
+        const newRows = this.rowsOf(response);
+        take(newRows, query as unknown as RequestValues<C> & PageRange);
+        return newRows;
+      },
+    ) as unknown as Operation<[object], R[]>;
     return (givenQuery, ...rest) => {
       const query = givenQuery ?? ({} as RequestValues<C> & PageRange);
       if (IsEmpty(query.nOffset)) query.nOffset = 0;
       if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
-      return send(query, ...rest);
+      return requestPage(query, ...rest);
     };
   }
 
@@ -70,14 +74,14 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected query(
     onRows: RowsCallback<R, Conditions> = this.setPage,
   ): Operation<[asked: Conditions, paging?: Paging], R[]> {
-    const send = this.request("POST Query", conditions(""), (response, query) => {
+    const requestMatchingRows = this.request("POST Query", conditions(""), (response, query) => {
       const newRows = this.rowsOf(response);
       onRows(newRows, query);
       return newRows;
     });
     return (query, paging, ...rest) => {
       limitTo(paging ?? {}, query);
-      return send(query, ...rest);
+      return requestMatchingRows(query, ...rest);
     };
   }
 

@@ -148,11 +148,11 @@ export abstract class Service extends CBaseModel {
     return (query, ...rest) => {
       const record = makeRecord();
       Object.assign(query, { [request.target]: record });
-      const send = this.request(request.call, request.idColumn, (response: CConfig, id: Id) => {
+      const requestRecord = this.request(request.call, request.idColumn, (response: CConfig, id: Id) => {
         record.Import(id, response);
         return record;
       });
-      return send(query[request.id], ...rest);
+      return requestRecord(query[request.id], ...rest);
     };
   }
 

@@ -178,10 +178,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     const record = this.currentRecord.replace(this.getCurrent());
     record.Import(nId, new CConfig());
     markAsPast(record);
-    const send = this.currentRecord.loadWith((readResponse) =>
+    const requestPastRecord = this.currentRecord.loadWith((readResponse) =>
       this.request("POST GetRev", pastRecordColumns, (response) => markAsPast(readResponse(nId, response))),
     );
-    return send(query, ...rest);
+    return requestPastRecord(query, ...rest);
   };
 
   protected listRevisions: Operation<[RevisionQuery]> = (query, ...rest) => {
@@ -214,9 +214,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const send = this.request(`POST ${call}`, pastNameColumns, (response) => response);
-    const result = await send(query, null, null, { bShowLoadMask: false });
-    if (!result.bOk) return lpk("<Invalid>");
-    return markFormer(name(result.value), result.value.ReadQWord("", "Deprecated") !== "0");
+    const requestPastValues = this.request(`POST ${call}`, pastNameColumns, (response) => response);
+    const pastValuesResult = await requestPastValues(query, null, null, { bShowLoadMask: false });
+    if (!pastValuesResult.bOk) return lpk("<Invalid>");
+    return markFormer(name(pastValuesResult.value), pastValuesResult.value.ReadQWord("", "Deprecated") !== "0");
   }
 }

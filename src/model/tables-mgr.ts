@@ -14,36 +14,36 @@ type LoadTables = (options?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
   private loadAll: LoadTables = async () => ({ bOk: true, value: undefined });
-  private latestLoadResult: Promise<Result<unknown>> | undefined;
+  private latestLoadPromise: Promise<Result<unknown>> | undefined;
   private tableFillers: TableFillers = {};
 
   /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const loadResult = start?.latestLoadResult?.then((result) => {
+    const startUpLoadPromise = start?.latestLoadPromise?.then((result) => {
       if (result.bOk) this.fillTables(result.value as CConfig);
       return result;
     });
-    if (loadResult) this.trackLoad(loadResult);
+    if (startUpLoadPromise) this.trackLoad(startUpLoadPromise);
     return this;
   }
 
   private trackLoad(loadResult: Promise<Result<unknown>>): void {
-    this.latestLoadResult = loadResult;
+    this.latestLoadPromise = loadResult;
     void loadResult.then((result) => saveLoadResult(this, result));
   }
 
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
     this.tableFillers = tableFillers;
-    const send = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
-    return this.setFullLoad((options) => send(null, null, options));
+    const requestTables = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
+    return this.setFullLoad((options) => requestTables(null, null, options));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
-    const load = this.loadAllInOneRequest(tableFillers);
+    const loadTables = this.loadAllInOneRequest(tableFillers);
     return asStartUpTask(async (options) => {
-      const result = await load(options);
-      if (!result.bOk && errorKey) showFailure(errorKey, result);
-      return result;
+      const loadResult = await loadTables(options);
+      if (!loadResult.bOk && errorKey) showFailure(errorKey, loadResult);
+      return loadResult;
     });
   }
   private fillTables(response: CConfig): CConfig {
@@ -54,9 +54,9 @@ export abstract class TablesMgr extends Service {
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
   protected setFullLoad(send: LoadTables): LoadTables {
     this.loadAll = (options) => {
-      const loadResult = send(options);
-      this.trackLoad(loadResult);
-      return loadResult;
+      const loadPromise = send(options);
+      this.trackLoad(loadPromise);
+      return loadPromise;
     };
     return this.loadAll;
   }
@@ -67,11 +67,11 @@ export abstract class TablesMgr extends Service {
   }
   /** Waits for the tables. Loads them again if they have failed to load. */
   async ensureLoaded(): Promise<Result<unknown>> {
-    const { latestLoadResult } = this;
-    const result = await latestLoadResult;
+    const { latestLoadPromise } = this;
+    const result = await latestLoadPromise;
     if (result?.bOk) return result;
     // another caller may have started a new request in the meantime
-    return latestLoadResult === this.latestLoadResult ? this.loadAll({ bShowLoadMask: false }) : this.ensureLoaded();
+    return latestLoadPromise === this.latestLoadPromise ? this.loadAll({ bShowLoadMask: false }) : this.ensureLoaded();
   }
 
   /** Returns a function that loads lists one after the other. It stops at the first failure, and shows it. */

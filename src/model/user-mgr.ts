@@ -8,7 +8,7 @@ import { withNumber } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
-import { refreshLists } from "./missing-tables.ts";
+import { refreshAllLists } from "./missing-tables.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights, type Operation } from "./service.ts";
@@ -26,7 +26,7 @@ export interface MiniUser {
   stSp: string;
 }
 
-interface NameOptions {
+interface UserNameOptions {
   bWithAlias?: boolean;
   bIsUseAsyn?: boolean;
   fnCb?: (stName: string) => void;
@@ -57,10 +57,10 @@ export class CUserMgr extends GroupTable {
 
   // ---- names ----
 
-  GetUserNameById(id: number, options: NameOptions = {}): string {
+  GetUserNameById(id: number, options: UserNameOptions = {}): string {
     const { bWithAlias, bIsUseAsyn, fnCb } = options;
     if (bIsUseAsyn) {
-      void this.fetchName(id).then((name) => fnCb?.(name));
+      void this.fetchUserName(id).then((name) => fnCb?.(name));
     }
     const user = this.users.get(id);
     if (!user) return "";
@@ -68,19 +68,19 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Returns a user's name. Loads the user if the tables don't contain them. Returns "" if there is no such user. */
-  async fetchName(id: number): Promise<string> {
+  async fetchUserName(id: number): Promise<string> {
     if (id !== 0 && !this.users.get(id)) await this.loadMissingUser(id);
     return this.GetUserNameById(id);
   }
 
   /** Loads a user's name by id, but each one only once. */
   private readonly loadMissingUser = wrapPerKey(once, (id: number) => {
-    const loadWithRetry = refreshWithRetry(async (_, isRetry) => {
+    const loadUserWithRetry = refreshWithRetry(async (_, isRetry) => {
       const result = await this.requestUser(id, null, null, { bShowLoadMask: false });
-      if (result.bOk && isRetry) void refreshLists();
+      if (result.bOk && isRetry) void refreshAllLists();
       return result;
     });
-    return loadWithRetry();
+    return loadUserWithRetry();
   });
 
   private readonly requestUser = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
@@ -132,7 +132,7 @@ export class CUserMgr extends GroupTable {
   }
 
   private makeMiniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
-    const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
+    const stSitePath = models().GetSiteGeoMgr().pathOfSite(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
@@ -227,12 +227,12 @@ export class CUserMgr extends GroupTable {
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const makeRecord = () => query.iOutUser ?? new CUser();
-    const send = this.loadIntoMember(makeRecord, {
+    const requestUserRecord = this.loadIntoMember(makeRecord, {
       call: "POST User/Get",
       idColumn: userIdColumn,
       id: "nId",
       target: "iOutUser",
     });
-    return send(query, fnCb, scope, { bShowLoadMask: false });
+    return requestUserRecord(query, fnCb, scope, { bShowLoadMask: false });
   };
 }

@@ -9,7 +9,7 @@ import type { LiveForm } from "./forms/live-form.ts";
 import { requestTodoContentColumns } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
 
-const todoTexts: Record<number, string> = {
+const todoTextKeysByCause: Record<number, string> = {
   1: "One {User}'s {WFS} request is waiting for approve",
   2: "{WFS} request has been rejected",
   3: "One {WFS} request is waiting for submit",
@@ -24,9 +24,9 @@ export class CWorkflowCtl {
   requestTypesLoaded: Promise<void> = Promise.resolve();
   /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
-  private readonly panelStatus = new CContainerStatus();
+  private readonly requestPanelStatus = new CContainerStatus();
 
-  GetContainerStatus = (): CContainerStatus => this.panelStatus; // lets code wait until the request panel exists
+  GetContainerStatus = (): CContainerStatus => this.requestPanelStatus; // lets code wait until the request panel exists
 
   constructor() {
     moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
@@ -42,7 +42,7 @@ export class CWorkflowCtl {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(requestTodoContentColumns, todo.cfgContent);
-    const textKey = todoTexts[nCause];
+    const textKey = todoTextKeysByCause[nCause];
     const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
     return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
   }
@@ -54,13 +54,13 @@ export class CWorkflowCtl {
 
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
     // reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected
-    const result = await models().GetWorkFlowMgr().LoadEntityById(id);
-    if (!result.bOk) return null;
-    const bIsApprove = result.value.SelectStateIsApproved();
-    if (bIsApprove || result.value.SelectStateIsRejected()) {
+    const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id);
+    if (!loadResult.bOk) return null;
+    const bIsApprove = loadResult.value.SelectStateIsApproved();
+    if (bIsApprove || loadResult.value.SelectStateIsRejected()) {
       runSafely(() => moduleHooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
-    return result.value;
+    return loadResult.value;
   }
 }
 

@@ -3,7 +3,7 @@ import type { CConfig } from "../../core/config.ts";
 import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
 
 /** Response of GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
-export const selfInfoColumns = {
+export const loggedInUserColumns = {
   nId: dword("ID"),
   bSuper: bool("Super"),
   cfgRights: subtree("Rights"),

@@ -2,7 +2,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { type Column, dword, nested, text } from "../../core/record.ts";
 
-export const partnerRow = {
+export const partnerRowColumns = {
   stName: text("Name"),
   stCategory: text("Category"),
   stURL: text("URL"),
@@ -27,7 +27,7 @@ const servicePluginColumn: Column<ServicePlugin> = {
   },
 };
 
-export const partnerDetails = {
+export const partnerDetailColumns = {
   stCharacteristics: text("Characteristics"),
   stRemarks: text("Remarks"),
   iContact: nested("Contact", {
@@ -45,7 +45,7 @@ export const partnerDetails = {
 };
 
 /** Rights for `withRights`, below a prefix such as "#hr.trn.trnins." */
-export const partnerRights = (rightPrefix: string) =>
+export const sectionRightsOfPartner = (rightPrefix: string) =>
   ({
     Basic: `${rightPrefix}basic.`,
     Contact: `${rightPrefix}contact.`,

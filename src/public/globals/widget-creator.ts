@@ -11,7 +11,7 @@ import {
 } from "../../workflow/forms/company-pickers.ts";
 import type { PrecursorQuery } from "../../workflow/forms/field.ts";
 import {
-  earlierRequests,
+  earlierRequestList,
   isNoneId,
   jobPostings,
   lessons,
@@ -81,7 +81,7 @@ export class CMobileWidgetCreator {
       fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
       ...(storedRows.length > 0 ? { readOnly: true, ggmixData: storedRows } : {}),
     };
-    return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequests);
+    return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequestList);
   }
 
   GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>

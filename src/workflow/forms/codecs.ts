@@ -12,8 +12,8 @@ const readText = (tree: CConfig, name: string): string => String(tree.ReadRawVal
 
 function readUnsignedNumber(tree: CConfig, name: string): NumberOrNone {
   const value = tree.ReadRawValue("", name) ?? "";
-  const count = Number(value);
-  return value === "" || Number.isNaN(count) ? null : count;
+  const parsedNumber = Number(value);
+  return value === "" || Number.isNaN(parsedNumber) ? null : parsedNumber;
 }
 function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
   const value = readUnsignedNumber(tree, name);

@@ -14,16 +14,15 @@ export const loadDateSheet = () => import("./DateSheet.vue");
 const loadMoreValue = Symbol("more");
 
 export function usePicking(field: Field, focus: FieldFocus) {
-  const fieldInternals = asFormField(field);
+  const formField = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
   const pagedPicker = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
   const pickerPage = shallowRef<MultiContentSelectField | null>(null);
-  const latestOpening = new LatestOnly();
+  const openingTracker = new LatestOnly();
 
   const choices = computed(() => {
-    const noneChoices =
-      fieldInternals.noneValue === undefined ? [] : [{ value: fieldInternals.noneValue, text: lpk("<None>") }];
+    const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
     const loadMoreChoices = pagedPicker?.hasMore
       ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }]
       : [];
@@ -41,14 +40,14 @@ export function usePicking(field: Field, focus: FieldFocus) {
   async function openPicker() {
     if (field.readOnly || shownSheet.value || pickerPage.value?.state.isOpen) return;
     focus.enterField();
-    pickerPage.value = createCompanyPicker(fieldInternals, focus.changeValue);
+    pickerPage.value = createCompanyPicker(formField, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
-    const isLatest = latestOpening.start();
+    const isLatestOpening = openingTracker.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });
-    if (isLatest() && !shownSheet.value) focus.leaveField();
+    if (isLatestOpening() && !shownSheet.value) focus.leaveField();
   }
   watch(
     () => pickerPage.value?.state.isOpen,
@@ -66,9 +65,9 @@ export function usePicking(field: Field, focus: FieldFocus) {
 
   /** True if the field shows a button to clear its optional value. For days and times that button is in the date sheet. */
   const canBeCleared = computed(
-    () => !isDateOrTime && !field.required && !fieldInternals.isUnanswered && field.value !== fieldInternals.noneValue,
+    () => !isDateOrTime && !field.required && !formField.isUnanswered && field.value !== formField.noneValue,
   );
-  const clearValue = () => focus.changeValue(fieldInternals.noneValue ?? fieldInternals.emptyValue);
+  const clearValue = () => focus.changeValue(formField.noneValue ?? formField.emptyValue);
 
   return {
     shownSheet,

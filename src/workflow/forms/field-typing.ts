@@ -26,7 +26,7 @@ function useComboBox(field: Field, { enterField, leaveFieldOnNextTick }: FieldFo
 }
 
 export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
-  const fieldInternals = asFormField(field);
+  const formField = asFormField(field);
   const comboField = useComboBox(field, focus);
   const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumber = field.control === "number";
@@ -38,7 +38,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const textWhileFocused = ref<string | null>(null);
   function typeText(text: string) {
     textWhileFocused.value = text;
-    fieldInternals.typeText(text);
+    formField.typeText(text);
   }
   const isComposing = ref(false);
   const compositionupdate = () => {
@@ -59,7 +59,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   );
   /** The error about a text that isn't a valid number. Empty while the user is typing. */
   const typingError = computed(() =>
-    fieldInternals.invalidText === null || textWhileFocused.value !== null ? "" : fieldInternals.error,
+    formField.invalidText === null || textWhileFocused.value !== null ? "" : formField.error,
   );
 
   function focusin({ target }: FocusEvent) {
@@ -76,7 +76,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     textWhileFocused.value = null;
     focus.leaveField();
   }
-  const keydown = () => fieldInternals.emit("key");
+  const keydown = () => formField.emit("key");
   const listeners =
     hasTextInput.value || comboField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 

@@ -23,18 +23,18 @@ export interface FilledForm {
 export class RequestFormPanel {
   gFieldNames: FormFieldEntry[] = []; // the fields of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
-  private readonly sharedModel: { model: CBaseWft | null };
+  private readonly modelHolder: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
 
   /** The two panels of a request, for its form and the approval steps, share one model. */
   constructor(other?: RequestFormPanel) {
-    this.sharedModel = other?.sharedModel ?? { model: null };
+    this.modelHolder = other?.modelHolder ?? { model: null };
   }
 
   SetWftModelEntity = (model: CBaseWft | null): void => {
-    this.sharedModel.model = model;
+    this.modelHolder.model = model;
   };
-  GetWftModelEntity = (): CBaseWft | null => this.sharedModel.model;
+  GetWftModelEntity = (): CBaseWft | null => this.modelHolder.model;
   SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
     this.readFormValue = formValue;
   };

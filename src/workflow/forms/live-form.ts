@@ -30,7 +30,7 @@ const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_
 const linkOrderOf = (picker: RequestPicker): number =>
   isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
 
-type RulesOfType = Workflow["rules"];
+type RulesOrFunction = Workflow["rules"];
 
 /** Gives the form all members of its context. */
 const ClassWithFormContext = class {
@@ -42,7 +42,7 @@ const ClassWithFormContext = class {
 ) => { -readonly [K in keyof FormContext]: FormContext[K] };
 
 export class LiveForm extends ClassWithFormContext implements Form {
-  private readonly step: ApprovalStepRow | undefined;
+  private readonly approvalStep: ApprovalStepRow | undefined;
   readonly requestType: Workflow;
   /** The user has changed something. */
   isTouched: boolean;
@@ -67,7 +67,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     super({ ...context, scheme: schemeOf(context) });
     this.requestType = type;
     this.model = model;
-    this.step = step;
+    this.approvalStep = step;
     this.fields = model.fields;
     this.isTouched = this.editable && inputToRestoreByRequest.has(this.request);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
@@ -76,8 +76,8 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   /** For an approval step: the name of the approver. */
   get title(): string {
-    const [, approver = 0, absent = 0] = this.step ?? [];
-    return this.step ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
+    const [, approver = 0, absent = 0] = this.approvalStep ?? [];
+    return this.approvalStep ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
 
   get tree(): CConfig {
@@ -123,7 +123,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     }
   }
 
-  private startRules(declared: RulesOfType): void {
+  private startRules(declared: RulesOrFunction): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
     for (const section of this.sectionNames)
       if (Object.hasOwn(rules, section)) this.runningRules.trackPromise(rules[section]?.(this));
@@ -134,10 +134,11 @@ export class LiveForm extends ClassWithFormContext implements Form {
     const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
     this.sectionNames = sections;
     this.fields = { ...this.model.fields };
-    const groups = makeFieldGroups(this.model, this.sectionNames, this);
+    const fieldGroups = makeFieldGroups(this.model, this.sectionNames, this);
     this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
-    if (this.additionalFields) groups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
-    this.fieldGroups = groups;
+    if (this.additionalFields)
+      fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
+    this.fieldGroups = fieldGroups;
     const unsavedInput = inputToRestoreByRequest.get(this.request);
     // the user may have changed the scheme since: then the input belongs to another form
     if (this.editable && unsavedInput && this.sectionNames.some((name) => name in unsavedInput))

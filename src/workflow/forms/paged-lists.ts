@@ -38,12 +38,12 @@ const getOptionalModuleMgrs = (): OptionalModuleManagers => models() as Optional
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
 async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => ChoiceRow) {
-  const page = await answer;
-  return page.bOk ? { ...page, value: page.value.map(choice) } : page;
+  const pageResult = await answer;
+  return pageResult.bOk ? { ...pageResult, value: pageResult.value.map(choice) } : pageResult;
 }
 
 /** The search also finds an id without its hyphens. */
-export const earlierRequests: PagedList<PrecursorQuery> = {
+export const earlierRequestList: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
   load: (query) => loadChoices(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
 };

@@ -35,26 +35,26 @@ export function paged<Q extends PageQuery>(
 
 function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
   let loadedChoices: Choice<string>[] = [];
-  let offset = 0;
-  let isPreset = false;
-  const latestListLoad = new LatestOnly();
+  let nextPageOffset = 0;
+  let isChoiceFixed = false;
+  const pageLoadTracker = new LatestOnly();
 
   async function loadNextPage(): Promise<void> {
-    const isLatest = latestListLoad.start();
-    const result = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
-    if (!isLatest()) return;
+    const isLatestLoad = pageLoadTracker.start();
+    const pageResult = await list.load({ ...query, nOffset: nextPageOffset, nLimit: pageSize });
+    if (!isLatestLoad()) return;
     // the offset stays, so the next call loads the same page again
-    if (!result.bOk) {
-      showFailure(list.errorKey, result);
+    if (!pageResult.bOk) {
+      showFailure(list.errorKey, pageResult);
       return;
     }
-    offset += pageSize;
+    nextPageOffset += pageSize;
     const knownIds = new Set(loadedChoices.map((one) => one.value));
-    const rows = result.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
-    const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
-    loadedChoices = [...loadedChoices, ...choices.filter(({ value }) => !knownIds.has(value))];
+    const rowsOfTexts = pageResult.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
+    const newChoices = rowsOfTexts.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
+    loadedChoices = [...loadedChoices, ...newChoices.filter(({ value }) => !knownIds.has(value))];
     field.choices = loadedChoices;
-    picker.hasMore = result.value.length >= pageSize;
+    picker.hasMore = pageResult.value.length >= pageSize;
   }
 
   // a second tap must not load the page twice, because that would skip the next one
@@ -65,20 +65,20 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     hasMore: true,
     loadMore: () => loadNextPageOnce(),
     reload(change: Partial<Q>): void {
-      latestListLoad.cancel();
+      pageLoadTracker.cancel();
       loadNextPageOnce = shareInFlight(loadNextPage);
-      offset = 0;
+      nextPageOffset = 0;
       Object.assign(query, change);
       loadedChoices = [];
       field.choices = [];
       picker.hasMore = true;
-      if (isPreset) field.readOnly = false;
-      isPreset = false;
+      if (isChoiceFixed) field.readOnly = false;
+      isChoiceFixed = false;
       if (!field.readOnly) field.value = field.noneValue ?? "";
     },
     preset(id: string): void {
       if (isNoneId(id)) return;
-      isPreset = true;
+      isChoiceFixed = true;
       field.readOnly = true;
       field.choices = [{ value: id, text: FormatBigId(id), phrase: id }];
       field.value = id;

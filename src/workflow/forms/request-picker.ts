@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import type { FieldType, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
-import { earlierRequests, isNoneId } from "./paged-lists.ts";
+import { earlierRequestList, isNoneId } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
 /** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
@@ -26,7 +26,7 @@ export function makeRequestPickerType(
   const getInitialId = () => (options.none === false ? "" : "0");
   const type = paged(
     label,
-    earlierRequests,
+    earlierRequestList,
     { nExportFor: 0, nRefBy: 0, ...query },
     { none: true, start: getInitialId, ...options },
     "request",

@@ -4,16 +4,16 @@ import type { Field, StyledText, SummaryCells } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
 function makeDetailTexts(cells: readonly Field[]): string[] {
-  const texts: string[] = [];
+  const detailTexts: string[] = [];
   cells.forEach((cell, index) => {
     const previousCell = cells[index - 1];
     const isEndOfPeriod = cell.control === "day" && previousCell?.control === "day";
     // days need no label; two days one after the other are a period
     if (!isEndOfPeriod)
-      texts.push(cell.control === "day" ? cell.text : `${addSpaceAfterLabel(cell.label)}${cell.text}`);
-    else if (cell.text !== previousCell.text) texts.push(`${texts.pop()} – ${cell.text}`);
+      detailTexts.push(cell.control === "day" ? cell.text : `${addSpaceAfterLabel(cell.label)}${cell.text}`);
+    else if (cell.text !== previousCell.text) detailTexts.push(`${detailTexts.pop()} – ${cell.text}`);
   });
-  return texts;
+  return detailTexts;
 }
 
 /** Joins texts with spaces. The result is plain text if no part has a colour. */

@@ -96,13 +96,13 @@ export class RunningRules {
       isCancelled = true;
     });
     return async (answer, errorKey, restore) => {
-      const result = await Promise.race([answer, cancelPromise]);
-      if (!result || isCancelled || this.isClosed) throw new RunCancelled();
-      if (result.bOk) return result.value;
+      const resultOrCancelled = await Promise.race([answer, cancelPromise]);
+      if (!resultOrCancelled || isCancelled || this.isClosed) throw new RunCancelled();
+      if (resultOrCancelled.bOk) return resultOrCancelled.value;
       onFailure();
       const isRestored = restore?.() === true;
       if (!errorKey) throw new RunCancelled();
-      showFailure(errorKey, result);
+      showFailure(errorKey, resultOrCancelled);
       throw new LoadFailed(!isRestored);
     };
   }

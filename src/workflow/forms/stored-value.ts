@@ -22,7 +22,7 @@ const toNameList = (names: string | readonly string[] = []): readonly string[] =
   typeof names === "string" ? [names] : names;
 
 /** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
-const withoutInvalidText = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+const clearIfInvalidText = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
  * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0.
@@ -121,13 +121,13 @@ export class StoredValue<V> {
     // an unchanged value is copied, because writing it again could lose digits or its type
     if (field.isUnchanged && !isBlank && hasValue(tree, key))
       copyValue(tree!.ObtainSubkeyIfExist(path), targetTree, name);
-    else codec.write(targetTree, name, withoutInvalidText(field.value));
+    else codec.write(targetTree, name, clearIfInvalidText(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
     const isVisibleTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
     const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isVisibleTime);
     const looksAnswered = this.options.none === true || !isEmptyValue(codec.read(targetTree, name));
     if (isUnanswered && looksAnswered && !readOnly && !isCell) markUnanswered(section, key);
     const [text] = this.savedTextNames;
-    if (text) section.WriteString(...splitPath(section, text), withoutInvalidText(field.text));
+    if (text) section.WriteString(...splitPath(section, text), clearIfInvalidText(field.text));
   }
 }

@@ -15,8 +15,8 @@ export interface WorkflowManagers {
 export function addWorkflowManagers(root: CModelMgr): CModelMgr & WorkflowManagers {
   const [schemeMgr, todoMgr, workflowMgr] = [new CWfsMgr(), new CTodoMgr(), new CWorkFlowMgr()];
   const discussMgr = new CDiscussMgr();
-  root.lists.WFS = (list) => schemeMgr.readSchemes(list);
-  root.lists.Todo = (list) => todoMgr.readStartUpResponse(list);
+  root.fillersByTable.WFS = (list) => schemeMgr.readSchemes(list);
+  root.fillersByTable.Todo = (list) => todoMgr.readStartUpResponse(list);
   return Object.assign(root, {
     GetWFSMgr: () => schemeMgr,
     GetTodoMgr: () => todoMgr,
