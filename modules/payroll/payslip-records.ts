@@ -60,7 +60,7 @@ export class CPartPayRoll extends record({
   }
 }
 
-const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const payAdjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 
 /** A column that is only sent: the rules that a third-party editor has changed. `cfgRules` has the calculated rules. */
 const changedRulesColumn: Column<Record<string, string | number> | undefined> = {
@@ -84,8 +84,8 @@ export const fullPayslipColumns = {
   iSalary: nested("Salary", {
     ...payColumns,
     nCompDays: receiveOnly(signed("CompDays")),
-    iNetPayAdj: nested("Net Pay Adj.", adjustmentColumns),
-    iRemitPayAdj: nested("Remit Pay Adj.", adjustmentColumns),
+    iNetPayAdj: nested("Net Pay Adj.", payAdjustmentColumns),
+    iRemitPayAdj: nested("Remit Pay Adj.", payAdjustmentColumns),
     cfgRules: receiveOnly(subtree("Rules")),
     cfgComments: receiveOnly(subtree("Comments")),
     iRules: changedRulesColumn,

@@ -12,9 +12,9 @@ import { makePayrollTables } from "./practice/tables.ts";
 
 const apiPath = "/KVB/DAPI/HR/PR";
 
-const adjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const payAdjustmentColumns = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 const [netPayAdjustmentColumn, remitPayAdjustmentColumn] = ["Net Pay Adj.", "Remit Pay Adj."].map((name) =>
-  nested(`Args\\${name}`, adjustmentColumns),
+  nested(`Args\\${name}`, payAdjustmentColumns),
 );
 
 export default function createPayrollRoutes(company: Company): Routes {
@@ -41,8 +41,8 @@ export default function createPayrollRoutes(company: Company): Routes {
   const requirePayRightFor = (run: (call: ApiCall) => unknown) => requireManageRightFor(run, "#hr.pr.payroll.pay.");
 
   const makePayslipValues = (call: ApiCall): Partial<StoredPayslip> => {
-    const iSalary = { ...new StoredPayslip().iSalary, nCompDays: readNumber(call, "CompDays") };
-    return { nCreator: call.user.id, iSalary };
+    const salaryValues = { ...new StoredPayslip().iSalary, nCompDays: readNumber(call, "CompDays") };
+    return { nCreator: call.user.id, iSalary: salaryValues };
   };
   const makePayslipAdjuster =
     ({ body }: ApiCall, compensationDays?: number) =>
@@ -99,15 +99,21 @@ export default function createPayrollRoutes(company: Company): Routes {
     }),
     [`POST ${payslipPath}/Confirm`]: requireManageRightFor((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
     [`POST ${payslipPath}/BatchConfirm`]: requireManageRightFor((call) => {
-      const ids = payroll.findPayslipIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"));
-      for (const id of ids) payroll.changeState(id, STATUS.CONFIRMED);
+      const payslipIds = payroll.findPayslipIds(
+        STATUS.AUDIT,
+        ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
+      );
+      for (const id of payslipIds) payroll.changeState(id, STATUS.CONFIRMED);
     }),
     [`POST ${payslipPath}/Pay`]: requirePayRightFor((call) =>
       payroll.changeState(idIn(call), STATUS.PAID, call.user.id),
     ),
     [`POST ${payslipPath}/BatchPay`]: requirePayRightFor((call) => {
-      const ids = payroll.findPayslipIds(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === readNumber(call, "PrPrd"));
-      for (const id of ids) payroll.changeState(id, STATUS.PAID, call.user.id);
+      const payslipIds = payroll.findPayslipIds(
+        STATUS.CONFIRMED,
+        ({ nPeriod }) => nPeriod === readNumber(call, "PrPrd"),
+      );
+      for (const id of payslipIds) payroll.changeState(id, STATUS.PAID, call.user.id);
     }),
     [`POST ${payslipPath}/Remove`]: requireManageRightFor((call) => {
       if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);

@@ -2,7 +2,7 @@ import { type StartTables, TablesMgr } from "#client";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
 import { C360CheckMgr } from "./evaluations/feedback-360.ts";
-import { offerEvaluationQueryFields } from "./evaluations/query-fields.ts";
+import { setEvaluationQueryFields } from "./evaluations/query-fields.ts";
 import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CDptPeTargetMgr } from "./tables/department-targets.ts";
 import { CGoalModelMgr } from "./tables/goal-samples.ts";
@@ -51,7 +51,7 @@ export class CHRPEModelMgr extends TablesMgr {
   ]);
 
   override reuseStartupResponse(start?: StartTables): this {
-    offerEvaluationQueryFields(this);
+    setEvaluationQueryFields(this);
     return super.reuseStartupResponse(start);
   }
 }

@@ -3,7 +3,7 @@ import { defineView } from "#forms";
 import { pageGlobals } from "./globals.ts";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { improvementPlan } from "./requests/improvement.ts";
+import { improvementRequestType } from "./requests/improvement.ts";
 
 models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().performanceStartTables);
-defineView(module.name, { requests: [improvementPlan], globals: pageGlobals });
+defineView(module.name, { requests: [improvementRequestType], globals: pageGlobals });

@@ -124,7 +124,7 @@ function fillApplicantInfo({ fields, models, level, request }: Form, section: st
   site.value = models.GetSiteGeoMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }
 
-export const makeDaySheetWorkflowOptions = (definition: DaySheetDefinition) => ({
+export const makeDaySheetRequestOptions = (definition: DaySheetDefinition) => ({
   revocable: true,
   load: loadFormulaInterpreter,
   rules: { [definition.infoSection]: (form: Form) => fillApplicantInfo(form, definition.infoSection) },

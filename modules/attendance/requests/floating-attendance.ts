@@ -1,7 +1,7 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { createDaySheetClass, makeDaySheetWorkflowOptions } from "./day-sheet.ts";
+import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
 const sheetDefinition = {
   requestTypeId: requestTypeIds.nFlowCheckWftId,
@@ -19,5 +19,5 @@ export const floatingAttendanceRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,
-  ...makeDaySheetWorkflowOptions(sheetDefinition),
+  ...makeDaySheetRequestOptions(sheetDefinition),
 });

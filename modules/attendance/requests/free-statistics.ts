@@ -1,7 +1,7 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 import { defineWorkflow } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { createDaySheetClass, makeDaySheetWorkflowOptions } from "./day-sheet.ts";
+import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
 const sheetDefinition = {
   requestTypeId: requestTypeIds.nFreeStatisticsWftId,
@@ -19,5 +19,5 @@ export const freeStatisticsRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,
-  ...makeDaySheetWorkflowOptions(sheetDefinition),
+  ...makeDaySheetRequestOptions(sheetDefinition),
 });

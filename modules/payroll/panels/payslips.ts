@@ -21,9 +21,9 @@ export class PayslipsPanel implements Panel {
     load: async (page) => {
       const nEmployee = models().GetAppMgr().GetLoginUserId();
       const payslipMgr = payrollModel().GetPayRollMgr();
-      const result = await payslipMgr.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
-      if (result.bOk) await payslipMgr.loadUserNames(result.value);
-      return result;
+      const payslipsResult = await payslipMgr.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
+      if (payslipsResult.bOk) await payslipMgr.loadUserNames(payslipsResult.value);
+      return payslipsResult;
     },
     id: ({ nId }) => nId,
     failed: (result) => showFailure(loadErrorId, result),
@@ -40,10 +40,10 @@ export class PayslipsPanel implements Panel {
   }
 
   private showPayslip(payslip: CPayRoll): void {
-    const rows = payrollModel().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
+    const salaryRows = payrollModel().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
     Object.assign(this.state, {
       payslip,
-      rows: rows.map(([name, value]): [string, string] => [name, formatSalaryValue(value)]),
+      rows: salaryRows.map(([name, value]): [string, string] => [name, formatSalaryValue(value)]),
     });
   }
 

@@ -53,7 +53,7 @@ export class CPayRollSosec extends withRights(
 
 // ---- salary sets of books ----
 
-const booksColumns = { stName: text("Name"), stDesc: text("Desc") };
+const setOfBooksColumns = { stName: text("Name"), stDesc: text("Desc") };
 /** A bit for each month. Editors may also set an array of such bits. */
 const activeMonthsColumn = mapColumn(
   dword("Active Months"),
@@ -66,16 +66,16 @@ const payRuleColumns = {
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const BooksRecord = fullRecord({
-  ...booksColumns,
+const SetOfBooksRecord = fullRecord({
+  ...setOfBooksColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
   iSalaryStructure: makeSubkeyMapColumn("Salary Structure", nested("", { stRemarks: text("Remarks") })),
   iRules: makeSubkeyMapColumn("Rules", nested("", payRuleColumns)),
 });
 
-export class CPartSsob extends listRow(booksColumns) {}
-export class CPayRollSsob extends withRights(BooksRecord, {
+export class CPartSsob extends listRow(setOfBooksColumns) {}
+export class CPayRollSsob extends withRights(SetOfBooksRecord, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",

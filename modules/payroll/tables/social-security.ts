@@ -25,8 +25,8 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     if (!fnCb) return;
     const itemNames = new Set<string>();
     for (const { nId } of this.listAllRows()) {
-      const result = await this.load(nId);
-      if (result.bOk) for (const name of Object.keys(result.value.iRules)) itemNames.add(name);
+      const rulesResult = await this.load(nId);
+      if (rulesResult.bOk) for (const name of Object.keys(rulesResult.value.iRules)) itemNames.add(name);
     }
     fnCb([...itemNames].map((name) => [name, name]));
   }

@@ -81,9 +81,11 @@ type Goal = ValuesOf<typeof goalColumns>;
 
 /** The goals by their ids. */
 const goalsByIdColumn = computed((tree): Record<string, Goal> => {
-  const subkeys = tree.ObtainSubkeyIfExist("Goals");
-  const names = subkeys.GetAllSubkeys(false);
-  return Object.fromEntries(names.map((name) => [name, readColumns(goalColumns, subkeys.ObtainSubkey(name), name)]));
+  const goalsTree = tree.ObtainSubkeyIfExist("Goals");
+  const goalIds = goalsTree.GetAllSubkeys(false);
+  return Object.fromEntries(
+    goalIds.map((name) => [name, readColumns(goalColumns, goalsTree.ObtainSubkey(name), name)]),
+  );
 });
 
 const EvaluationRecord = record({

@@ -31,7 +31,7 @@ const makeComparisonField = ([id, title]: FieldIdAndTitleIndex, editor?: QueryFi
 });
 
 /** Adds methods to the evaluation managers, from which third-party query editors get the fields. */
-export function offerEvaluationQueryFields(managers: CHRPEModelMgr): void {
+export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const [feedbackMgr, departmentMgr, employeeMgr] = [
     managers.Get360CheckMgr(),
     managers.GetDptCheckMgr(),

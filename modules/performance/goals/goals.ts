@@ -114,8 +114,8 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   });
   ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planIdColumns, nNewMgrUid: newManagerColumn });
   CloseProject = mapArgument(
-    columns.addResultDefaults,
-    this.request("PUT CloseProject", { ...planIdColumns, ...columns.resultRequestColumns }),
+    columns.addProjectResultDefaults,
+    this.request("PUT CloseProject", { ...planIdColumns, ...columns.projectResultColumns }),
   );
   RateProject = this.request("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
   ReOpenProject = this.request("PUT ReOpenProject", planIdColumns);

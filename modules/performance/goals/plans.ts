@@ -105,10 +105,10 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
-      const subkeys = tree.ObtainSubkeyIfExist(path);
+      const entriesTree = tree.ObtainSubkeyIfExist(path);
       const entries = new NumberedEntries<T>();
-      for (const name of subkeys.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
-        entries[Number(name)] = readEntry(subkeys.ObtainSubkey(name), name);
+      for (const name of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
+        entries[Number(name)] = readEntry(entriesTree.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));
       }
       return entries;

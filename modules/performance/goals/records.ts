@@ -80,8 +80,8 @@ const GoalRecord = record({
     stSchdEnd: day("SchdEnd"),
     nWeightedScore: double("WeightedScore"),
     stEvalStatus: computed((tree) => {
-      const status = evaluationStatusOf(tree);
-      return status === undefined ? "" : evaluationStatusTitleOf(status);
+      const evaluationStatus = evaluationStatusOf(tree);
+      return evaluationStatus === undefined ? "" : evaluationStatusTitleOf(evaluationStatus);
     }),
   }),
   ...goalColumns,
@@ -96,8 +96,8 @@ export class CEmpGoal extends withRights(GoalRecord, {
   GetProject() {
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
-      const days = [stBegin, stSchdEnd, stActualEnd];
-      return [stId, stNumber, stName, nState, nPM, nWeight, ...days, nFinalScore, GetPlanSortNumber(stNumber)];
+      const projectDays = [stBegin, stSchdEnd, stActualEnd];
+      return [stId, stNumber, stName, nState, nPM, nWeight, ...projectDays, nFinalScore, GetPlanSortNumber(stNumber)];
     });
     SortTable(projectRows, [{ col: 10 }]);
     return projectRows;
@@ -143,7 +143,7 @@ const ProjectRecord = record({
 /** A task that is done once. */
 export class CProject extends withRights(ProjectRecord, planRights) {}
 
-const detailRecordsColumn = rows(
+const progressEntriesColumn = rows(
   "DRec",
   [key(), double("Delta"), text("Desc"), day("Occurrence Day"), time("_Post Time")],
   "index",
@@ -166,7 +166,7 @@ const RoutineRecord = record({
   bExistDRec: computed((tree) => tree.IsSubkeyExist("DRec")),
   iDRec: computed((tree) => ({
     _nState: tree.ReadDWord("DRec", "_State"),
-    gDetailMsg: detailRecordsColumn.read(tree, "").map((row) => [...row, true, false]),
+    gDetailMsg: progressEntriesColumn.read(tree, "").map((row) => [...row, true, false]),
   })),
   iDiz: discussionColumn,
 });

@@ -49,7 +49,7 @@ export const addRoutineDefaults = <A extends RoutineInput>(input: A) => ({
   iRoutine: { ...new CRoutine(), ...input.iRoutine, gReviewersApplicant: input.gReviewers! },
 });
 
-export const resultRequestColumns = {
+export const projectResultColumns = {
   iProject: nested("Project", {
     stActualEnd: day("ActualEnd"),
     nQuantity: sentIfGiven(double("Quantity")),
@@ -58,7 +58,7 @@ export const resultRequestColumns = {
     stPerformance: text("Performance"),
   }),
 };
-interface ResultInput {
+interface ProjectResultInput {
   stActualEnd: string;
   stPerformance: string;
   bRation?: boolean;
@@ -67,7 +67,7 @@ interface ResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const addResultDefaults = ({ iProject, ...keys }: PlanIds & { iProject: ResultInput }) => {
+export const addProjectResultDefaults = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const resultValues = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }

@@ -31,12 +31,12 @@ interface CumulatedValue {
 }
 
 export const cumulatedValuesColumn = computed((tree) => {
-  const values: Record<string, CumulatedValue | undefined> = {};
+  const valueByPeriodEnd: Record<string, CumulatedValue | undefined> = {};
   const storedValues = tree.ObtainSubkeyIfExist("CumuValues");
   storedValues.EnumValue((_, end) => {
-    values[end] = { name: ReadDate(end), value: storedValues.ReadDouble("", end) };
+    valueByPeriodEnd[end] = { name: ReadDate(end), value: storedValues.ReadDouble("", end) };
   });
-  return values;
+  return valueByPeriodEnd;
 });
 
 interface RoutineData {

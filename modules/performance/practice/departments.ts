@@ -39,12 +39,12 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
   const setTodos = (call: ApiCall, tree: CConfig, owners: readonly number[], cause: number) =>
     evaluations.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
   const saveReport = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
-    evaluations.edit(call, [nPREPARING], ["head"], (tree) => {
+    evaluations.editEvaluation(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
       change(tree);
     });
   const saveDecision = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
-    evaluations.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
+    evaluations.editEvaluation(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
       copyTargetsAndReviewers(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
       change(tree);
@@ -57,18 +57,18 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
       const department = company.departments.find(({ id }) => id === body.ReadString("", "DptID"));
       const manager = department && company.people.get(department.managerId);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);
-      const tree = makeTree({
+      const evaluationTree = makeTree({
         "Under Evaluation": department.id,
         Manager: manager.id,
         "2rd Manager": company.managerIdOf(manager),
         State: nPREPARING,
         Period: settings.period,
       });
-      copyTargetsAndReviewers(tree, body);
-      const id = evaluations.list.add({ tree });
-      body.WriteQWord("", "ID", id);
-      setTodos(call, tree, [manager.id], submitCause);
-      return makeTree({ ID: BigInt(id) });
+      copyTargetsAndReviewers(evaluationTree, body);
+      const evaluationId = evaluations.storedEvaluations.add({ tree: evaluationTree });
+      body.WriteQWord("", "ID", evaluationId);
+      setTodos(call, evaluationTree, [manager.id], submitCause);
+      return makeTree({ ID: BigInt(evaluationId) });
     },
     [`PUT ${apiPath}/SaveReportDraft`]: (call) => saveReport(call),
     [`PUT ${apiPath}/Submit`]: (call) =>
@@ -92,7 +92,7 @@ export function makeDepartmentHandlers(company: Company, settings: EvaluationSet
     [`DELETE ${apiPath}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;
       body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
-      return evaluations.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
+      return evaluations.editEvaluation(call, [nPREPARING], ["head", "clerk"], (tree) =>
         tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
       );
     },

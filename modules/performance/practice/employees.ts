@@ -16,7 +16,7 @@ import {
   type EvaluationStep,
   findCurrentState,
   nextActorByState,
-  rejectedCause,
+  rejectedTodoCause,
   reportSteps,
   type StateTransition,
 } from "./phases.ts";
@@ -69,7 +69,7 @@ export class EmployeeEvaluations {
     if (this.evaluations.entries().some(([, evaluation]) => isOfEmployee(evaluation) && evaluation.period === period)) {
       throw new Refusal("err.websvo.duplicated", employee.name);
     }
-    const tree = makeTree({
+    const evaluationTree = makeTree({
       Employee: employee.id,
       Department: employee.departmentId,
       "1rd Manager": manager?.id ?? 0,
@@ -78,7 +78,7 @@ export class EmployeeEvaluations {
       "Last Hand Op. State": evaluationStates.nPLANING,
       Period: period,
     });
-    return this.evaluations.add({ tree });
+    return this.evaluations.add({ tree: evaluationTree });
   }
 
   /** Some states end on a certain day, so they are updated before each call. */
@@ -120,9 +120,9 @@ export class EmployeeEvaluations {
   }
 
   private updateTodo(evaluation: CConfig, { body, push }: ApiCall, isRejected = false): void {
-    const id = idIn({ body });
+    const evaluationId = idIn({ body });
     const todos = todoStoreOf(this.company);
-    todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
+    todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === evaluationId, push);
     const nextActor = nextActorByState[evaluation.ReadDWord("", "State")];
     if (!nextActor) return;
     const [role, cause] = nextActor;
@@ -132,7 +132,7 @@ export class EmployeeEvaluations {
         ownerId: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
         targetId: evaluation.ReadDWord("", "Employee"),
-        content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },
+        content: { "Caused By": isRejected ? rejectedTodoCause : cause, ProcID: BigInt(evaluationId) },
       },
       push,
     );
@@ -178,7 +178,7 @@ export class EmployeeEvaluations {
     return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
   }
 
-  private makeResponse(call: ApiCall): CConfig {
+  private makeEvaluationResponse(call: ApiCall): CConfig {
     const evaluation = this.findEvaluation(call);
     const response = evaluation.Export();
     response.RemoveSubkey("Plans");
@@ -200,15 +200,15 @@ export class EmployeeEvaluations {
       ...this.evaluations.routes,
       ...this.makeStepHandlers(),
       ...makeGoalHandlers(apiPath, this),
-      [`POST ${apiPath}/Get`]: (call) => this.makeResponse(call),
+      [`POST ${apiPath}/Get`]: (call) => this.makeEvaluationResponse(call),
       [`POST ${apiPath}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
         if (this.company.managerIdOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
-        const id = this.beginEvaluation(employee);
-        call.body.WriteQWord("", "ID", id);
-        this.updateTodo(this.evaluations.get(id).tree, call);
-        return makeTree({ ID: BigInt(id) });
+        const evaluationId = this.beginEvaluation(employee);
+        call.body.WriteQWord("", "ID", evaluationId);
+        this.updateTodo(this.evaluations.get(evaluationId).tree, call);
+        return makeTree({ ID: BigInt(evaluationId) });
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>
         this.editAsClerk(call, (evaluation) => {

@@ -31,7 +31,7 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
       if (!company.isManagerOf(user, employee)) requirePermission({ user }, right, BIT_MANAGE);
-      const tree = makeTree({
+      const evaluationTree = makeTree({
         "Under Evaluation": employee.id,
         JobPos: body.ReadDWord("", "JobPos"),
         Creator: user.id,
@@ -39,13 +39,13 @@ export function makeFeedbackHandlers(company: Company, settings: EvaluationSetti
         Period: settings.period,
         CmpMdl: sampleCompetencies,
       });
-      copyReviewers(tree, body);
-      return makeTree({ ID: BigInt(evaluations.list.add({ tree })) });
+      copyReviewers(evaluationTree, body);
+      return makeTree({ ID: BigInt(evaluations.storedEvaluations.add({ tree: evaluationTree })) });
     },
     [`POST ${apiPath}/SaveDraft`]: (call) =>
-      evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
+      evaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
     [`POST ${apiPath}/Submit`]: (call) =>
-      evaluations.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
+      evaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) => {
         copyReviewers(tree, call.body);
         const reviewerIds = evaluations.reviewerIdsOf(tree);
         if (reviewerIds.length === 0) throw new Refusal("err.pe.emp.none_reviewer");

@@ -31,11 +31,11 @@ export const calculateEvaluationScore = (evaluation: CConfig): number =>
   }, 0);
 
 export function makeGoalResponse(evaluation: CConfig, id: string): CConfig {
-  const goal = evaluation.ObtainSubkey(`Goals\\${id}`).Export();
+  const goalResponse = evaluation.ObtainSubkey(`Goals\\${id}`).Export();
   const score = calculateGoalScore(evaluation, id);
-  goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
-  for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
+  goalResponse.WriteDWord("", "_State", goalResponse.ReadDWord("", "State"));
+  for (const name of ["WeightedScore", "_WeightedScore"]) goalResponse.WriteDouble("", name, score);
   for (const [planId, tree] of plansOf(evaluation, id))
-    goal.Replace(`${planTypeOf(tree)}\\${planId}`, makePlanSummary(tree));
-  return goal;
+    goalResponse.Replace(`${planTypeOf(tree)}\\${planId}`, makePlanSummary(tree));
+  return goalResponse;
 }

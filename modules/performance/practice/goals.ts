@@ -42,7 +42,7 @@ const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CC
   target.WriteDWord("", name, state);
 const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
   const sentSection = body.ObtainSubkeyIfExist(section);
-  for (const list of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(list);
+  for (const listName of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(listName);
   target.Import("", sentSection);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
@@ -59,26 +59,26 @@ const isOngoing = (evaluation: CConfig) =>
   overallStateOf(evaluation.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
 function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
-  const id = findNextKey(evaluation, "Goals");
-  const goal = evaluation.GainSubkey(`Goals\\${id}`);
+  const goalId = findNextKey(evaluation, "Goals");
+  const goal = evaluation.GainSubkey(`Goals\\${goalId}`);
   goal.Import("", body.ObtainSubkeyIfExist("Goal"));
-  if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
+  if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${goalId}`);
   goal.WriteDWord("", "State", PREPARING);
-  return makeTree({ ID: id, Number: goal.ReadString("", "Number") });
+  return makeTree({ ID: goalId, Number: goal.ReadString("", "Number") });
 }
 
 const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _: CConfig, body: CConfig) => {
-  const id = findNextKey(evaluation, "Plans");
-  const plan = evaluation.GainSubkey(`Plans\\${id}`);
+  const planId = findNextKey(evaluation, "Plans");
+  const plan = evaluation.GainSubkey(`Plans\\${planId}`);
   plan.Import("", body.ObtainSubkeyIfExist(type));
   const goalId = body.ReadDWord("", "GoalID");
-  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${id}`;
+  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${planId}`;
   plan.WriteString("", "Number", number);
   plan.WriteDWord("", "_Goal", goalId);
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
-  return makeTree({ ID: id, Number: number });
+  return makeTree({ ID: planId, Number: number });
 };
 
 function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
@@ -90,8 +90,10 @@ function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   const periodEnd = body.ReadQWord("", "PrdEnd");
   if (!listPeriodEnds(plan).includes(periodEnd)) throw new Refusal("err.pe.out_of_turn", periodEnd);
-  const scores = plan.ObtainSubkeyIfExist("Scores");
-  const isScored = scores.GetAllSubkeys(false).some((name) => scores.ReadQWord(name, "PrdEnd Day") === periodEnd);
+  const scoresTree = plan.ObtainSubkeyIfExist("Scores");
+  const isScored = scoresTree
+    .GetAllSubkeys(false)
+    .some((name) => scoresTree.ReadQWord(name, "PrdEnd Day") === periodEnd);
   if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", periodEnd);
   storePeriodScore(plan, periodEnd, body.ReadDouble("", "ScoreOrQuantity"));
 }
@@ -171,9 +173,9 @@ const planOperations: Record<string, GoalOperation> = {
   "POST AddDetailRecord": {
     ...ongoingRules,
     applyChange(_, plan, body) {
-      const record = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
-      record.Import("", body.ObtainSubkeyIfExist("Record"));
-      record.WriteQWord("", "_Post Time", getTimestamp());
+      const progressEntry = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
+      progressEntry.Import("", body.ObtainSubkeyIfExist("Record"));
+      progressEntry.WriteQWord("", "_Post Time", getTimestamp());
     },
   },
   "DELETE RemoveSchedule": {
@@ -183,15 +185,15 @@ const planOperations: Record<string, GoalOperation> = {
 };
 
 function findRequestedGoal(evaluation: CConfig, body: CConfig): CConfig {
-  const path = `Goals\\${body.ReadDWord("", "GoalID")}`;
-  if (!evaluation.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
-  return evaluation.ObtainSubkey(path);
+  const goalPath = `Goals\\${body.ReadDWord("", "GoalID")}`;
+  if (!evaluation.IsSubkeyExist(goalPath)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+  return evaluation.ObtainSubkey(goalPath);
 }
 
 function findRequestedPlan(evaluation: CConfig, body: CConfig): CConfig {
-  const path = `Plans\\${body.ReadDWord("", "SchdID")}`;
-  if (!evaluation.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
-  return evaluation.ObtainSubkey(path);
+  const planPath = `Plans\\${body.ReadDWord("", "SchdID")}`;
+  if (!evaluation.IsSubkeyExist(planPath)) throw new Refusal("err.websvo.no_record", "", 404);
+  return evaluation.ObtainSubkey(planPath);
 }
 
 function requireAllowedPhase(evaluation: CConfig, { phases }: GoalOperation): void {
@@ -229,8 +231,8 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
           evaluations.edit(call, (evaluation) => {
             requireRole(evaluation, call, operation.roles, employeeRight);
             requireAllowedPhase(evaluation, operation);
-            const result = operation.applyChange(evaluation, find(evaluation, call.body), call.body);
-            if (result instanceof CConfig) response = result;
+            const changeResult = operation.applyChange(evaluation, find(evaluation, call.body), call.body);
+            if (changeResult instanceof CConfig) response = changeResult;
             if (operation.logEntryType !== undefined && isOngoing(evaluation))
               evaluations.log(evaluation, call, operation.logEntryType);
           });

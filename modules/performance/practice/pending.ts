@@ -40,11 +40,15 @@ export function listPendingPlans(
   { user, body }: ApiCall,
 ): CConfig {
   const requestedStatuses = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
-  const period = body.ReadDWord("", "Period");
+  const requestedPeriodId = body.ReadDWord("", "Period");
   const matchingPlans = evaluations.flatMap(([id, { tree, period: ownPeriod }]) =>
     plansOf(tree).flatMap(([plan, content]) => {
       const status = planStatusFor(user.id, tree, content);
-      if (status === undefined || !requestedStatuses.includes(status) || (period !== 0 && period !== ownPeriod))
+      if (
+        status === undefined ||
+        !requestedStatuses.includes(status) ||
+        (requestedPeriodId !== 0 && requestedPeriodId !== ownPeriod)
+      )
         return [];
       return [{ id, plan, status, ownPeriod, tree, content }];
     }),

@@ -58,10 +58,10 @@ const lowestScoreByGrade = [0, 60, 70, 85, 95];
 
 function writeManagerEvaluation(evaluation: CConfig, body: CConfig): void {
   evaluation.Import("Final", body.ObtainSubkeyIfExist("Eval"));
-  const score = calculateEvaluationScore(evaluation);
-  const finalScore = score + evaluation.ReadDouble("Final", "Score Adjustment");
+  const systemScore = calculateEvaluationScore(evaluation);
+  const finalScore = systemScore + evaluation.ReadDouble("Final", "Score Adjustment");
   const grade = lowestScoreByGrade.filter((least) => finalScore >= least).length;
-  evaluation.WriteDouble("Final", "System Score", score);
+  evaluation.WriteDouble("Final", "System Score", systemScore);
   evaluation.WriteDouble("", "Final Score", finalScore);
   evaluation.WriteDWord("Final", "System Grade", grade);
   evaluation.WriteDWord("", "Final Grade", grade);
@@ -172,4 +172,4 @@ export const nextActorByState: Record<
   [evaluationStates.nFINAL_CONFIRM]: ["employee", 2],
   [evaluationStates.nHR_CONFIRM]: ["clerk", 3],
 };
-export const rejectedCause = 4;
+export const rejectedTodoCause = 4;

@@ -69,24 +69,24 @@ export function storePeriodScore(plan: CConfig, end: string, value: number): voi
   const scoreKeys = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
   const scoreKey =
     scoreKeys.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scoreKeys.length);
-  const score = plan.GainSubkey(`Scores\\${scoreKey}`);
-  score.WriteQWord("", "PrdEnd Day", end);
-  score.WriteDouble("", "Score", isScoredByQuantity(plan) ? interpolateScore(plan, value) : value);
-  if (isScoredByQuantity(plan)) score.WriteDouble("", "Quantity", value);
-  score.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
+  const periodScore = plan.GainSubkey(`Scores\\${scoreKey}`);
+  periodScore.WriteQWord("", "PrdEnd Day", end);
+  periodScore.WriteDouble("", "Score", isScoredByQuantity(plan) ? interpolateScore(plan, value) : value);
+  if (isScoredByQuantity(plan)) periodScore.WriteDouble("", "Quantity", value);
+  periodScore.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
 }
 
 /** Writes the sum of the routine's detail records for each period that has some. */
 function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
-  const detailRecords = plan.ObtainSubkeyIfExist("DRec");
+  const progressEntries = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
     const periodBegin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const recordKeys = detailRecords.GetAllSubkeys(false).filter((name) => {
-      const occurrenceTime = Number(detailRecords.ReadQWord(name, "Occurrence Day"));
+    const recordKeys = progressEntries.GetAllSubkeys(false).filter((name) => {
+      const occurrenceTime = Number(progressEntries.ReadQWord(name, "Occurrence Day"));
       return occurrenceTime >= periodBegin && occurrenceTime < Number(end);
     });
-    const sum = recordKeys.reduce((total, name) => total + detailRecords.ReadDouble(name, "Delta"), 0);
-    if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, sum);
+    const periodSum = recordKeys.reduce((total, name) => total + progressEntries.ReadDouble(name, "Delta"), 0);
+    if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, periodSum);
   });
 }
 
@@ -112,21 +112,21 @@ export function makePlanResponse(plan: CConfig): CConfig {
 
 /** The part of a plan that a goal's response contains. */
 export function makePlanSummary(plan: CConfig): CConfig {
-  const summary = new CConfig();
-  for (const name of ["Number", "Name"]) summary.WriteString("", name, plan.ReadString("", name));
-  for (const name of ["PM", "Weight"]) summary.WriteDWord("", name, plan.ReadDWord("", name));
-  summary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
+  const planSummary = new CConfig();
+  for (const name of ["Number", "Name"]) planSummary.WriteString("", name, plan.ReadString("", name));
+  for (const name of ["PM", "Weight"]) planSummary.WriteDWord("", name, plan.ReadDWord("", name));
+  planSummary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
   if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
     for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
-      if (plan.IsValueExist("", name)) summary.WriteQWord("", name, plan.ReadQWord("", name));
+      if (plan.IsValueExist("", name)) planSummary.WriteQWord("", name, plan.ReadQWord("", name));
     }
-    summary.WriteDouble("", "FinalScore", calculateProjectScore(plan));
+    planSummary.WriteDouble("", "FinalScore", calculateProjectScore(plan));
   } else {
-    summary.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
-    summary.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
+    planSummary.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
+    planSummary.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
     if (plan.ReadDWord("", "_State") !== HREMPROUTINESTATUS.PREPARING) {
-      summary.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
+      planSummary.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
     }
   }
-  return summary;
+  return planSummary;
 }

@@ -32,14 +32,14 @@ interface EvaluationType {
 
 /** Each reviewer fills in a sheet with scores. The final score is the average of all sheets. */
 export class ReviewedEvaluations {
-  readonly list: PracticeList<StoredEvaluation>;
+  readonly storedEvaluations: PracticeList<StoredEvaluation>;
   private readonly company: Company;
-  private readonly type: EvaluationType;
+  private readonly evaluationType: EvaluationType;
 
   constructor(company: Company, type: EvaluationType) {
     this.company = company;
-    this.type = type;
-    this.list = makeEvaluationList(company, {
+    this.evaluationType = type;
+    this.storedEvaluations = makeEvaluationList(company, {
       ...type,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewerIdsOf(tree).includes(user.id),
       query: makeQueryFields(type.query),
@@ -47,7 +47,9 @@ export class ReviewedEvaluations {
   }
 
   isInCharge(tree: CConfig, user: Person, ...otherRoles: EvaluationRole[]): boolean {
-    return [...this.type.roles, ...otherRoles].some((role) => hasRole(tree, user, role, this.type.right));
+    return [...this.evaluationType.roles, ...otherRoles].some((role) =>
+      hasRole(tree, user, role, this.evaluationType.right),
+    );
   }
 
   /**
@@ -68,17 +70,17 @@ export class ReviewedEvaluations {
     return possibleReviewers.map(({ id }) => id).filter((id) => id !== evaluatedId);
   }
 
-  edit(
+  editEvaluation(
     call: ApiCall,
     states: readonly number[],
     roles: readonly EvaluationRole[],
     edit: (tree: CConfig) => void,
   ): void {
-    const id = idIn(call);
-    this.list.get(id, call.user);
-    this.list.change(id, ({ tree }) => {
+    const evaluationId = idIn(call);
+    this.storedEvaluations.get(evaluationId, call.user);
+    this.storedEvaluations.change(evaluationId, ({ tree }) => {
       requireState(tree, states);
-      if (roles.length > 0) requireRole(tree, call, roles, this.type.right);
+      if (roles.length > 0) requireRole(tree, call, roles, this.evaluationType.right);
       edit(tree);
     });
   }
@@ -86,16 +88,19 @@ export class ReviewedEvaluations {
   /** Removes the evaluation's to-dos and adds new ones for the people who act next. */
   replaceTodos(call: ApiCall, owners: readonly number[], content: ValueTree, targetId = 0): void {
     const todos = todoStoreOf(this.company);
-    const id = idIn(call);
-    const todoType = this.type.todo;
-    todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === id, call.push);
+    const evaluationId = idIn(call);
+    const todoType = this.evaluationType.todo;
+    todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === evaluationId, call.push);
     for (const ownerId of owners)
-      todos.add({ ownerId, type: todoType, targetId, content: { ...content, ProcID: BigInt(id) } }, call.push);
+      todos.add(
+        { ownerId, type: todoType, targetId, content: { ...content, ProcID: BigInt(evaluationId) } },
+        call.push,
+      );
   }
 
   /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
   private storeReviewerScores(call: ApiCall): void {
-    this.edit(call, [this.type.states.review], [], (tree) => {
+    this.editEvaluation(call, [this.evaluationType.states.review], [], (tree) => {
       const { body, user } = call;
       const reviewerIds = this.reviewerIdsOf(tree);
       if (!reviewerIds.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
@@ -106,7 +111,7 @@ export class ReviewedEvaluations {
       tree.WriteString("Comments", String(findNextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
       this.updateScores(tree);
       const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewerIds.length;
-      if (isComplete) tree.WriteDWord("", "State", this.type.states.closed);
+      if (isComplete) tree.WriteDWord("", "State", this.evaluationType.states.closed);
     });
   }
 
@@ -127,21 +132,25 @@ export class ReviewedEvaluations {
   }
 
   /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
-  private makeResponse(call: ApiCall): CConfig {
-    const { tree } = this.list.get(idIn(call), call.user);
+  private makeEvaluationResponse(call: ApiCall): CConfig {
+    const { tree } = this.storedEvaluations.get(idIn(call), call.user);
     const ownSheetPath = `Sheets\\${call.user.id}`;
     const response = tree.Export();
     if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));
     response.RemoveSubkey("Sheets");
-    addRights(call, response, this.isInCharge(tree, call.user), this.type.right, ["basic.", "reviewers.", "score."]);
+    addRights(call, response, this.isInCharge(tree, call.user), this.evaluationType.right, [
+      "basic.",
+      "reviewers.",
+      "score.",
+    ]);
     return response;
   }
 
   get routes(): Routes {
     return {
-      ...this.list.routes,
-      [`POST ${this.type.path}/Get`]: (call) => this.makeResponse(call),
-      [`POST ${this.type.path}/Evaluate`]: (call) => this.storeReviewerScores(call),
+      ...this.storedEvaluations.routes,
+      [`POST ${this.evaluationType.path}/Get`]: (call) => this.makeEvaluationResponse(call),
+      [`POST ${this.evaluationType.path}/Evaluate`]: (call) => this.storeReviewerScores(call),
     };
   }
 }

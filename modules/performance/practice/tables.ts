@@ -222,13 +222,13 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
   const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
-    const tree = new CConfig();
-    const rows = targetTable.writeRows().ObtainSubkeyIfExist("Content");
-    for (const id of rows.GetAllSubkeys(false)) {
+    const targetsTree = new CConfig();
+    const targetRowsTree = targetTable.writeRows().ObtainSubkeyIfExist("Content");
+    for (const id of targetRowsTree.GetAllSubkeys(false)) {
       const target = targetTable.get(Number(id));
-      if (target?.stCategory === category && !target.bIsDeprecated) target.write(tree.GainSubkey(id), true);
+      if (target?.stCategory === category && !target.bIsDeprecated) target.write(targetsTree.GainSubkey(id), true);
     }
-    return tree;
+    return targetsTree;
   };
   const routes = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
   return { routes, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };

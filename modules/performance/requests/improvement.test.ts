@@ -9,7 +9,7 @@ import type { FormContext } from "../../../src/workflow/forms/field.ts";
 import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
-import { CWftPerformanceUpdate, improvementPlan } from "./improvement.ts";
+import { CWftPerformanceUpdate, improvementRequestType } from "./improvement.ts";
 
 let server: InProcessServer;
 let model: CWftPerformanceUpdate;
@@ -19,7 +19,7 @@ beforeEach(async () => {
 
 async function open(form: CConfig, context: Partial<FormContext> = {}) {
   model = new CWftPerformanceUpdate();
-  const opened = await openForm(improvementPlan, model, form, { isBlank: context.isNew, ...context });
+  const opened = await openForm(improvementRequestType, model, form, { isBlank: context.isNew, ...context });
   await opened.isReadyToSave();
   return opened;
 }
@@ -79,7 +79,7 @@ it("the form loads the job positions if they are missing", async () => {
 });
 
 it("choosing another employee replaces department, manager and earlier plans; after a failure they are empty", async () => {
-  const scheme = requestStoreOf(server.company).schemes.find(({ type }) => type === improvementPlan.id)!;
+  const scheme = requestStoreOf(server.company).schemes.find(({ type }) => type === improvementRequestType.id)!;
   for (const Indictee of [5, 12]) {
     requestStoreOf(server.company).addSampleRequest({
       scheme,

@@ -51,7 +51,7 @@ export class CWftPerformanceUpdate extends formModel({
   override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
 }
 
-export const improvementPlan = defineWorkflow({
+export const improvementRequestType = defineWorkflow({
   id: improvementTypeId,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,

@@ -18,13 +18,13 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
     });
   }
   GetGoalPlans({ iProject, iRoutine }: SampleGoal) {
-    const rows = [
+    const planRows = [
       ...listEntries(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
       ...listEntries(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
       return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return sortRowsByColumn(rows, 5);
+    return sortRowsByColumn(planRows, 5);
   }
   GetGoalsArr() {
     return listEntries(this.iGoals).reverse();

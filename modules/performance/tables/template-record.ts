@@ -8,24 +8,24 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
   GetProject() {
-    const rows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
+    const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
-    return sortRowsByColumn(rows, 6);
+    return sortRowsByColumn(projectRows, 6);
   }
   GetRoutine() {
-    const rows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+    const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
-    return sortRowsByColumn(rows, 4);
+    return sortRowsByColumn(routineRows, 4);
   }
   GetProjectArr(bReverse?: boolean) {
-    const entries = listEntries(this.iProject);
-    return bReverse ? entries.reverse() : entries;
+    const projects = listEntries(this.iProject);
+    return bReverse ? projects.reverse() : projects;
   }
   GetRoutineArr(bReverse?: boolean) {
-    const entries = listEntries(this.iRoutine);
-    return bReverse ? entries.reverse() : entries;
+    const routines = listEntries(this.iRoutine);
+    return bReverse ? routines.reverse() : routines;
   }
   /** Adds a project and returns its key. */
   GetProjectMaxId() {
