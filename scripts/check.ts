@@ -44,7 +44,7 @@ async function listSourceFiles(folder: string): Promise<string[]> {
 }
 
 /** Paths of a file's imports, without type imports. */
-function importsOf(text: string): string[] {
+function importSourcesOf(text: string): string[] {
   const statements = text.matchAll(/^(?:import|export)\s+(?!type\b)([^;"']*?from\s+)?["']([^"']+)["']/gm);
   const valueImports = [...statements].filter(([, names = ""]) => {
     const braceContent = /\{([^}]*)\}/.exec(names)?.[1];
@@ -63,7 +63,7 @@ const folderOf = (path: string): string => relative("src", path).split("/")[0]!;
 
 for (const file of await listSourceFiles("src")) {
   const ownFolder = folderOf(file);
-  for (const source of importsOf(await readFile(file, "utf8"))) {
+  for (const source of importSourcesOf(await readFile(file, "utf8"))) {
     if (!source.startsWith(".")) continue;
     const importedFolder = folderOf(relative(".", resolve(dirname(file), source)));
     if (

@@ -12,12 +12,12 @@ const oneDayMs = 24 * 3600_000;
  */
 export async function keepEarlierFiles(previousFolder: string, newFolder: string): Promise<void> {
   if (!existsSync(join(previousFolder, manifestFileName))) return;
-  const previousFiles = new Set(await readListedFiles(previousFolder));
+  const previousBuildFiles = new Set(await readListedFiles(previousFolder));
   for (const file of await listFiles(previousFolder)) {
     const [previousFile, newFile] = [join(previousFolder, file), join(newFolder, file)];
     if (existsSync(newFile) || file.endsWith(manifestFileName)) continue;
     // the copy of a file that is replaced now is new, and keeps its time in later builds
-    const isReplacedNow = previousFiles.has(file);
+    const isReplacedNow = previousBuildFiles.has(file);
     if (isReplacedNow || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)
       await cp(previousFile, newFile, { preserveTimestamps: !isReplacedNow });
   }

@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 
-interface FileEntry {
+interface ManifestEntry {
   file: string;
   hash: string;
 }
@@ -22,7 +22,10 @@ export async function listFiles(folder: string): Promise<string[]> {
     .sort();
 }
 
-async function makeManifest(folder: string, isExcluded: (file: string) => boolean = () => false): Promise<FileEntry[]> {
+async function makeManifest(
+  folder: string,
+  isExcluded: (file: string) => boolean = () => false,
+): Promise<ManifestEntry[]> {
   const files = (await listFiles(folder)).filter((file) => file !== manifestFileName && !isExcluded(file));
   return Promise.all(
     files.map(async (file) => {
@@ -32,7 +35,7 @@ async function makeManifest(folder: string, isExcluded: (file: string) => boolea
   );
 }
 
-const writeManifest = (folder: string, list: FileEntry[]): Promise<void> =>
+const writeManifest = (folder: string, list: ManifestEntry[]): Promise<void> =>
   writeFile(join(folder, manifestFileName), `${JSON.stringify(list, null, 1)}\n`);
 
 /** Writes one list at the root, and one in each module's folder. */
@@ -54,7 +57,7 @@ export async function writeManifests(root: string): Promise<void> {
 export async function readListedFiles(root: string): Promise<string[]> {
   const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
   const fileLists = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
-    const manifest: FileEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
+    const manifest: ManifestEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
     return manifest.map(({ file }) => folder + file);
   });
   return (await Promise.all(fileLists)).flat();

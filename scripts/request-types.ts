@@ -10,9 +10,9 @@ export function findDuplicateRequestTypeIds(program: ts.Program): string[] {
   function checkTypeId({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
     const optionOf = (name: string) =>
       properties.filter(ts.isPropertyAssignment).find((one) => one.name.getText() === name)?.initializer;
-    const id = optionOf("id");
-    if (!id) return;
-    const type = checker.getTypeAtLocation(id);
+    const idNode = optionOf("id");
+    if (!idNode) return;
+    const type = checker.getTypeAtLocation(idNode);
     const description = `${optionOf("title")?.getText()} in ${relative(".", fileName)}`;
     const otherDescription = type.isNumberLiteral() && descriptionsById.get(`${type.value}`);
     if (!type.isNumberLiteral())

@@ -82,7 +82,8 @@ const steps: Record<string, Step> = {
   submit: (draft) => ({
     run: () => ask(1, "POST", "Submit", { ID: BigInt(draft.id), ...form() }),
     count: () =>
-      requests.todoStore.listFor(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
+      requests.todoStore.listTodosOf(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id)
+        .length,
   }),
   approve: decision(0),
   reject: decision(1),

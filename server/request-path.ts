@@ -28,15 +28,15 @@ export class ApprovalProcess {
   enterStep(request: StoredRequest, step: number, push: Push): void {
     const { scheme, applicant, targetId } = request;
     request.step = step;
-    const nextStep = scheme.steps[step];
-    if (!nextStep) {
+    const enteredStep = scheme.steps[step];
+    if (!enteredStep) {
       this.finishRequest(request, RequestState.approved, push);
       return;
     }
     request.approverId =
-      nextStep.approverCode === "S,"
+      enteredStep.approverCode === "S,"
         ? (scheme.approverIdOf?.(request, step) ?? 0)
-        : findApproverId(this.company, nextStep.approverCode, applicant.id, targetId);
+        : findApproverId(this.company, enteredStep.approverCode, applicant.id, targetId);
     request.trusteeId = this.trusteeIdByApprover.get(request.approverId) ?? 0;
     for (const id of [request.approverId, request.trusteeId]) {
       if (id !== 0) this.addTodo(request, id, TodoCause.waitsForApproval, push);

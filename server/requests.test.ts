@@ -124,9 +124,9 @@ it("a request can be created for a user, with a to-do that stays until it is sub
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
   requests.removeTodosAboutChanges(as(3), request);
-  expect(requests.todoStore.listFor(person(3))).toHaveLength(1);
+  expect(requests.todoStore.listTodosOf(person(3))).toHaveLength(1);
   requests.submitRequest(as(3), request.id, request.form);
-  expect([request.state, request.targetId, requests.todoStore.listFor(person(3))]).toEqual([
+  expect([request.state, request.targetId, requests.todoStore.listTodosOf(person(3))]).toEqual([
     RequestState.approved,
     9,
     [],

@@ -256,12 +256,12 @@ export class RequestStore {
     daysAgo: number;
     form?: ValueTree | CConfig;
   }): StoredRequest {
-    const context = { user: this.company.people.get(sample.applicantId)!, push: skipPush };
+    const applicantContext = { user: this.company.people.get(sample.applicantId)!, push: skipPush };
     this.approvalProcess.clockLagMs = sample.daysAgo * 86_400_000;
-    const request = this.createRequest(context, sample.scheme.id);
+    const request = this.createRequest(applicantContext, sample.scheme.id);
     const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
-    if (sample.state === RequestState.preparing) this.saveDraft(context, request.id, form);
-    else this.submitRequest(context, request.id, form);
+    if (sample.state === RequestState.preparing) this.saveDraft(applicantContext, request.id, form);
+    else this.submitRequest(applicantContext, request.id, form);
     while (
       sample.state > RequestState.submitted &&
       request.state === RequestState.submitted &&

@@ -160,11 +160,10 @@ export class PracticeTable<F extends FullRecord> {
   /** Lists the values that a revision has changed. */
   private describeChanges(body: CConfig, redactRecord: (tree: CConfig) => CConfig): CConfig {
     const history = this.revisionsById.get(body.ReadDWord("", "ID")) ?? [];
-    const index = history.findIndex(({ timeMicros }) => timeMicros === Number(body.ReadQWord("", "Revision")));
-    const [now, past] = [index, index - 1].map((place) => redactRecord(history[place]?.tree ?? new CConfig())) as [
-      CConfig,
-      CConfig,
-    ];
+    const revisionIndex = history.findIndex(({ timeMicros }) => timeMicros === Number(body.ReadQWord("", "Revision")));
+    const [now, past] = [revisionIndex, revisionIndex - 1].map((place) =>
+      redactRecord(history[place]?.tree ?? new CConfig()),
+    ) as [CConfig, CConfig];
     const changes = now.GetAllValues().flatMap(({ stKey, stValue }) => {
       const [from, to] = [past, now].map((tree) => String(tree.ReadRawValue(stKey, stValue) ?? ""));
       return from === to || /^(Timestamp|_SP)$/.test(stValue) ? [] : [`${stKey}${stValue}: ${from} → ${to}`];

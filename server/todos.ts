@@ -48,14 +48,14 @@ export class TodoStore {
   }
 
   /** Returns a user's to-dos, the newest first. */
-  listFor(user: Person): Todo[] {
+  listTodosOf(user: Person): Todo[] {
     return this.todos
       .filter(({ ownerId }) => ownerId === user.id)
       .sort((a, b) => b.time - a.time || (a.id < b.id ? 1 : -1));
   }
 
   writeTodosOf(user: Person, tree: CConfig, offset = 0, limit = 0): CConfig {
-    const ownTodos = this.listFor(user);
+    const ownTodos = this.listTodosOf(user);
     tree.WriteDWord("", "Total", ownTodos.length);
     ownTodos.slice(offset, offset + limit).forEach((todo, index) => {
       writeTodo(todo, tree.GainSubkey(`Content\\${String(index).padStart(4, "0")}`));

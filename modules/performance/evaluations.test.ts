@@ -26,7 +26,7 @@ async function as(user: number, run: () => Promise<Result<unknown>>): Promise<st
 const todosOfType = (wanted: number) =>
   [employee, manager, director].flatMap((owner) =>
     todoStoreOf(server.company)
-      .listFor(server.company.people.get(owner)!)
+      .listTodosOf(server.company.people.get(owner)!)
       .filter(({ type, content }) => type === wanted && content.ReadQWord("", "ProcID") !== "0")
       .map(({ content }) => [owner, content.ReadDWord("", "Caused By")]),
   );

@@ -79,7 +79,7 @@ describe("job postings", () => {
       [["00", "Sell", "much"]],
       candidates + 1,
     ]);
-    const [todo] = todoStoreOf(practice.server.company).listFor(practice.server.company.people.get(3)!);
+    const [todo] = todoStoreOf(practice.server.company).listTodosOf(practice.server.company.people.get(3)!);
     expect([todo!.type, todo!.content.ReadQWord("", "JobpostID")]).toEqual([67088, nId]);
     for (const [act, state] of [
       ["Close", 3],

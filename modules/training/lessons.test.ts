@@ -48,7 +48,7 @@ const evaluation = {
 
 const feedbackOf = (user: number, course = 2) =>
   todoStoreOf(practice.server.company)
-    .listFor(practice.server.company.people.get(user)!)
+    .listTodosOf(practice.server.company.people.get(user)!)
     .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === course);
 
 it("a lesson goes through all its states, and each change of its state needs a permission", async () => {

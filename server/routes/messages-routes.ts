@@ -20,15 +20,15 @@ const writeResponse = (columns: Parameters<typeof writeColumns>[0], values: obje
   writeColumns(columns, new CConfig(), values, true);
 
 /** Reads the duration of a voice message from the request's header. Other files have none. */
-function readSupplements({ header }: ApiCall): ValueTree {
+function readAttachmentSupplements({ header }: ApiCall): ValueTree {
   const tree = new CConfig();
   try {
     tree.OpenIni(decodeURIComponent(header("x-supplements") ?? ""));
   } catch {
     throw new Refusal("err.websvo.invalid_header", "X-Supplements", 400);
   }
-  const seconds = tree.ReadDWord("", "Duration");
-  return seconds > 0 ? { Supplements: { Duration: seconds } } : {};
+  const durationSeconds = tree.ReadDWord("", "Duration");
+  return durationSeconds > 0 ? { Supplements: { Duration: durationSeconds } } : {};
 }
 
 export default function createMessageRoutes(company: Company): Routes {
@@ -85,15 +85,18 @@ export default function createMessageRoutes(company: Company): Routes {
       const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(requestColumns.history, call.body);
       const isOlder = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
       const matchingMessages = messageStore.listMessages(readerIdOf(call), stConJId).filter(isOlder);
-      const index = matchingMessages.findIndex(({ stId }) => stId === stLastMsg);
-      if (stLastMsg !== undefined && index < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
-      const olderMessages = matchingMessages.slice(Math.max(0, index + nLimit), Math.max(0, index));
+      const lastMessageIndex = matchingMessages.findIndex(({ stId }) => stId === stLastMsg);
+      if (stLastMsg !== undefined && lastMessageIndex < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
+      const olderMessages = matchingMessages.slice(
+        Math.max(0, lastMessageIndex + nLimit),
+        Math.max(0, lastMessageIndex),
+      );
       const messages =
-        index < 0
+        lastMessageIndex < 0
           ? matchingMessages.slice(-nLimit)
           : nLimit < 0
             ? olderMessages
-            : matchingMessages.slice(index + 1, index + 1 + nLimit);
+            : matchingMessages.slice(lastMessageIndex + 1, lastMessageIndex + 1 + nLimit);
       return writeResponse(messagePageColumns, { nDstUnread: 0, messages });
     },
     "POST /KVB/GEN/IM/SendTxt": (call) =>
@@ -105,7 +108,7 @@ export default function createMessageRoutes(company: Company): Routes {
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const conversationId = call.query.get("to_id") ?? "";
-      const supplements = readSupplements(call);
+      const supplements = readAttachmentSupplements(call);
       // throws if the user isn't in the conversation
       const conversationKey = messageStore.conversationKeyOf(call.user.id, conversationId);
       return storeUpload(

@@ -181,8 +181,11 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     },
     { from: employee, to: id, minutesAgo: 4 * minutesPerDay - 3, stBody: localize("收到！|Got it!") },
   ];
-  const laterMessages = [...groupMessages, ...allMessages.filter((message) => !isOlderThan(groupAgeMinutes)(message))];
-  laterMessages.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);
+  const messagesSinceGroupCreation = [
+    ...groupMessages,
+    ...allMessages.filter((message) => !isOlderThan(groupAgeMinutes)(message)),
+  ];
+  messagesSinceGroupCreation.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(sendMessage);
 
   // two conversations of the employee stay unread: one has a few new messages, the other more than a badge can show
   const unreadConversationIds = [String(manager), "7"];

@@ -33,7 +33,7 @@ export class MessageStore {
   /** Number of messages that a user has read, by the user's id and the conversation's key: "1 1-2". */
   private readonly readCountByUserAndConversation = new Map<string, number>();
   private readonly company: Company;
-  private lastSentMicros = 0;
+  private lastMessageMicros = 0;
 
   constructor(company: Company) {
     this.company = company;
@@ -117,11 +117,11 @@ export class MessageStore {
     const hasUnread = this.countUnread(user.id, key) > 0;
     this.readCountByUserAndConversation.set(`${user.id} ${key}`, this.messagesByConversation.get(key)?.length ?? 0);
     if (!hasUnread) return;
-    const time = this.messagesByConversation.get(key)?.at(-1)?.stSent;
-    push(user.id, "IM.Read", id, session, time);
+    const lastMessageTime = this.messagesByConversation.get(key)?.at(-1)?.stSent;
+    push(user.id, "IM.Read", id, session, lastMessageTime);
     if (this.groups.has(key)) return;
     for (const memberId of this.memberIdsOf(key)) {
-      if (memberId !== user.id) push(memberId, "IM.DstRead", String(user.id), undefined, time);
+      if (memberId !== user.id) push(memberId, "IM.DstRead", String(user.id), undefined, lastMessageTime);
     }
   }
 
@@ -137,12 +137,12 @@ export class MessageStore {
     const key = this.conversationKeyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = content;
     // times must be unique, because clients compare them to find out which messages have been read
-    this.lastSentMicros = Math.max(this.lastSentMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
+    this.lastMessageMicros = Math.max(this.lastMessageMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
       stId: this.company.createId(),
       nFrom: user.id,
       stTo: id,
-      stSent: String(this.lastSentMicros),
+      stSent: String(this.lastMessageMicros),
       stType,
       stBody,
       cfgArgs: makeTree(args),

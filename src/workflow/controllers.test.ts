@@ -47,7 +47,7 @@ describe("to-dos", () => {
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("20+");
     await todos.list.load();
-    const removed = requestStoreOf(server.company).todoStore.listFor(server.company.people.get(manager)!)[3]!;
+    const removed = requestStoreOf(server.company).todoStore.listTodosOf(server.company.people.get(manager)!)[3]!;
     requestStoreOf(server.company).todoStore.remove(
       (todo) => todo === removed,
       () => {},
@@ -77,7 +77,7 @@ describe("to-dos", () => {
   it("changes that are pushed while the list is loading are in the list and the count", async () => {
     const mgr = models().GetTodoMgr();
     const lists = requestStoreOf(server.company).todoStore;
-    const own = () => lists.listFor(server.company.people.get(manager)!);
+    const own = () => lists.listTodosOf(server.company.people.get(manager)!);
     const tell = (_: number, key: string, payload: unknown) =>
       todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
     const ask = mgr.RetriveList;

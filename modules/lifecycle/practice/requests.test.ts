@@ -19,7 +19,7 @@ function addApproved(type: number, form: ValueTree, applicantId = 3) {
 }
 const todos = (type: number) =>
   todoStoreOf(practice.server.company)
-    .listFor(practice.server.company.people.get(3)!)
+    .listTodosOf(practice.server.company.people.get(3)!)
     .filter((todo) => todo.type === type)
     .map(({ targetId }) => targetId);
 
