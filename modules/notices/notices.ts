@@ -79,7 +79,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   async loadAuthorNames(page: readonly CPartInfo[]): Promise<void> {
     const authorIds = new Set(page.map(({ nAuthor }) => nAuthor));
-    await Promise.all([...authorIds].map((id) => models().GetUserMgr().fetchUserName(id)));
+    await Promise.all([...authorIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
   GetWaitReadMsgCount = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;

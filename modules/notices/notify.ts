@@ -6,7 +6,7 @@ export function notifyAboutNotice(notice: CConfig): void {
   if (!phone()) return;
   const makeNotificationText = async () => {
     const noticeTitle = notice.ReadString("", "Title");
-    const authorName = await models().GetUserMgr().fetchUserName(notice.ReadDWord("", "Author"));
+    const authorName = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
     return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title: noticeTitle, User: authorName }), 80);
   };
   raiseNotification(NotificationType.INFOPUB, "", makeNotificationText, notice.ReadQWord("", "ID"));

@@ -138,7 +138,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   async loadUserNames(page: readonly CPartPayRoll[]): Promise<void> {
     const userIds = new Set(page.flatMap(({ nCreator, nAccounting }) => [nCreator, nAccounting]));
-    await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchUserName(id)));
+    await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
   GetEntityById = (id: Id): CPartPayRoll | null => this.find(id); // row of a payslip

@@ -1,24 +1,17 @@
 /** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
-import {
-  fullRecord,
-  listRow,
-  partnerDetailColumns,
-  partnerRowColumns,
-  sectionRightsOfPartner,
-  withRights,
-} from "#records";
+import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
-const { stCategory, ...talentProviderColumns } = partnerRowColumns;
+const { stCategory, ...talentProviderColumns } = partnerRow;
 
-export class CPartExamPro extends listRow(partnerRowColumns) {}
+export class CPartExamPro extends listRow(partnerRow) {}
 export class CPartTalPro extends listRow(talentProviderColumns) {}
 
 export class CExamPro extends withRights(
-  fullRecord({ ...partnerRowColumns, ...partnerDetailColumns }),
-  sectionRightsOfPartner("#hr.stf.exampro."),
+  fullRecord({ ...partnerRow, ...partnerDetails }),
+  partnerRights("#hr.stf.exampro."),
 ) {}
 
 export class CTalPro extends withRights(
-  fullRecord({ ...talentProviderColumns, ...partnerDetailColumns }),
-  sectionRightsOfPartner("#hr.stf.talpro."),
+  fullRecord({ ...talentProviderColumns, ...partnerDetails }),
+  partnerRights("#hr.stf.talpro."),
 ) {}

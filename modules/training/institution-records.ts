@@ -1,16 +1,9 @@
 /** Records of training institutions. The practice server uses them, too. */
-import {
-  fullRecord,
-  listRow,
-  partnerDetailColumns,
-  partnerRowColumns,
-  sectionRightsOfPartner,
-  withRights,
-} from "#records";
+import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
-export class CPartTrnOrg extends listRow(partnerRowColumns) {}
+export class CPartTrnOrg extends listRow(partnerRow) {}
 
 export class CTrnOrg extends withRights(
-  fullRecord({ ...partnerRowColumns, ...partnerDetailColumns }),
-  sectionRightsOfPartner("#hr.trn.trnins."),
+  fullRecord({ ...partnerRow, ...partnerDetails }),
+  partnerRights("#hr.trn.trnins."),
 ) {}

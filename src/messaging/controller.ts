@@ -171,7 +171,7 @@ export class CInstantMessagerCtl {
 
   private async makeNotificationText(message: CImMsg): Promise<string> {
     const { nFrom, stType, stBody, cfgArgs } = message;
-    const senderName = (await models().GetUserMgr().fetchUserName(nFrom)) || String(nFrom);
+    const senderName = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
     if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
     if (stType !== BASE_IMSG_BASETYPE.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;

@@ -172,7 +172,7 @@ export abstract class ConversationStore extends Service {
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
       const isNameMissing = name === "" && !ConJIDIsGrpID(stId);
-      const namePromise = isNameMissing ? models().GetUserMgr().fetchUserName(Number(stId)) : Promise.resolve(name);
+      const namePromise = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
       void namePromise.then((newName) => fnGetConJNameCb(newName));
     }
     return name;

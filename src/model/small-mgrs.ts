@@ -23,12 +23,12 @@ export class CSiteGeoMgr extends Service {
     return this.sites.nameOf(id) || this.places.nameOf(id);
   }
 
-  pathOfSite(id: number): string {
+  GetSitePathById(id: number): string {
     return this.sites.pathOf(id);
   }
 
   /** Returns the path of a site or place, such as "中国\\广州". */
-  pathOfSiteOrPlace(id: number): string {
+  GetPathById(id: number): string {
     return this.sites.pathOf(id) || this.places.pathOf(id);
   }
 

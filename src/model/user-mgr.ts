@@ -60,7 +60,7 @@ export class CUserMgr extends GroupTable {
   GetUserNameById(id: number, options: UserNameOptions = {}): string {
     const { bWithAlias, bIsUseAsyn, fnCb } = options;
     if (bIsUseAsyn) {
-      void this.fetchUserName(id).then((name) => fnCb?.(name));
+      void this.fetchName(id).then((name) => fnCb?.(name));
     }
     const user = this.users.get(id);
     if (!user) return "";
@@ -68,7 +68,7 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Returns a user's name. Loads the user if the tables don't contain them. Returns "" if there is no such user. */
-  async fetchUserName(id: number): Promise<string> {
+  async fetchName(id: number): Promise<string> {
     if (id !== 0 && !this.users.get(id)) await this.loadMissingUser(id);
     return this.GetUserNameById(id);
   }
@@ -132,7 +132,7 @@ export class CUserMgr extends GroupTable {
   }
 
   private makeMiniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
-    const stSitePath = models().GetSiteGeoMgr().pathOfSite(nSite);
+    const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }

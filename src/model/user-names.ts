@@ -4,7 +4,7 @@ import { models } from "../app/models.ts";
 export function userNameOf(id: number): string {
   const userMgr = models().GetUserMgr();
   const name = userMgr.GetUserNameById(id);
-  if (name === "") void userMgr.fetchUserName(id);
+  if (name === "") void userMgr.fetchName(id);
   return name;
 }
 

@@ -34,7 +34,7 @@ function limitToOncePerTask(run: () => void): () => void {
 const fetchNameOfTodoTarget = (id: string): Promise<string> =>
   models()
     .GetUserMgr()
-    .fetchUserName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
+    .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
 
 export class CTodoTaskCtl {
   readonly list = new PageList<TodoListRow>({

@@ -22,7 +22,7 @@ export class DocumentPanel {
       return;
     }
     const document = result.value;
-    const authorName = await models().GetUserMgr().fetchUserName(document.nAuthor);
+    const authorName = await models().GetUserMgr().fetchName(document.nAuthor);
     Object.assign(this.state, { title: document.stTitle, document, author: authorName });
   }
 

@@ -64,7 +64,7 @@ export class NoticesPanel implements Panel {
 
   private async loadNoticeWithAuthor(stId: string) {
     const result = await noticeModel().GetInfoPubMgr().read(stId);
-    const author = result.bOk ? await models().GetUserMgr().fetchUserName(result.value.nAuthor) : "";
+    const author = result.bOk ? await models().GetUserMgr().fetchName(result.value.nAuthor) : "";
     return { result, author };
   }
 

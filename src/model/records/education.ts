@@ -2,7 +2,7 @@
 import { day, dword, key, receiveOnly, text } from "../../core/record.ts";
 
 /** Third-party code reads the diploma and degree from the last two positions. */
-export const schoolColumns = [
+export const schoolRow = [
   key(),
   text("School"),
   text("Major"),
@@ -16,7 +16,7 @@ export const schoolColumns = [
 ] as const;
 
 /** Third-party code reads the language and skill from the last two positions. */
-export const languageColumns = [
+export const languageRow = [
   key(),
   dword("Language"),
   dword("Skill"),
@@ -25,7 +25,7 @@ export const languageColumns = [
   receiveOnly(dword("Skill")),
 ] as const;
 
-export const certificateColumns = [
+export const certificateRow = [
   key(),
   text("Category"),
   text("Name"),

@@ -2,7 +2,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { type Column, dword, nested, text } from "../../core/record.ts";
 
-export const partnerRowColumns = {
+export const partnerRow = {
   stName: text("Name"),
   stCategory: text("Category"),
   stURL: text("URL"),
@@ -27,7 +27,7 @@ const servicePluginColumn: Column<ServicePlugin> = {
   },
 };
 
-export const partnerDetailColumns = {
+export const partnerDetails = {
   stCharacteristics: text("Characteristics"),
   stRemarks: text("Remarks"),
   iContact: nested("Contact", {
@@ -45,7 +45,7 @@ export const partnerDetailColumns = {
 };
 
 /** Rights for `withRights`, below a prefix such as "#hr.trn.trnins." */
-export const sectionRightsOfPartner = (rightPrefix: string) =>
+export const partnerRights = (rightPrefix: string) =>
   ({
     Basic: `${rightPrefix}basic.`,
     Contact: `${rightPrefix}contact.`,

@@ -53,7 +53,7 @@ export function addQueueSteps(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
       // loads users that the tables lack
-      await Promise.all(ids.map((id) => users.fetchUserName(id)));
+      await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },
     /** Stores the option's value in the variable "mixValue" of the queue. */
