@@ -31,10 +31,10 @@ export class CAppMgr extends Service {
 
   InitVRInfo(): void {
     // applies the user's rights
-    const rights = new CKeywordTree<number>();
+    const rightsByName = new CKeywordTree<number>();
     const { cfgRights } = this.loggedInUser;
-    cfgRights.EnumValue((_, name) => rights.SetItem(name, cfgRights.ReadDWord("", name)));
-    this.SetPermInfo(rights);
+    cfgRights.EnumValue((_, name) => rightsByName.SetItem(name, cfgRights.ReadDWord("", name)));
+    this.SetPermInfo(rightsByName);
   }
 
   InitUCLInfo(): void {} // not needed: windows and entities are looked up directly
@@ -75,15 +75,15 @@ export class CAppMgr extends Service {
   }
 
   async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Result<string>> {
-    const response = await this.Ajax({
+    const titleResponse = await this.Ajax({
       stUrl: "/KVB/CLI/GetTitle",
       stMethod: "GET",
       bShowLoadMask: false,
       iHeader: { "X-Locale": GetLocale() },
     });
-    const title = response.cfgResult.ReadString("", "Title");
-    fnCb?.(response.bOk, title);
-    return response.bOk ? { bOk: true, value: title } : { ...response, bOk: false };
+    const title = titleResponse.cfgResult.ReadString("", "Title");
+    fnCb?.(titleResponse.bOk, title);
+    return titleResponse.bOk ? { bOk: true, value: title } : { ...titleResponse, bOk: false };
   }
 
   SendPlatformPushToken = this.request("PUT Self/SetPushToken", {
@@ -95,10 +95,10 @@ export class CAppMgr extends Service {
    * The server gets this request even if the page is closed. Wait for the result before deleting the session's cookie.
    */
   async Logout(): Promise<void> {
-    const url = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
+    const logoutUrl = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
     await send({
       method: "POST",
-      url,
+      url: logoutUrl,
       headers: { "Content-Type": "text/ini", "X-Locale": GetLocale() },
       keepalive: true,
     });

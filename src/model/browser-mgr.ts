@@ -6,52 +6,52 @@ import { type Result, Service } from "./service.ts";
 /** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
-  private settings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
+  private userSettings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
 
-  private readonly requestSettings = this.request("GET Get", undefined, (response) => {
-    this.settings = readColumns(browserSettingsColumns, response);
+  private readonly loadUserSettings = this.request("GET Get", undefined, (response) => {
+    this.userSettings = readColumns(browserSettingsColumns, response);
   });
 
   GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
     // loads the user's settings
-    return this.requestSettings(fnCb, this, { bShowLoadMask: false });
+    return this.loadUserSettings(fnCb, this, { bShowLoadMask: false });
   }
 
   /** Wait for the result before reloading the page: the new page reads the settings from the server. */
   SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
-    const sendSettings = this.request("PUT Set", () => {
+    const saveSettingsPart = this.request("PUT Set", () => {
       const { iStd, cfgCust } = browserSettingsColumns;
-      return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.settings);
+      return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.userSettings);
     });
-    return sendSettings();
+    return saveSettingsPart();
   }
 
   GetLocale(): string {
-    return this.settings.iStd.stLocale;
+    return this.userSettings.iStd.stLocale;
   }
   SetLocale(locale: string): void {
-    this.settings.iStd.stLocale = locale;
+    this.userSettings.iStd.stLocale = locale;
   }
   GetCustKey(): CConfig {
     // settings that the client adds
-    return this.settings.cfgCust;
+    return this.userSettings.cfgCust;
   }
   GetCustString(path: string, name: string): string {
-    return this.settings.cfgCust.ReadString(path, name);
+    return this.userSettings.cfgCust.ReadString(path, name);
   }
   GetCustDWord(path: string, name: string): number {
-    return this.settings.cfgCust.ReadDWord(path, name);
+    return this.userSettings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
-    return this.settings.iStd.nPageSize;
+    return this.userSettings.iStd.nPageSize;
   }
   GetMaxAutoComplete(): number {
-    return this.settings.iStd.nSuggestions;
+    return this.userSettings.iStd.nSuggestions;
   }
   IsIgnoreUncaughtException(): boolean {
-    return this.settings.iStd.bIgnoreUncaught;
+    return this.userSettings.iStd.bIgnoreUncaught;
   }
   GetInfo(): CConfig {
-    return this.settings.cfgInfo;
+    return this.userSettings.cfgInfo;
   }
 }

@@ -34,8 +34,8 @@ export const conditions = (path: string): Column<Conditions> => ({
   has: () => true,
   read: () => [],
   write(tree, query) {
-    const subkey = tree.GainSubkey(path);
-    if (isCompleteRequestBody(query)) subkey.Import("", query.cfgQueryCondition);
-    else for (const { stQueryKey = "", cfgQueryExprData } of query) subkey.Import(stQueryKey, cfgQueryExprData);
+    const conditionsTree = tree.GainSubkey(path);
+    if (isCompleteRequestBody(query)) conditionsTree.Import("", query.cfgQueryCondition);
+    else for (const { stQueryKey = "", cfgQueryExprData } of query) conditionsTree.Import(stQueryKey, cfgQueryExprData);
   },
 });

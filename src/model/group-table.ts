@@ -31,12 +31,12 @@ export class GroupTable extends Service {
    */
   GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
     // the user's manager
-    const visitedIds = new Set<string>();
+    const visitedGroupIds = new Set<string>();
     let group = this.groups.get(id);
     if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
-    while (group && !visitedIds.has(group.stId)) {
+    while (group && !visitedGroupIds.has(group.stId)) {
       if (group.nMgr !== 0 && group.nMgr !== user) return group.nMgr;
-      visitedIds.add(group.stId);
+      visitedGroupIds.add(group.stId);
       group = this.groups.get(group.stParent);
     }
     return 0;

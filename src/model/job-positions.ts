@@ -1,13 +1,13 @@
 import { type Models, models } from "../app/models.ts";
 
-type JobPositionRows = readonly (readonly (string | number)[])[];
+type JobPositionPickerRows = readonly (readonly (string | number)[])[];
 
 interface JobPositionMgr {
   GetNameById(id: number): string;
   GetTitleWidthNumById(id: number): string;
-  GetMobileJobPositionInfo(): JobPositionRows;
-  GetJobPositionInfo(): JobPositionRows;
-  GetJobPositionInfoForCombo(): JobPositionRows;
+  GetMobileJobPositionInfo(): JobPositionPickerRows;
+  GetJobPositionInfo(): JobPositionPickerRows;
+  GetJobPositionInfoForCombo(): JobPositionPickerRows;
 }
 
 /** Returns undefined if the business module with the job positions isn't installed. */

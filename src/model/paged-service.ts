@@ -9,7 +9,7 @@ import { idWithRights, type LoadQuery, type Operation, type RequestValues, type 
 import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
 
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
-const toRowOrNull = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
+const rowOrNullOf = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
 
 type RowsCallback<R, A> = (rows: R[], query: A) => void;
 
@@ -20,7 +20,7 @@ interface WithId {
   nId?: Id;
   stId?: string;
 }
-const idMemberNameOf = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
+const nameOfIdMember = (row: object): keyof WithId => ("stId" in row ? "stId" : "nId");
 
 /** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
@@ -63,10 +63,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       },
     ) as unknown as Operation<[object], R[]>;
     return (givenQuery, ...rest) => {
-      const query = givenQuery ?? ({} as RequestValues<C> & PageRange);
-      if (IsEmpty(query.nOffset)) query.nOffset = 0;
-      if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
-      return requestPage(query, ...rest);
+      const pageQuery = givenQuery ?? ({} as RequestValues<C> & PageRange);
+      if (IsEmpty(pageQuery.nOffset)) pageQuery.nOffset = 0;
+      if (IsEmpty(pageQuery.nLimit)) pageQuery.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
+      return requestPage(pageQuery, ...rest);
     };
   }
 
@@ -88,7 +88,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- rows of the page ----
 
   protected idOf(row: R | F): string {
-    return String((row as Row & WithId)[idMemberNameOf(row)] ?? 0);
+    return String((row as Row & WithId)[nameOfIdMember(row)] ?? 0);
   }
 
   protected find(id: Id): R | null {
@@ -133,7 +133,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     if (row || isNoneId(id)) return Promise.resolve(row);
     const rowPromise =
       this.separatelyLoadedRows.get(key) ??
-      this.requestRow(key, null, null, { bShowLoadMask: false }).then(toRowOrNull<R>);
+      this.requestRow(key, null, null, { bShowLoadMask: false }).then(rowOrNullOf<R>);
     this.separatelyLoadedRows.set(key, rowPromise);
     return rowPromise;
   }
@@ -180,7 +180,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.currentRecord.updateWith((update) =>
       this.request(call, makeBody, (response) => {
         if (!response.IsValueExist("", "ID")) return;
-        update((record) => Object.assign(record, { [idMemberNameOf(record)]: response.ReadQWord("", "ID") }));
+        update((record) => Object.assign(record, { [nameOfIdMember(record)]: response.ReadQWord("", "ID") }));
       }),
     );
   }

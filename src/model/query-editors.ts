@@ -12,7 +12,7 @@ export interface QueryEditor {
 export type ValueEditor = (operator: number) => Record<string, unknown>;
 type ChoiceRows = readonly (readonly unknown[])[];
 
-const belongsToOperator = 8;
+const belongsToOperatorCode = 8;
 
 export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
 export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
@@ -42,16 +42,23 @@ interface ChoiceNode {
   children: ChoiceNode[];
 }
 
-function makeChoiceTree(rows: readonly PathRow[]): ChoiceNode[] {
+function makeChoiceNodes(rows: readonly PathRow[]): ChoiceNode[] {
   const parentPaths = new Set(rows.map(([, , , , parentPath]) => parentPath));
   const rowsParentsFirst = [...rows].sort((a, b) => a[5].length - b[5].length);
   return treeFromPaths(
     rowsParentsFirst,
     (row) => row[5].split("\\"),
     (segments, row): ChoiceNode => {
-      const text = segments.at(-1)!;
-      const leaf = !parentPaths.has(segments.join("\\"));
-      return { stId: row?.[0] ?? "", text, stSp: row?.[2] ?? "", sorttext: text, leaf, children: [] };
+      const lastSegment = segments.at(-1)!;
+      const isLeaf = !parentPaths.has(segments.join("\\"));
+      return {
+        stId: row?.[0] ?? "",
+        text: lastSegment,
+        stSp: row?.[2] ?? "",
+        sorttext: lastSegment,
+        leaf: isLeaf,
+        children: [],
+      };
     },
   );
 }
@@ -61,10 +68,10 @@ export const treeChoiceEditor =
   (rows: () => readonly PathRow[], leavesOnly = false): ValueEditor =>
   (operator) => ({
     m_stValueEditorType: "combotree",
-    m_gComboTreeNode: makeChoiceTree(rows()),
+    m_gComboTreeNode: makeChoiceNodes(rows()),
     m_gComboTreeData: rows(),
     stSortProperty: "sorttext",
-    bSelectLeafOnly: leavesOnly && operator !== belongsToOperator,
+    bSelectLeafOnly: leavesOnly && operator !== belongsToOperatorCode,
     bExpandShowLoadMask: true,
   });
 export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().GetMobileSelectFieldDptInfo());

@@ -15,10 +15,10 @@ const codesByOperatorSet = {
 };
 /** Codes of operators with titles of their own. */
 const presenceCodesByOperatorSet = { include: [0], presence: [0, 1] };
-type OperatorSet =
+type OperatorSetName =
   keyof typeof codesByOperatorSet | keyof typeof presenceCodesByOperatorSet | (() => readonly OperatorRow[]);
 
-function makeOperatorRows(operators: OperatorSet): readonly OperatorRow[] {
+function makeOperatorRows(operators: OperatorSetName): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
   const titlesKey = operators in presenceCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
   return { ...codesByOperatorSet, ...presenceCodesByOperatorSet }[operators].map((code) => [
@@ -36,7 +36,7 @@ export interface QueryField {
   /** Index in the list of titles, or a key of the language pack. */
   title: number | string | readonly [key: string, index: number];
   /** "equality": = !=; "comparison": also > >= < <=; "text": also patterns; "membership": = != and "Belong to". */
-  operators?: OperatorSet;
+  operators?: OperatorSetName;
   editor?: ValueEditor;
   /** Converts the typed value for the request. May also return another operator. */
   send?(typed: string): readonly [value: unknown, operator?: number];
@@ -44,7 +44,7 @@ export interface QueryField {
   fields?: readonly QueryField[];
 }
 
-interface EditEvent {
+interface CellEditEvent {
   column: number;
   record: { get(name: string): unknown };
 }
@@ -56,7 +56,7 @@ export interface QueryNode {
   leaf: boolean;
   bCanSelect?: boolean;
   children?: QueryNode[];
-  fnBeforeEdit(this: QueryEditor, event: EditEvent): void;
+  fnBeforeEdit(this: QueryEditor, event: CellEditEvent): void;
 }
 
 const [operatorColumn, valueColumn] = [4, 5];
@@ -79,10 +79,10 @@ function titleOf({ title }: QueryField, titlesKey: string): string {
 function makeFieldNodes(fields: readonly QueryField[], titlesKey: string, folder?: FieldNode): FieldNode[] {
   return fields.map((field) => {
     const { id = "" } = field;
-    const isShortId = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
+    const isIdWithoutPrefix = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
     const text = titleOf(field, titlesKey);
     const path = folder ? `${folder.path}\\${text}` : text;
-    const node: FieldNode = { id: isShortId ? `${folder!.id}${id}` : id, text, path, field, children: [] };
+    const node: FieldNode = { id: isIdWithoutPrefix ? `${folder!.id}${id}` : id, text, path, field, children: [] };
     node.children = makeFieldNodes(field.fields ?? [], titlesKey, node);
     return node;
   });
@@ -98,7 +98,7 @@ export function queryFields(titlesKey: string, table: readonly QueryField[]) {
   const makeIdAndPathRows = () =>
     listFieldNodes().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
-  function fnBeforeEdit(this: QueryEditor, { column, record }: EditEvent): void {
+  function fnBeforeEdit(this: QueryEditor, { column, record }: CellEditEvent): void {
     const fieldId = String(record.get("Field"));
     const node = listFieldNodes().find(({ id }) => String(id) === fieldId);
     const { operators = "text", editor = plainText } = node?.field ?? {};

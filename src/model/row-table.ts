@@ -10,8 +10,8 @@ import { type Cell, makeSpecialChoices, markFormer, type NamedRow, type SpecialC
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
   abstract row: RecordClass<R>;
 
-  private readonly table = new IdTable<R>(() => this.row);
-  private readonly pastTable = new IdTable<R>(() => this.row);
+  private readonly currentRows = new IdTable<R>(() => this.row);
+  private readonly pastRows = new IdTable<R>(() => this.row);
 
   name(row: R | F): string {
     return (row as { stName?: string }).stName ?? "";
@@ -23,17 +23,17 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   GetEntityById(id: Id): R | null {
-    return this.table.get(id) ?? null;
+    return this.currentRows.get(id) ?? null;
   }
 
   /** @param bWithContent false if the tree contains the rows directly instead of in the subkey "Content" */
   protected refill(tree: CConfig, bWithContent = true): void {
-    this.table.refill(tree, bWithContent ? "Content" : "");
+    this.currentRows.refill(tree, bWithContent ? "Content" : "");
   }
 
   protected listAllRows(bRev = false): R[] {
     // skip subkeys that aren't records: their names aren't numbers
-    const rows = (bRev ? this.pastTable : this.table).all.filter(({ nId }) => !Number.isNaN(nId));
+    const rows = (bRev ? this.pastRows : this.currentRows).all.filter(({ nId }) => !Number.isNaN(nId));
     return rows.sort((a, b) => a.nId - b.nId);
   }
 
@@ -61,25 +61,25 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     bRevision = false,
   ): string {
     if (!Number(id)) return lpk(none);
-    const row = bRevision ? this.pastTable.get(id) : this.GetEntityById(id);
+    const row = bRevision ? this.pastRows.get(id) : this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
     return markFormer(name(row), row.bIsDeprecated);
   }
 
   protected put(row: R): void {
-    this.table.set(row.nId, row);
+    this.currentRows.set(row.nId, row);
   }
 
   /** Adds a row from another response unless the table has one with this id. */
   protected putIfMissing(row: R): void {
-    if (!this.table.get(row.nId)) this.put(row);
+    if (!this.currentRows.get(row.nId)) this.put(row);
   }
 
   protected removeListRow(id: Id): void {
-    this.table.delete(id);
+    this.currentRows.delete(id);
   }
 
   protected refillPastList(tree: CConfig): void {
-    this.pastTable.refill(tree);
+    this.pastRows.refill(tree);
   }
 }

@@ -64,18 +64,18 @@ const isColumn = (content: RequestContent): content is Column<unknown> =>
 function makeRequestBody(content: RequestContent, argument: unknown): CConfig | undefined {
   if (!content) return undefined;
   if (typeof content === "function") return content();
-  const tree = new CConfig();
-  if (isColumn(content)) content.write(tree, argument as never);
-  else writeColumns(content, tree, (argument ?? {}) as object);
-  return tree;
+  const requestBody = new CConfig();
+  if (isColumn(content)) content.write(requestBody, argument as never);
+  else writeColumns(content, requestBody, (argument ?? {}) as object);
+  return requestBody;
 }
 
 function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]): unknown {
   if (typeof reader === "function") return reader(response, ...(args as never[]));
   if (!reader) return undefined;
-  const values = readColumns(reader, response);
-  if (args[0]) Object.assign(args[0], values);
-  return values;
+  const responseValues = readColumns(reader, response);
+  if (args[0]) Object.assign(args[0], responseValues);
+  return responseValues;
 }
 
 /** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
@@ -130,8 +130,8 @@ export abstract class Service extends CBaseModel {
           result = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
         }
       }
-      const errorInfo = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
-      const callbackArguments: unknown[] = [result.bOk, errorInfo.stErrId, errorInfo.stErrMsg, cfgResult];
+      const errorIdAndText = result.bOk ? { stErrId: "", stErrMsg: "" } : result;
+      const callbackArguments: unknown[] = [result.bOk, errorIdAndText.stErrId, errorIdAndText.stErrMsg, cfgResult];
       if (valueAfterFailure !== undefined) {
         callbackArguments.unshift(result.bOk ? result.value : valueAfterFailure);
       }

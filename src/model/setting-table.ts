@@ -31,13 +31,13 @@ export interface RevisionQuery extends PageRange {
   stDiffBrief?: string;
 }
 
-const idColumn = dword("ID") as Column<Id>;
-const recordIdColumn = idWithRights(idColumn);
+const idRequestColumn = dword("ID") as Column<Id>;
+const recordIdColumn = idWithRights(idRequestColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
-const pastRecordColumns = { nId: sentIfGiven(idColumn), stToPoint: sentIfNonZero(qword("To Point")) };
-const pastNameColumns = { nId: sentIfGiven(idColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const pastRecordColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: sentIfNonZero(qword("To Point")) };
+const pastNameColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPageColumns = {
-  nId: sentIfGiven(idColumn),
+  nId: sentIfGiven(idRequestColumn),
   nOffset: withDefault(dword("Offset"), 0),
   // 0 means "not set": 30 rows are requested
   nLimit: {
@@ -112,17 +112,17 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     });
   }
 
-  private readonly exportCurrentRecord = (): CConfig => this.getCurrent().Export();
+  private readonly writeCurrentRecordAsTree = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Add", this.exportCurrentRecord, (response) =>
+    this.request("POST Add", this.writeCurrentRecordAsTree, (response) =>
       update((record) => {
         record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
-  protected save: Operation<[]> = this.request("POST Reset", this.exportCurrentRecord);
-  protected remove: Operation<[Id]> = this.request("DELETE Remove", idColumn);
+  protected save: Operation<[]> = this.request("POST Reset", this.writeCurrentRecordAsTree);
+  protected remove: Operation<[Id]> = this.request("DELETE Remove", idRequestColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
   protected loadDefaultOptions(module: string, file: string): Operation<[]> {
@@ -174,12 +174,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   protected loadRevision: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
-    const markAsPast = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
+    const markAsEarlierVersion = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
     const record = this.currentRecord.replace(this.getCurrent());
     record.Import(nId, new CConfig());
-    markAsPast(record);
+    markAsEarlierVersion(record);
     const requestPastRecord = this.currentRecord.loadWith((readResponse) =>
-      this.request("POST GetRev", pastRecordColumns, (response) => markAsPast(readResponse(nId, response))),
+      this.request("POST GetRev", pastRecordColumns, (response) => markAsEarlierVersion(readResponse(nId, response))),
     );
     return requestPastRecord(query, ...rest);
   };
@@ -190,9 +190,16 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly requestRevisions = this.request("POST GetRevLst", revisionPageColumns, (response, query) => {
     (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
-      const time = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
+      const changeTime = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
       const operatorId = response.ReadDWord(name, "Operator");
-      return [name, time, operatorId, response.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operatorId)];
+      return [
+        name,
+        changeTime,
+        operatorId,
+        response.ReadQWord(name, "WfID"),
+        ReadTime(changeTime),
+        TransRevOperator(operatorId),
+      ];
     });
   }) as Operation<[RevisionQuery]>;
 
@@ -202,7 +209,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly requestChangeSummary = this.request(
     "POST GetDiffBrief",
-    { nId: sentIfGiven(idColumn), stTime: sentIfGiven(qword("Revision")) },
+    { nId: sentIfGiven(idRequestColumn), stTime: sentIfGiven(qword("Revision")) },
     (response, query) => {
       (query as RevisionQuery).stDiffBrief = response.ReadString("", "Brief");
     },

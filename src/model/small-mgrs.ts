@@ -80,13 +80,13 @@ export class CCostCenterMgr extends NamedTableMgr {
   }
 }
 
-type ComboRows = [value: number, text: string][];
+type ChoiceRows = [value: number, text: string][];
 
 /** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
   path = "/KVB/LCore/RaceParty";
-  GetRaceForComboInfo = (): ComboRows => []; // only the desktop client has the list
-  GetPartyForComboInfo = (): ComboRows => []; // only the desktop client has the list
+  GetRaceForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
+  GetPartyForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
 }
 
 export class CTzTpMgr extends Service {

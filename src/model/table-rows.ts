@@ -17,10 +17,13 @@ export type Cell = string | number;
 export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: readonly number[]): Cell[] {
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const displayTimes = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
-  const allCells = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];
-  if (!row.bIsDeprecated) return allCells;
-  const isGrey = (column: number) => greyColumns.includes(column) || column >= allCells.length - displayTimes.length;
-  return allCells.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
+  const cellsWithTimes = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];
+  if (!row.bIsDeprecated) return cellsWithTimes;
+  const isGreyColumn = (column: number) =>
+    greyColumns.includes(column) || column >= cellsWithTimes.length - displayTimes.length;
+  return cellsWithTimes.map((cell, column) =>
+    isGreyColumn(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell,
+  );
 }
 
 /** Puts "[Former]" before the name of a deprecated record. */

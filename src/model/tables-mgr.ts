@@ -13,7 +13,7 @@ export type TableFillers = Record<string, (part: CConfig) => void>;
 type LoadTables = (options?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
-  private loadAll: LoadTables = async () => ({ bOk: true, value: undefined });
+  private reloadAllTables: LoadTables = async () => ({ bOk: true, value: undefined });
   private latestLoadPromise: Promise<Result<unknown>> | undefined;
   private tableFillers: TableFillers = {};
 
@@ -53,12 +53,12 @@ export abstract class TablesMgr extends Service {
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
   protected setFullLoad(send: LoadTables): LoadTables {
-    this.loadAll = (options) => {
+    this.reloadAllTables = (options) => {
       const loadPromise = send(options);
       this.trackLoad(loadPromise);
       return loadPromise;
     };
-    return this.loadAll;
+    return this.reloadAllTables;
   }
 
   /** True if loading the tables has failed. */
@@ -71,7 +71,9 @@ export abstract class TablesMgr extends Service {
     const result = await latestLoadPromise;
     if (result?.bOk) return result;
     // another caller may have started a new request in the meantime
-    return latestLoadPromise === this.latestLoadPromise ? this.loadAll({ bShowLoadMask: false }) : this.ensureLoaded();
+    return latestLoadPromise === this.latestLoadPromise
+      ? this.reloadAllTables({ bShowLoadMask: false })
+      : this.ensureLoaded();
   }
 
   /** Returns a function that loads lists one after the other. It stops at the first failure, and shows it. */

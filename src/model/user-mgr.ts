@@ -39,7 +39,7 @@ const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#
 export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Users that were loaded one by one, because the list didn't contain them. Refreshing the list keeps them. */
-  private readonly separatelyLoadedUsers = new Map<number, CPartUser>();
+  private readonly usersMissingInList = new Map<number, CPartUser>();
   private readonly userTypes = new NamedTable();
   private readonly userDetails = new IdTable(() => CUserTableRow);
   private advancedOptions = new CConfig();
@@ -52,7 +52,7 @@ export class CUserMgr extends GroupTable {
   };
   refillUsers(list: CConfig): void {
     this.users.refill(list);
-    for (const [id, user] of this.separatelyLoadedUsers) if (!this.users.get(id)) this.users.set(id, user);
+    for (const [id, user] of this.usersMissingInList) if (!this.users.get(id)) this.users.set(id, user);
   }
 
   // ---- names ----
@@ -105,8 +105,8 @@ export class CUserMgr extends GroupTable {
 
   GetUserPortraitById(id: number): string {
     // id of the picture
-    const portrait = this.users.get(id)?.iBasic.stPortrait ?? "";
-    return portrait === "0" ? "" : portrait;
+    const portraitId = this.users.get(id)?.iBasic.stPortrait ?? "";
+    return portraitId === "0" ? "" : portraitId;
   }
 
   GetUserNameWithBg(id: number): { stBgColor: string; stNameFirstChar: string } {
@@ -126,8 +126,8 @@ export class CUserMgr extends GroupTable {
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
     // don't search for an empty number, because some users have none
-    const findByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
-    const user = id ? this.users.get(id) : findByNumber();
+    const findUserByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
+    const user = id ? this.users.get(id) : findUserByNumber();
     return user && this.makeMiniUser(user);
   }
 
@@ -142,9 +142,9 @@ export class CUserMgr extends GroupTable {
   }
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
-    const row = Object.assign(new CPartUser(user.nId), user);
-    this.separatelyLoadedUsers.set(user.nId, row);
-    this.users.set(user.nId, row);
+    const newUser = Object.assign(new CPartUser(user.nId), user);
+    this.usersMissingInList.set(user.nId, newUser);
+    this.users.set(user.nId, newUser);
   }
 
   // ---- lists ----
@@ -184,8 +184,8 @@ export class CUserMgr extends GroupTable {
       const contacts = [stExt, stTel, stMobile, stEMail];
       const departmentAndManager = [department, this.GetUserNameById(nMgr)];
       const typeAndStatus = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
-      const texts = [stSp, ...contacts, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
-      return [[nId, nId, stName, stAlias, ...idsAndCodes, ...texts]];
+      const textCells = [stSp, ...contacts, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
+      return [[nId, nId, stName, stAlias, ...idsAndCodes, ...textCells]];
     });
   }
 
@@ -226,8 +226,8 @@ export class CUserMgr extends GroupTable {
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
-    const makeRecord = () => query.iOutUser ?? new CUser();
-    const requestUserRecord = this.loadIntoMember(makeRecord, {
+    const getRecordToFill = () => query.iOutUser ?? new CUser();
+    const requestUserRecord = this.loadIntoMember(getRecordToFill, {
       call: "POST User/Get",
       idColumn: userIdColumn,
       id: "nId",

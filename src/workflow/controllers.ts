@@ -43,8 +43,8 @@ export class CWorkflowCtl {
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(requestTodoContentColumns, todo.cfgContent);
     const textKey = todoTextKeysByCause[nCause];
-    const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
-    return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
+    const textPlaceholders = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
+    return textKey ? fillPlaceholders(lpk(textKey), textPlaceholders) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {
@@ -66,8 +66,8 @@ export class CWorkflowCtl {
 
 /** The text of a message about a new comment on a request. */
 function makeDiscussionReplyText(id: string): string {
-  const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-  const schemeId = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
+  const chatMessage = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
+  const schemeId = chatMessage?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
   const schemeName = models().GetWFSMgr().GetNameById(schemeId);
   return fillPlaceholders(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS: schemeName });
 }

@@ -24,8 +24,8 @@ function findDefinitionTree({ editable, isNew, level, request }: FormContext, fo
 /** A field is required if its name or title begins with "*". */
 function makeAdditionalFieldType(field: SchemeField): FieldType<Field> {
   const title = lpk(field.name);
-  const required = [field.name, title].some((text) => text.startsWith("*"));
-  return schemeFieldType(field, title.replace(/^\*\s*/, ""), { required });
+  const isRequired = [field.name, title].some((text) => text.startsWith("*"));
+  return schemeFieldType(field, title.replace(/^\*\s*/, ""), { required: isRequired });
 }
 
 /** Computes the fields with formulas, now and at each change. */
@@ -37,24 +37,24 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   for (const { field, expression } of computedFields) if (field.value === expression) field.value = "";
   if (!form.editable || computedFields.length === 0) return;
   const formulas = new Formulas(form);
-  const computeAll = () => {
+  const computeAllFormulas = () => {
     const additionalValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const formulaInputs = { ...schemeInputs(form), iAdValues: additionalValues };
     const showResult = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
       return result;
     };
-    const error = formulas.compute(
+    const formulaError = formulas.compute(
       fields,
       { fields: computedFields, inputs: formulaInputs, values: "iAdValues", show: showResult },
-      computeAll,
+      computeAllFormulas,
     );
     // only a warning for the author of the scheme, because users can still fill in the other fields
-    if (error) console.warn(String(error));
+    if (formulaError) console.warn(String(formulaError));
   };
-  form.on(fields, computeAll);
+  form.on(fields, computeAllFormulas);
   form.on(fields, formulas.retryUnfinished, "blur");
-  computeAll();
+  computeAllFormulas();
 }
 
 export function makeAdditionalFields(

@@ -26,9 +26,9 @@ function findValuePart(key: string, field: Field, type: string, ending: string):
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
-  const isNumber =
+  const hasNumberValue =
     controlsWithNumberValue.includes(field.control) || (key.startsWith("!") && field.control === "choice");
-  return ending !== "" || (type === "st" && isNumber) ? "text" : "value";
+  return ending !== "" || (type === "st" && hasNumberValue) ? "text" : "value";
 }
 
 interface AdditionalValue {
@@ -37,18 +37,18 @@ interface AdditionalValue {
   type: number;
 }
 
-interface FieldPart {
+interface FieldWithPart {
   field: Field;
   part: ValuePart;
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
-function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldPart | undefined {
-  const hasName = ({ options }: Partial<FormField<unknown>>) => {
+function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldWithPart | undefined {
+  const savesTextUnderName = ({ options }: Partial<FormField<unknown>>) => {
     const [textName] = [options?.savedText].flat();
     return typeof textName === "string" && toIdentifier(textName).toLowerCase() === name.toLowerCase();
   };
-  const [, field] = fields.find(([, one]) => hasName(one as Partial<FormField<unknown>>)) ?? [];
+  const [, field] = fields.find(([, one]) => savesTextUnderName(one as Partial<FormField<unknown>>)) ?? [];
   return field && { field: field as Field, part: "text" };
 }
 
@@ -72,17 +72,18 @@ export class CBaseWft {
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
-  private precursorOwnerName = "";
+  private nameOfSectionWithPrecursor = "";
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */
   SetPrecursorOwnerObjName(record: string): void {
-    this.precursorOwnerName = record;
+    this.nameOfSectionWithPrecursor = record;
   }
 
   GetPrecursor(): string {
-    if (this.precursorOwnerName) return this._ReadProperty(this.precursorOwnerName, "stPrecursor", "") ?? "";
+    if (this.nameOfSectionWithPrecursor)
+      return this._ReadProperty(this.nameOfSectionWithPrecursor, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
         .map((section) => this.precursorIdIn(section))
@@ -146,14 +147,14 @@ export class CBaseWft {
   /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
     const storedFields = this.cfgAdditionalFieldsCust;
-    const values =
+    const valuesToWrite =
       this.additionalValues ??
       (storedFields?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
         name,
         value: storedFields!.ReadRawValue("", name),
         type: storedFields!.GetValueType("", name),
       }));
-    for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSectionName);
+    for (const { name, value, type } of valuesToWrite) WriteValueByType(form, name, type, value, additionalSectionName);
   }
 
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
@@ -164,22 +165,24 @@ export class CBaseWft {
       return thirdPartyRecord && property in thirdPartyRecord ? thirdPartyRecord[property] : otherwise;
     }
     if (!this.hasSection(sectionName)) return otherwise;
-    const rowList = Object.values(this.fields[sectionName]!).find(
+    const listWithProperty = Object.values(this.fields[sectionName]!).find(
       (one) => isRows(one) && one.exposedAs.list === property,
     );
-    if (rowList)
-      return this.sectionTrees[sectionName] ? ((rowList as Rows).read(this.sectionTrees[sectionName]) as T) : otherwise;
+    if (listWithProperty)
+      return this.sectionTrees[sectionName]
+        ? ((listWithProperty as Rows).read(this.sectionTrees[sectionName]) as T)
+        : otherwise;
     const fieldPart = this.findFieldPart(sectionName, property);
     return fieldPart ? (asFormField(fieldPart.field).readValueForThirdParty(fieldPart.part) as T) : otherwise;
   }
 
-  protected findFieldPart(section: string, property: string): FieldPart | undefined {
+  protected findFieldPart(section: string, property: string): FieldWithPart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
-    const hasName = ([name, field]: [string, Field | Rows]) =>
+    const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>
       memberNameOf(name, field).toLowerCase() === key.toLowerCase();
     const sectionFields = Object.entries(this.fields[section] ?? {});
-    const [name, field] = sectionFields.find(hasName) ?? [];
+    const [name, field] = sectionFields.find(isNamedLikeProperty) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
     return { field: field as Field, part: shown ? "text" : findValuePart(name, field as Field, type, ending) };

@@ -58,8 +58,13 @@ export function createCompanyPicker(
     displayField: "text",
     fnGetCmbData: () => field.choices.map((one) => [one.value as string | number, one.text, one.phrase ?? ""]),
   };
-  const config = { label, required, bAddNone: noneValue !== undefined, ...(field.hasOwnChoices ? choicesConfig : {}) };
-  const picker = companyPickerFactories[field.control as keyof typeof companyPickerFactories]?.(config);
+  const pickerConfig = {
+    label,
+    required,
+    bAddNone: noneValue !== undefined,
+    ...(field.hasOwnChoices ? choicesConfig : {}),
+  };
+  const picker = companyPickerFactories[field.control as keyof typeof companyPickerFactories]?.(pickerConfig);
   if (!picker) return null;
   if (value) picker.SetValue({ value: value as string | number });
   picker.config.fnEveryListTapCb = () => {

@@ -23,12 +23,12 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
   if (columnType === CConfig.TYPE_DWORD || columnType === CConfig.TYPE_DOUBLE) {
     return number(columnType === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
-  const codec = {
+  const valueCodec = {
     control: columnType === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, columnType, value),
   };
-  return fieldType(codec, name, {
+  return fieldType(valueCodec, name, {
     required: required && columnType !== CConfig.TYPE_BOOL,
     // the values in the scheme are the initial values
     start: () => GetValueByType(columns, name) as unknown,
@@ -37,13 +37,14 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
 
 function makeSection(name: string, tree: CConfig): FieldSet {
   const fields: [string, FieldTypes[string]][] = [];
-  const isAdditional = name.endsWith(`\\${additionalSectionName}`);
+  const isAdditionalSection = name.endsWith(`\\${additionalSectionName}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
-    const required = !isAdditional || lpk(stValue).startsWith("*");
+    const isRequired = !isAdditionalSection || lpk(stValue).startsWith("*");
     fields.push([
       stValue,
-      fieldTypeByName.get(stValue)?.(stValue, { required }) ?? makeFieldTypeOfColumn(stValue, tree, required),
+      fieldTypeByName.get(stValue)?.(stValue, { required: isRequired }) ??
+        makeFieldTypeOfColumn(stValue, tree, isRequired),
     ]);
   }
   return fieldSet(name.split("\\").at(-1)!, fields);
@@ -54,9 +55,9 @@ function makeSection(name: string, tree: CConfig): FieldSet {
  * Fields" of the form itself, which LiveForm adds.
  */
 function listSectionPaths(tree: CConfig, path = ""): string[] {
-  const names = tree.GetAllSubkeys(false);
+  const subkeyNames = tree.GetAllSubkeys(false);
   const sortKeyOf = (name: string) => Number(name === additionalSectionName);
-  return names
+  return subkeyNames
     .filter((name) => path !== "" || name !== additionalSectionName)
     .sort((a, b) => sortKeyOf(a) - sortKeyOf(b))
     .flatMap((name) => [path + name, ...listSectionPaths(tree.ObtainSubkey(name), `${path}${name}\\`)]);
@@ -64,8 +65,8 @@ function listSectionPaths(tree: CConfig, path = ""): string[] {
 
 function makeSections(at?: FormContext): Sections {
   const formTree = at?.trees.at(-1) ?? new CConfig();
-  const names = listSectionPaths(formTree);
-  return Object.fromEntries(names.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
+  const sectionPaths = listSectionPaths(formTree);
+  return Object.fromEntries(sectionPaths.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
 }
 
 const defaultForm: Workflow = { id: defaultRequestType, title: "", model: formModel(makeSections) };

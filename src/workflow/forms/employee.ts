@@ -13,8 +13,8 @@ export type Person = CUser;
 const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function jobPositionTitleOf({ cfgExt }: CUser): string {
-  const id = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
-  return jobPositionMgr()?.GetTitleWidthNumById(id) ?? lpk("<Invalid>");
+  const jobPositionId = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
+  return jobPositionMgr()?.GetTitleWidthNumById(jobPositionId) ?? lpk("<Invalid>");
 }
 
 export function telephoneOf({ iBasic }: CUser): string {
@@ -89,15 +89,15 @@ export interface EmployeeOptions {
 }
 
 /** True if a draft was saved without the employee's details, because the record could not be loaded. */
-function lacksDetails(fields: readonly Field[]): boolean {
+function areAllTextsEmpty(fields: readonly Field[]): boolean {
   const textFields = fields.filter(({ present, value }) => present && typeof value === "string");
   return textFields.length > 0 && textFields.every(({ value }) => value === "");
 }
 
 /** Returns the fields for the employee's details. They are in the same section as the field `employee`. */
 function findDetailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
-  const section = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
-  return Object.values(section).flatMap((field): [EmployeeDetail, Field<string>][] => {
+  const sectionWithEmployee = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
+  return Object.values(sectionWithEmployee).flatMap((field): [EmployeeDetail, Field<string>][] => {
     const detail = detailByField.get(field);
     return detail ? [[detail, field as Field<string>]] : [];
   });
@@ -139,7 +139,7 @@ export function bindEmployee(
   // the user may have filled in editable fields, so only read-only fields show whether the record was loaded
   const readOnlyFields = fieldsToFill.filter(({ readOnly }) => readOnly);
   if (employee.value && !isEmployeeSaved) void load();
-  else if (employee.value && lacksDetails(readOnlyFields)) {
+  else if (employee.value && areAllTextsEmpty(readOnlyFields)) {
     clearFields(readOnlyFields);
     void ensureLoaded();
   } else if (options.needsRecord) void ensureLoaded();

@@ -4,7 +4,7 @@ import type { ExposedRowNames, FieldContext, FieldTypes } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { memberNameOf } from "./getters.ts";
 
-interface RowDeclaration {
+interface RowListDeclaration {
   columns: FieldTypes;
   exposedAs: ExposedRowNames;
   /** The subkey of the section that has the rows. */
@@ -18,7 +18,7 @@ export const rowNamesIn = (stored: CConfig): string[] =>
   stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
 
 export function readRowsForThirdParty(
-  { columns, exposedAs, subkey = "", key }: RowDeclaration,
+  { columns, exposedAs, subkey = "", key }: RowListDeclaration,
   context: FieldContext,
   section: CConfig,
 ): Record<string, unknown>[] {

@@ -38,16 +38,18 @@ function makeEntryOfFieldWithoutColumn(
 export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
   const shownFields = new Set(form.fieldGroups.flatMap(({ fields }) => fields));
   const declaredEntries = Object.entries(form.fields).flatMap(([section, all]) => {
-    const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shownFields.has(field));
-    if (fields.length === 0) return [];
+    const shownSectionFields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) =>
+      shownFields.has(field),
+    );
+    if (shownSectionFields.length === 0) return [];
     const sectionTree = form.tree.ObtainSubkeyIfExist(section);
     const columns = sectionTree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
     const columnNames = columns.map(({ stValue }) => stValue);
     const columnEntries = columnNames.map((stName) => {
-      const fieldName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
+      const fieldName = shownSectionFields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
       return { stName, nType: valueTypeIn(sectionTree, stName), stRealName: fieldName, stSubKey: section };
     });
-    const fieldsWithoutColumn = fields.filter(([key]) => !columnNames.includes(key));
+    const fieldsWithoutColumn = shownSectionFields.filter(([key]) => !columnNames.includes(key));
     return [
       ...columnEntries,
       ...fieldsWithoutColumn.map(([key, field]) => makeEntryOfFieldWithoutColumn(key, field, section, sectionTree)),

@@ -13,16 +13,16 @@ const canShareLine = (first: Field, second: Field): boolean => {
 
 /** The fields that are shown side by side, each with its neighbour: a day and a time, two times, or two short numbers. */
 export function findHalfWidthNeighbours(fields: readonly Field[]): ReadonlyMap<Field, Field> {
-  const neighbours = new Map<Field, Field>();
+  const neighbourByField = new Map<Field, Field>();
   const shownFields = fields.filter((field) => !field.hidden);
   for (let index = 0; index + 1 < shownFields.length; index += 1) {
     const [first, second, third] = [shownFields[index]!, shownFields[index + 1]!, shownFields[index + 2]];
-    const hasTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
-    if (hasTwoTimes || !canShareLine(first, second)) continue;
-    neighbours.set(first, second).set(second, first);
+    const isDayWithTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
+    if (isDayWithTwoTimes || !canShareLine(first, second)) continue;
+    neighbourByField.set(first, second).set(second, first);
     index += 1;
   }
-  return neighbours;
+  return neighbourByField;
 }
 
 /** If `end` is the last day of a period, returns the field with the first day: "Begin Day" for "End Day". */

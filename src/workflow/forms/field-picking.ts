@@ -11,20 +11,20 @@ import { asFormField } from "./form-field.ts";
 
 export const loadDateSheet = () => import("./DateSheet.vue");
 
-const loadMoreValue = Symbol("more");
+const loadMoreChoiceValue = Symbol("more");
 
 export function usePicking(field: Field, focus: FieldFocus) {
   const formField = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
-  const pagedPicker = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
+  const pickerWithPages = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
   const pickerPage = shallowRef<MultiContentSelectField | null>(null);
   const openingTracker = new LatestOnly();
 
   const choices = computed(() => {
     const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
-    const loadMoreChoices = pagedPicker?.hasMore
-      ? [{ value: loadMoreValue as unknown, text: lpk("More..."), isMore: true }]
+    const loadMoreChoices = pickerWithPages?.hasMore
+      ? [{ value: loadMoreChoiceValue as unknown, text: lpk("More..."), isMore: true }]
       : [];
     return [...noneChoices, ...field.choices, ...loadMoreChoices].map((one) => ({
       ...one,
@@ -34,7 +34,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
 
   async function loadChoicesOrSheet() {
     if (isDateOrTime) await loadDateSheet();
-    if (pagedPicker && field.choices.length === 0) await pagedPicker.loadMore();
+    if (pickerWithPages && field.choices.length === 0) await pickerWithPages.loadMore();
   }
 
   async function openPicker() {
@@ -59,7 +59,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
   }
 
   function chooseOrLoadMore(value: unknown) {
-    if (value === loadMoreValue) void pagedPicker?.loadMore();
+    if (value === loadMoreChoiceValue) void pickerWithPages?.loadMore();
     else focus.changeValue(value);
   }
 

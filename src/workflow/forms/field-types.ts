@@ -24,13 +24,13 @@ import { isEmptyValue } from "./stored-value.ts";
 
 export { rowList } from "./rows.ts";
 
-type FieldList = readonly (readonly [key: string, type: FieldTypes[string]])[];
+type KeysAndFieldTypes = readonly (readonly [key: string, type: FieldTypes[string]])[];
 
 /** Declares a section. Give fields that a scheme defines as a list: in an object, names such as "10" would lose their order. */
 export function fieldSet<F extends FieldTypes>(title: Label, fields: F): FieldSet<F>;
-export function fieldSet(title: Label, fields: FieldList): FieldSet;
-export function fieldSet(title: Label, fields: FieldTypes | FieldList): FieldSet {
-  const fieldList = Array.isArray(fields) ? (fields as FieldList) : Object.entries(fields);
+export function fieldSet(title: Label, fields: KeysAndFieldTypes): FieldSet;
+export function fieldSet(title: Label, fields: FieldTypes | KeysAndFieldTypes): FieldSet {
+  const fieldList = Array.isArray(fields) ? (fields as KeysAndFieldTypes) : Object.entries(fields);
   return { title, fields: Object.fromEntries(fieldList) as FieldTypes, order: fieldList.map(([key]) => key) };
 }
 
@@ -182,8 +182,8 @@ function makeRecordFieldFactory(
   control: string,
   nameOf: (root: Models, id: number) => string,
 ): FieldTypeFactory<NumberOrNone> {
-  const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
-  const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show };
+  const showRecordName = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
+  const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show: showRecordName };
   return (label, options) => fieldType(codec, label, { savedText: true, ...options });
 }
 
@@ -201,8 +201,11 @@ export const jobPosition = makeRecordFieldFactory(
 
 /** A field for a department. The ids of departments are texts. */
 export const department: FieldTypeFactory<string> = (label, options) => {
-  const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
-  return fieldType({ control: "department", ...codecs.text, show, none: "0" }, label, { savedText: true, ...options });
+  const showDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
+  return fieldType({ control: "department", ...codecs.text, show: showDepartmentPath, none: "0" }, label, {
+    savedText: true,
+    ...options,
+  });
 };
 
 /**
@@ -211,8 +214,8 @@ export const department: FieldTypeFactory<string> = (label, options) => {
  */
 export const mustBeOffered = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
   withSetup(type, (field) => {
-    const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
-    field.valid = () => field.readOnly || isOffered() || lpk("mob.No longer offered");
+    const isValueOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
+    field.valid = () => field.readOnly || isValueOffered() || lpk("mob.No longer offered");
   });
 
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>

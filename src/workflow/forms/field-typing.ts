@@ -29,14 +29,16 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const formField = asFormField(field);
   const comboField = useComboBox(field, focus);
   const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
-  const isNumber = field.control === "number";
-  const isWholeNumber = computed(() => isNumber && field.decimals === 0 && field.unit === 1);
+  const isNumberField = field.control === "number";
+  const isWholeNumberField = computed(() => isNumberField && field.decimals === 0 && field.unit === 1);
   // the number keyboard of iPhones has no minus sign
-  const keyboardType = computed(() => (!isNumber || IsOnIos() ? "text" : isWholeNumber.value ? "numeric" : "decimal"));
+  const keyboardType = computed(() =>
+    !isNumberField || IsOnIos() ? "text" : isWholeNumberField.value ? "numeric" : "decimal",
+  );
 
   /** The text in the field while it has the focus. It isn't replaced by the value, because "-" and "1." aren't numbers yet. */
   const textWhileFocused = ref<string | null>(null);
-  function typeText(text: string) {
+  function handleTypedText(text: string) {
     textWhileFocused.value = text;
     formField.typeText(text);
   }
@@ -53,7 +55,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     () => {
       if (isComposing.value) return;
       if (comboField) comboField.state.text = String(field.value ?? "");
-      else if (!isNumber) textWhileFocused.value = null;
+      else if (!isNumberField) textWhileFocused.value = null;
     },
     { flush: "post" },
   );
@@ -68,7 +70,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     // In a timeout, because the end of the tap sets the cursor
     const textBox = target as HTMLInputElement;
     // `select` would bring the focus back if the user has left the field since
-    if (isNumber) setTimeout(() => textBox === document.activeElement && textBox.select());
+    if (isNumberField) setTimeout(() => textBox === document.activeElement && textBox.select());
   }
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
@@ -80,5 +82,13 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
   const listeners =
     hasTextInput.value || comboField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
-  return { comboField, hasTextInput, keyboardType, textWhileFocused, typeText, typingError, listeners };
+  return {
+    comboField,
+    hasTextInput,
+    keyboardType,
+    textWhileFocused,
+    typeText: handleTypedText,
+    typingError,
+    listeners,
+  };
 }
