@@ -24,8 +24,8 @@ export class CUserExt extends withRights(extension(userRecordSections), {
   Scheduling: "#user.hr.scheduling.",
   Attendtype: "#user.hr.attendtype.",
 }) {
-  /** The visible balances as table rows for desktop pages. `TranslateVacationInfo` updates their texts. */
-  declare gVacation: VacationBalance["desktopRow"][];
+  /** `TranslateVacationInfo` updates the texts in these rows. */
+  declare gVacation: VacationBalance["desktopRow"][]; // the visible balances as rows of desktop pages
 
   override Import(info: RecordExtInfo): void {
     super.Import(info);
@@ -52,8 +52,8 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   GetCurUserExt = this.get; // the selected employee's attendance data
   CreateTempUseExtUser = this.create; // reads attendance data without selecting it
 
-  /** True if the employee's balance of this vacation type isn't used up. */
   IsVacationValid = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
+    // does the employee have a balance of this type that isn't used up?
     Number(vacationTypeId) !== 0 &&
     (employee?.usableBalances.some(({ typeId }) => typeId === Number(vacationTypeId)) ?? false);
 }

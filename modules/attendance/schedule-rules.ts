@@ -86,6 +86,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   }
 
   GetTreeData(bWithAny = false) {
+    // the rules as nodes of a tree view
     const rows: [Id, string, string][] = this.choices();
     if (bWithAny) rows.push(["", lpk("<Any>"), ""]);
     return rows.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));

@@ -21,8 +21,8 @@ export const TranslateStates = (stStates?: StateLetters): string =>
     .map(({ title }) => title)
     .join(", ");
 
-/** Only late, early and absent are red. */
 export const TranslateStatesForEYA = (stStates?: StateLetters): StyledText =>
+  // only late, early and absent are red
   titledStatesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
     isProblemState(letter) ? ({ text: title, tone: "no" } as const) : title,
@@ -35,6 +35,7 @@ export const toMarkup = (text: StyledText): string =>
     : text.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
 export const TranslateStatesNoneShowEYA = (stStates?: StateLetters): string =>
+  // leaves out late, early and absent
   TranslateStates(
     lettersOf(stStates)
       .filter((letter) => !isProblemState(letter))
@@ -42,4 +43,5 @@ export const TranslateStatesNoneShowEYA = (stStates?: StateLetters): string =>
   );
 
 export const MakeRedFlagStates = (stText: string, stStates?: StateLetters): StyledText =>
+  // red if the states contain late, early or absent
   lettersOf(stStates).some(isProblemState) ? [{ text: stText, tone: "no" }] : stText;

@@ -152,8 +152,7 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
 }) {
-  /** "Auto binding" grants the type to all employees who meet its conditions. If this is false, the conditions aren't saved. */
-  declare bChangeAutoBind: boolean;
+  declare bChangeAutoBind: boolean; // is the type granted automatically? If not, its conditions aren't saved
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

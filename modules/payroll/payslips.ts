@@ -127,8 +127,8 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   GetAdvQueryListInfo = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
-  /** Loads the names of the page's users, and then passes the rows to the callback and clears the page. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
+    // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
     // keep a page that was loaded in the meantime
@@ -154,6 +154,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   GetPayRollState({ bNotAddAny = false } = {}): [state: number, title: string][] {
+    // the states as choices
     const states = lpkList("hr_pr.epr.status_list", 3);
     return bNotAddAny ? states : [...states, [-1, lpk("<Any>")]];
   }

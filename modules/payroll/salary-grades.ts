@@ -34,6 +34,7 @@ function raiseLevelAt(nRow: number, nCol: number): (typeof raiseLevels)[number] 
 }
 
 export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
+  // the table of allowed raises
   const positions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });

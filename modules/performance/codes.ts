@@ -1,16 +1,16 @@
 /** Meanings of the numbers in records. Third-party code uses these names. */
 
 const planStates = { PREPARING: 0, ONGOING: 1, CLOSED: 2 };
-export const HREMPGOALSSTATUS = planStates;
-export const HREMPPROJECTSTATUS = planStates;
-export const HREMPROUTINESTATUS = planStates;
+export const HREMPGOALSSTATUS = planStates; // states of goals
+export const HREMPPROJECTSTATUS = planStates; // states of projects
+export const HREMPROUTINESTATUS = planStates; // states of routines
 export const HREMPPLANTYPE = { PROJECT: 1, ROUTINE: 2 };
 
-export const HR360CHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nREVIEW: 2, nCLOSED: 3 };
-export const HRDPTCHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nSUBMITTED: 2, nREVIEW: 3, nCLOSED: 4 };
+export const HR360CHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nREVIEW: 2, nCLOSED: 3 }; // states of 360-degree feedback
+export const HRDPTCHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nSUBMITTED: 2, nREVIEW: 3, nCLOSED: 4 }; // of departments
 
-/** State of an employee's evaluation. The high byte is the phase, the low byte the overall state. */
 export const HREMPCHECKSTATUS = {
+  // states of employees' evaluations: the high byte is the phase, the low byte the overall state
   nINVALID: 0,
   nPREPARING: 1,
   nAPPROVING: 2,

@@ -163,6 +163,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
     return this.fields["OT Sheet"].Grid;
   }
   GetDate = () => {
+    // microseconds, as text
     const day = this.fields["OT Info"].Date.value;
     return day === "" ? "0" : String(GetUTCSecond(day));
   };

@@ -96,6 +96,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
     GetDptTxt = () => this.info["!Dpt"]!.value;
     GetSiteTxt = () => this.info["!Site"]!.value;
     GetDay = () => {
+      // microseconds, as text
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };

@@ -29,7 +29,7 @@ export class PayslipsPanel implements Panel {
     failed: (result) => showFailure(loadErrorId, result),
   });
 
-  LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
+  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // loads what the panel shows first
   reload = () => this.payslips.refresh();
 
   openPayslip({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {

@@ -31,6 +31,5 @@ export class CWftSalarySchemeAdj extends formModel(formSections, extraGetterName
     if (this.sectionTree) form.Replace(sectionName, this.sectionTree);
   };
 
-  /** Always 0, because requests don't contain the number of salary payments. */
-  GetPayTimes = () => 0;
+  GetPayTimes = () => 0; // requests don't contain the number of salary payments
 }

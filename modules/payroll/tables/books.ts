@@ -36,8 +36,9 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  /** Removes the name of the set of books: payslips have rule names like "[Set of books]:Rule". */
-  SubstrSsobPrefix = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
+  SubstrSsobPrefix = (name?: string): string =>
+    // payslips have rule names like "[Set of books]:Rule", of which this returns "Rule"
+    /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
   CalcSalary = this.request(
     "POST CalcSalary",

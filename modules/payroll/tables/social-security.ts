@@ -20,8 +20,8 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  /** Passes the name of each rule to the callback. Loads every rule set, so the last one becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
+    // passes all rules' names to the callback; the last rule set that was loaded becomes the current record
     if (!fnCb) return;
     const itemNames = new Set<string>();
     for (const { nId } of this.listAllRows()) {

@@ -18,6 +18,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   protected override resultMemberName = "ggmixResult";
 
   TransDptCheckInfo(row?: CPartDptCheck): GridCell[] {
+    // the row's values as cells of a grid
     if (!row) return [];
     const { stSeq, stId, stUnderEvaluation, nManager, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const userMgr = models().GetUserMgr();
@@ -63,11 +64,12 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   });
   Remove = this.remove;
 
-  override SetAddAttInfo(result: string): void {
-    super.SetAddAttInfo(result);
+  override SetAddAttInfo(uploadResponse: string): void {
+    super.SetAddAttInfo(uploadResponse);
     this.getCurrent()?.iAttInfo.AddAtt(this.lastUploadRow);
   }
   RemoveTblAtt(id?: string): void {
+    // removes an attachment from the selected evaluation
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 

@@ -172,8 +172,8 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
     const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === HREMPGOALSSTATUS.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
-  /** The goal of another evaluation to which this goal is linked. */
   GetGoalUpLinkById(id: Id) {
+    // the goal of another evaluation to which this goal is linked
     const upLink = this.iGoals[String(id)]?.iUpLink;
     return upLink ? { stProcessId: upLink.stProcID, nGoalId: upLink.nGoalID } : null;
   }
@@ -189,8 +189,8 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
   }
-  /** True from the mid-term evaluation on, except in the second half of the period. */
   ShouldShowAnyGoal(): boolean {
+    // from the mid-term evaluation on, except in the second half of the period
     const phase = phaseOf(this.nState);
     return phase >= phaseOf(HREMPCHECKSTATUS.nMIDTERM_SELF) && phase !== phaseOf(HREMPCHECKSTATUS.nSECOND_HALF);
   }

@@ -83,6 +83,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   private companyOptions = new CConfig();
 
   TransEmpCheckInfo = (row?: CPartEmployeCheck): GridCell[] => {
+    // the row's values as cells of a grid
     if (!row) return [];
     const { stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, nLastHandOpState } = row;
     const userMgr = models().GetUserMgr();
@@ -103,8 +104,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
-  /** Finds an employee's evaluation. The callback's first argument is the evaluation's id, or "" if there is none. */
   GetProcessByGoalManagerId = this.request(
+    // finds an employee's evaluation; the callback's first argument is its id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
     (response) => readLastEvaluationId(response),
@@ -137,14 +138,14 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   SubmitPlan = this.request("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.request("PUT ApprovePlan", decisionColumns);
   ReexamPlan = this.request("PUT ReexamPlan", decisionColumns);
-  SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", reportColumns);
-  SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", reportColumns);
-  SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", reportColumns);
-  SubmitMidtermMgrEval = this.request("PUT SubmitMidtermMgrEval", reportColumns);
-  SaveFinalSelfAsse = this.request("PUT SaveFinalSelfAsse", reportColumns);
-  SubmitFinalSelfAsse = this.request("PUT SubmitFinalSelfAsse", reportColumns);
-  SaveFinalMgrEval = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns);
-  SubmitFinalMgrEval = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns);
+  SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
+  SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
+  SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
+  SubmitMidtermMgrEval = this.request("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
+  SaveFinalSelfAsse = this.request("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
+  SubmitFinalSelfAsse = this.request("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
+  SaveFinalMgrEval = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  SubmitFinalMgrEval = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
   ApproveFinal = this.request("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
   SaveFinalConfirm = this.request("PUT SaveFinalConfirm", confirmationColumns);
   SubmitFinalConfirm = this.request("PUT SubmitFinalConfirm", confirmationColumns);
@@ -189,8 +190,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  /** Counts the evaluations by grade. The callback's first argument is the response. */
   SalaryGradeStatistics = this.request(
+    // counts the evaluations by grade; the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
     (response: CConfig) => response,
@@ -199,12 +200,12 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response));
-  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.companyOptions);
+  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response)); // loads the options
+  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.companyOptions); // saves the options
   SetAdvOptInfo(options: CConfig): void {
     this.companyOptions = options;
   }
-  GetAdvOptInfo = () => this.companyOptions;
+  GetAdvOptInfo = () => this.companyOptions; // the company's options
 
   PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?

@@ -81,9 +81,8 @@ export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId:
     nAttID: qword("AttID"),
     stProcID: qword("ProcID"),
   });
-  /** @param result the response to the upload */
-  SetAddAttInfo(result: string): void {
-    this.lastUploadRow = uploadedRow({ result });
+  SetAddAttInfo(uploadResponse: string): void {
+    this.lastUploadRow = uploadedRow({ result: uploadResponse });
   }
-  GetNewUpdateAttInfo = () => this.lastUploadRow;
+  GetNewUpdateAttInfo = () => this.lastUploadRow; // the attachment that was uploaded last
 }

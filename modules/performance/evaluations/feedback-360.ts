@@ -14,6 +14,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   record = C360Check;
 
   Trans360CheckInfo(row?: CPart360Check): GridCell[] {
+    // the row's values as cells of a grid
     if (!row) return [];
     const { stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const { nReviewerCount, nFinalScore, nJobPos } = row;

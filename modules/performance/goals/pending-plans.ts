@@ -43,8 +43,8 @@ export class PendingPlanMgr extends Service {
 
   private progressIndexOf = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
-  /** Returns the rows of the last response and removes them, so a second call returns none. */
   GetPlanInfo(nExportFor?: number): (string | number)[][] {
+    // returns the rows of the last response and removes them, so a second call returns none
     const progressIndex = this.progressIndexOf(nExportFor);
     const plans = this.plansByProgress[progressIndex]!.filter(Boolean);
     this.plansByProgress[progressIndex] = [];

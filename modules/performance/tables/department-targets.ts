@@ -25,10 +25,11 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     return this.rowsByCategory;
   }
   RefreshType = () => {
+    // `m_tblType` is computed again when it is next read
     this.rowsByCategory = null;
   };
-  GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
-  GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
+  GetType = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
+  GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
 
   protected override refill(tree: CConfig): void {
     super.refill(tree);
@@ -57,7 +58,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
   GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
-    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev); // the targets as grid rows
 
   GetDptPeTargetById = this.load;
   GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected target

@@ -11,7 +11,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
 
   RefreshGoalModelTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime);
+    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime); // the samples as a tree
   GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE); // may the user manage samples?
 
   GetById = this.load;

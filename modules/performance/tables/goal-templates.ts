@@ -12,7 +12,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
 
   RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
   GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
+    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime); // the templates as a tree
   GetPartEntityById = (id: Id) => this.GetEntityById(id); // row of a template
   SetPersonPeTargetPermInfo = this.SetPermInfo; // stores the user's rights
   PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE); // may the user manage templates?

@@ -40,8 +40,8 @@ export abstract class PathTable<
     });
   }
 
-  /** Renames or moves the current record. Callers also pass the moved tree node, which isn't needed. */
   ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
+    // renames or moves the current record; callers also pass the moved tree node, which isn't needed
     this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };

@@ -34,8 +34,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetCur360State = () => this.current360PeriodId; // a period's id, no state
   GetCurDptState = () => this.currentDepartmentPeriodId; // a period's id, no state
 
-  /** Id of the period before the employees' current period, or 0. */
   GetLastPeriod(): number {
+    // id of the period before the employees' current period, or 0
     const currentPeriod = this.GetEntityById(this.currentEmployeePeriodId);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {

@@ -60,15 +60,16 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
     delete this.iGoals[goal]?.iRoutine[plan];
   }
 
-  /** Adds a goal and returns its key. */
   GetGoalMaxId() {
+    // adds a goal and returns its key
     return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
-  /** Adds a project to an existing goal and returns the project's key. */
   GetProjectMaxId(goal: number) {
+    // adds a project to the goal and returns the project's key
     return sampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
   GetRoutineMaxId(goal: number) {
+    // adds a routine to the goal and returns the routine's key
     return sampleRoutinesColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }

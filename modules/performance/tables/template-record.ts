@@ -27,11 +27,12 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
     const routines = listEntries(this.iRoutine);
     return bReverse ? routines.reverse() : routines;
   }
-  /** Adds a project and returns its key. */
   GetProjectMaxId() {
+    // adds a project and returns its key
     return templateProjectsColumn.addEmptyEntry(this.iProject);
   }
   GetRoutineMaxId() {
+    // adds a routine and returns its key
     return templateRoutinesColumn.addEmptyEntry(this.iRoutine);
   }
 }

@@ -98,29 +98,30 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get info() {
     return this.fields["Vacation Info"];
   }
-  GetEmployee = () => this.info.Employee.value ?? 0;
+  GetEmployee = () => this.info.Employee.value ?? 0; // the employee's id
   GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
-  GetVacationType = () => this.info["Vacation Type"].value ?? 0;
+  GetVacationType = () => this.info["Vacation Type"].value ?? 0; // the type's id
   GetReason = () => this.info.Reason.value;
 
   private get balance() {
     return this.fields["Vacation Adj."];
   }
   GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]); // remaining minutes
-  GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text;
+  GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text; // as text
   GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]); // change in hours or days
   GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text; // text of the change
   GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? ""; // minutes after the change
   GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text; // balance after the change
-  GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
-  GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
+  GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? ""; // in minutes
+  GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text; // as text
   GetVacationRollInAdj = () => {
+    // change of the rolled-in time, in hours or days
     const rollIn = this.balance["Roll-in Minutes Detla"];
     return rollIn.value === null ? "" : amountInUnitOf(rollIn);
   };
   GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text; // text of the change
   GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text; // text of the result
-  GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
+  GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0; // before the change
   GetVacationAdjBeforeRemainingTimesTxt = () => displayTimesOf(this.balance["!Remaining Times"]);
   GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? ""; // change of the number of times
   GetVacationAdjAdjResultTimes = () => displayTimesOf(this.balance["!AdjTimesResult"]); // times after the change
@@ -134,13 +135,13 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
   GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
-  GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
-  GetLeaveInfoLeaveDayLen = () => dayLengthOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]); // planned minutes
+  GetLeaveInfoLeaveDayLen = () => dayLengthOf(this.leave["!LeaveDuration"]); // hours of a day
   GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
-  GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]);
-  GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true);
-  GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);
-  GetLeaveInfoLeaveAdjDayLen = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]); // actual begin
+  GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true); // actual end
+  GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]); // actual minutes
+  GetLeaveInfoLeaveAdjDayLen = () => dayLengthOf(this.leave["!AdjLeaveDuration"]); // hours of a day
   GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
 
   private get travel() {
@@ -154,5 +155,5 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
   GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
-  GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
+  GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]); // hours or days
 }
