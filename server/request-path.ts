@@ -1,6 +1,6 @@
 /** Moves a request through its approval steps, and adds and removes the to-dos for it. */
 import { CConfig } from "../src/core/config.ts";
-import { requestTodoContent } from "../src/workflow/model/records.ts";
+import { requestTodoContentColumn } from "../src/workflow/model/records.ts";
 import { findApproverId } from "./approval-path.ts";
 import type { Company } from "./company.ts";
 import { RequestState, type StoredRequest } from "./request.ts";
@@ -52,7 +52,7 @@ export class ApprovalProcess {
 
   addTodo({ id, scheme, applicant }: StoredRequest, ownerId: number, nCause: number, push: Push): void {
     const tree = new CConfig();
-    requestTodoContent.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
+    requestTodoContentColumn.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
     const todo = { ownerId, type: requestTodoType, targetId: applicant.id, time: this.now(), content };
     todoStoreOf(this.company).add(todo, push);

@@ -6,8 +6,8 @@ import {
   approvalStepNamesColumn,
   CPartWfs,
   newRequestColumns,
-  requestListContent,
   requestQueryColumns,
+  requestRowsColumn,
   SchemeRecord,
 } from "../../src/workflow/model/records.ts";
 import { approverCodeNames } from "../approval-path.ts";
@@ -58,7 +58,7 @@ function writeRequestRows(requests: readonly StoredRequest[]): CConfig {
     EffectiveDay: request.effectiveAtMs === 0 ? "" : new Date(request.effectiveAtMs).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
-  requestListContent.write(tree, rows, true);
+  requestRowsColumn.write(tree, rows, true);
   return tree;
 }
 

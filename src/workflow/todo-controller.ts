@@ -31,7 +31,7 @@ function limitToOncePerTask(run: () => void): () => void {
 }
 
 /** Loads the name of the person whom a to-do is about, if that person is newer than the page. */
-const fetchNameOfTodoTarget = (id: string): Promise<string> =>
+const loadNameOfTodoTarget = (id: string): Promise<string> =>
   models()
     .GetUserMgr()
     .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
@@ -45,7 +45,7 @@ export class CTodoTaskCtl {
 
   private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
-  private readonly updateRequests = limitToOncePerTask(() => mainPage()?.UpdateWorkFlow());
+  private readonly refreshRequestLists = limitToOncePerTask(() => mainPage()?.UpdateWorkFlow());
   private readonly scheduleCountReload = limitToOncePerTask(() => queueMicrotask(() => void this.reloadCount()));
 
   constructor() {
@@ -73,11 +73,11 @@ export class CTodoTaskCtl {
 
   private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Result<TodoListRow[]>> {
     this.loadingPageCount += 1;
-    const result = await models().GetTodoMgr().RetriveList(page);
-    for (const { stId } of result.bOk ? result.value : []) void fetchNameOfTodoTarget(stId);
+    const pageResult = await models().GetTodoMgr().RetriveList(page);
+    for (const { stId } of pageResult.bOk ? pageResult.value : []) void loadNameOfTodoTarget(stId);
     this.loadingPageCount -= 1;
     this.UpdateMainPanelTodoCount();
-    return result;
+    return pageResult;
   }
 
   /**
@@ -90,9 +90,9 @@ export class CTodoTaskCtl {
   }
 
   private readonly reloadCount = refreshWithRetry(async () => {
-    const result = await models().GetTodoMgr().loadTodoCount();
+    const countResult = await models().GetTodoMgr().loadTodoCount();
     this.UpdateMainPanelTodoCount();
-    return result;
+    return countResult;
   });
 
   AddTask([, payload]: readonly (string | undefined)[]): void {
@@ -103,10 +103,10 @@ export class CTodoTaskCtl {
     const todo = todoMgr.GetTodoTaskObj(todoTree);
     if (!isListed) todoMgr.AddTaskCount();
     this.AddTodoListItem(todo);
-    if (todo.stType === 1) this.updateRequests();
+    if (todo.stType === 1) this.refreshRequestLists();
     this.UpdateMainPanelTodoCount();
     this.refreshAfterPushedChange();
-    void fetchNameOfTodoTarget(todo.stId);
+    void loadNameOfTodoTarget(todo.stId);
     if (phone()) this.notifyUser(todo, todoTree.ReadQWord("Content", "WfID"));
   }
 
@@ -121,7 +121,7 @@ export class CTodoTaskCtl {
       return;
     }
     const makeNotificationText = async (count: number) => {
-      await fetchNameOfTodoTarget(stId);
+      await loadNameOfTodoTarget(stId);
       return moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
@@ -129,7 +129,7 @@ export class CTodoTaskCtl {
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
     models().GetTodoMgr().ReduceTaskCount();
-    this.updateRequests();
+    this.refreshRequestLists();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
     this.refreshAfterPushedChange();
@@ -143,8 +143,8 @@ export class CTodoTaskCtl {
   }
 
   GetPageSize(): number {
-    const settings = models().GetBrowserMgr();
-    return settings.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || settings.GetDefaultItemsPerPage();
+    const browserMgr = models().GetBrowserMgr();
+    return browserMgr.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || browserMgr.GetDefaultItemsPerPage();
   }
 
   /** The title that was registered for the type of the to-do. */

@@ -15,13 +15,13 @@ import { isUnansweredMark } from "./stored-value.ts";
 
 /** Converts values from third-party code, which has days and times as saved numbers or as texts. */
 function parseThirdPartyValue(field: Field, value: unknown): unknown {
-  const text = String(value);
-  if (text === "0") return asFormField(field).toStoredValue(value);
-  if (field.control === "time" && /^\d+:\d+$/.test(text)) {
-    const [hours, minutes] = text.split(":").map(Number) as [number, number];
+  const valueText = String(value);
+  if (valueText === "0") return asFormField(field).toStoredValue(value);
+  if (field.control === "time" && /^\d+:\d+$/.test(valueText)) {
+    const [hours, minutes] = valueText.split(":").map(Number) as [number, number];
     return hours * 60 + minutes;
   }
-  return field.control === "day" && /^-?\d+$/.test(text) ? ReadDate(text) : value;
+  return field.control === "day" && /^-?\d+$/.test(valueText) ? ReadDate(valueText) : value;
 }
 
 /** The context for code that only reads a request. */
@@ -39,7 +39,7 @@ const makeReadOnlyContext = (...trees: CConfig[]): FormContext => ({
 });
 
 type ThirdPartyValues = Record<string, unknown>;
-type Getters = Record<string, () => unknown>;
+type GetterFunctions = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
 export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identifier<N>}`]: ThirdPartyValues } & {
   readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ThirdPartyValues) => void;
@@ -79,7 +79,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     this.sections = sections;
     this.extraGetters = extraGetters;
     const makeGetter = (source: GetterSource<S>) => () =>
-      typeof source === "string" ? (this as unknown as Getters)[source]!() : source(this.fields as never);
+      typeof source === "string" ? (this as unknown as GetterFunctions)[source]!() : source(this.fields as never);
     this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, makeGetter(source)]));
     this.readSections(this.sectionsOf(), new CConfig(), makeReadOnlyContext(), {});
     if (form) this.Import(form);
@@ -90,8 +90,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
   protected override findFieldPart(section: string, property: string) {
-    const source = this.extraGetters[property];
-    return super.findFieldPart(section, typeof source === "string" ? source : property);
+    const propertySource = this.extraGetters[property];
+    return super.findFieldPart(section, typeof propertySource === "string" ? propertySource : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -111,8 +111,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private readSections(all: Sections, form: CConfig, formContext: FormContext, options: ImportOptions): string[] {
     const sectionNames: string[] = [];
     for (const [name, section] of Object.entries(all)) {
-      const ownTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
-      const tree = section.from ? section.from(formContext) : ownTree;
+      const storedTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+      const tree = section.from ? section.from(formContext) : storedTree;
       if (!tree && this.fields[name]) continue;
       const { isBlank = false, notify = () => {} } = options;
       const readOnly = !formContext.editable;
@@ -177,11 +177,11 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
       return fieldPart ? [{ ...fieldPart, value }] : [];
     });
-    const isText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
+    const setsText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
-    for (const { field, part, value } of givenFieldParts.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
+    for (const { field, part, value } of givenFieldParts.sort((a, b) => Number(setsText(a)) - Number(setsText(b)))) {
       if (part === "value" || field.control === "day") field.value = parseThirdPartyValue(field, value);
-      else if (isText({ part })) field.text = value as string;
+      else if (setsText({ part })) field.text = value as string;
     }
     this.sectionsFilledByThirdParty.add(name);
   }
@@ -195,10 +195,10 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
 
   private addSectionMembers(name: string): void {
     const shortSectionName = toIdentifier(name);
-    const readMember = (_: object, property: string | symbol) =>
+    const readSectionProperty = (_: object, property: string | symbol) =>
       this._ReadProperty(`i${shortSectionName}`, String(property));
     Object.assign(this, {
-      [`i${shortSectionName}`]: new Proxy({}, { get: readMember }),
+      [`i${shortSectionName}`]: new Proxy({}, { get: readSectionProperty }),
       [`Reset${shortSectionName}`]: (values: ThirdPartyValues = {}) => this.replaceSectionValues(name, values),
       [`Export${shortSectionName}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
@@ -234,6 +234,6 @@ function addMissingValues(section: CConfig, given: CConfig): void {
 }
 
 function makeFields(section: FieldSet, context: FieldContext): Record<string, Field | Rows> {
-  const entries = Object.entries(section.fields).map(([key, type]) => [key, type.create({ ...context, key })]);
-  return Object.fromEntries(entries);
+  const keysAndFields = Object.entries(section.fields).map(([key, type]) => [key, type.create({ ...context, key })]);
+  return Object.fromEntries(keysAndFields);
 }

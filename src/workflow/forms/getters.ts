@@ -27,14 +27,14 @@ const capitalize = (name: string): string => name.slice(0, 1).toUpperCase() + na
 
 /** "value" is the value as it is saved, "text" the shown text. If a value has several parts, each also has a name. */
 export type ValuePart = "value" | "text" | (string & {});
-type Getters = Record<string, () => unknown>;
+type GetterFunctions = Record<string, () => unknown>;
 
 export function makeGetters(
   section: string,
   fields: Record<string, Field | Rows>,
   read: (key: string, part: ValuePart) => unknown,
-): Getters {
-  const getters: Getters = {};
+): GetterFunctions {
+  const getters: GetterFunctions = {};
   for (const [key, field] of Object.entries(fields)) {
     const capitalizedName = capitalize(memberNameOf(key, field));
     const partNames = isRows(field) ? [] : asFormField(field).partNames;

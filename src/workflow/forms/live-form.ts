@@ -107,8 +107,8 @@ export class LiveForm extends ClassWithFormContext implements Form {
     try {
       const ask = this.runningRules.createAsk();
       // also for read-only forms, because approvers decide by the names and texts that these show
-      const coreModels = this.models.isMissing ? this.models : undefined;
-      for (const tablesMgr of [coreModels, ...(this.requestType.tables?.(this) ?? [])])
+      const missingCoreTables = this.models.isMissing ? this.models : undefined;
+      for (const tablesMgr of [missingCoreTables, ...(this.requestType.tables?.(this) ?? [])])
         if (tablesMgr) await ask(tablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.requestType.load) await this.requestType.load(this, ask);
       if (previous?.state === "loading") await previous.buildPromise;
@@ -242,9 +242,12 @@ export class LiveForm extends ClassWithFormContext implements Form {
       : (inputToRestoreByRequest.get(this.request) ?? null);
   }
   private get editedSections(): FieldsBySection {
-    const additionalEntries = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
-    const sectionEntries = this.sectionNames.map((name) => [name, this.fields[name]!]);
-    return { ...Object.fromEntries(sectionEntries), [additionalSectionName]: Object.fromEntries(additionalEntries) };
+    const additionalNamesAndFields = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
+    const sectionNamesAndFields = this.sectionNames.map((name) => [name, this.fields[name]!]);
+    return {
+      ...Object.fromEntries(sectionNamesAndFields),
+      [additionalSectionName]: Object.fromEntries(additionalNamesAndFields),
+    };
   }
 
   /** Restores the input from before a reload. The form then counts as saved, so that rules don't fill in initial values. */
@@ -273,8 +276,8 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   /** The fields that refer to other requests, in the order in which these are linked. Includes cells of rows. */
   get requestPickers(): RequestPicker[] {
-    const fields: Field[] = this.listFieldsAndCells("complete");
-    const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
+    const fieldsAndCells: Field[] = this.listFieldsAndCells("complete");
+    const pickers = fieldsAndCells.filter((field) => field.control === "request") as RequestPicker[];
     return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {

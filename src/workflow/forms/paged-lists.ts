@@ -54,8 +54,8 @@ export const lessons: PagedList<PageQuery> = {
     const trainingMgr = getOptionalModuleMgrs().mdlTrnMgr;
     if (!trainingMgr) return notInstalledFailure;
     return loadChoices(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
-      const text = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
-      return [nId, text, text];
+      const lessonText = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
+      return [nId, lessonText, lessonText];
     });
   },
 };

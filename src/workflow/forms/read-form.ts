@@ -37,12 +37,12 @@ export function readForm(
 function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
   const columnsOfSections = (form: CConfig) =>
     sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
-  const hasSavedTexts = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
+  const hasTextsForReaders = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
-  if (hasSavedTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+  if (hasTextsForReaders(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const savedTree = new CConfig();
   for (const name of sections) model.exportSection(name, savedTree);
-  return hasSavedTexts(savedTree);
+  return hasTextsForReaders(savedTree);
 }
 
 /** Groups the fields by the option `group`, or by section. */
@@ -54,8 +54,8 @@ export function makeFieldGroups(model: AnyFormModel, sections: readonly string[]
     const fieldsByTitle = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsOfSection(name)) {
       if (!field.present) continue;
-      const title = toLabelText(asFormField(field).options?.group ?? section.title);
-      fieldsByTitle.set(title, [...(fieldsByTitle.get(title) ?? []), field]);
+      const groupTitle = toLabelText(asFormField(field).options?.group ?? section.title);
+      fieldsByTitle.set(groupTitle, [...(fieldsByTitle.get(groupTitle) ?? []), field]);
     }
     return [...fieldsByTitle].map(([title, fields]) => ({ title, fields }));
   });

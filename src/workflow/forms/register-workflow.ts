@@ -67,7 +67,7 @@ export function makeFormBuilder(type: Workflow) {
   };
 }
 
-const lastFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
+const latestFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
 export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<S> {
   return type;
@@ -77,7 +77,7 @@ const hookNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterA
 
 /** Hook that links the chosen requests to this one when it is saved or submitted. The action stops if the server refuses. */
 async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void): Promise<boolean> {
-  const areLinked = await linkRequests(lastFormOf(this.pnlRequestInfoForm)?.requestPickers ?? [], this.iCurWf.stId);
+  const areLinked = await linkRequests(latestFormOf(this.pnlRequestInfoForm)?.requestPickers ?? [], this.iCurWf.stId);
   if (areLinked) continueAction();
   return areLinked;
 }
@@ -108,9 +108,9 @@ export function registerWorkflow(type: Workflow): void {
   }
   if (prepareSuccessor === false) return;
   moduleHooks.AddEditWfeFromModelCallback(id, function (from) {
-    const form = lastFormOf(this.pnlRequestInfoForm);
-    if (!form) return;
-    if (prepareSuccessor) prepareSuccessor(form, from);
-    else form.precursorPicker?.preset(from.nModelWfeId);
+    const latestForm = latestFormOf(this.pnlRequestInfoForm);
+    if (!latestForm) return;
+    if (prepareSuccessor) prepareSuccessor(latestForm, from);
+    else latestForm.precursorPicker?.preset(from.nModelWfeId);
   });
 }

@@ -24,7 +24,7 @@ export function makeRequestPickerType(
   { link, ...options }: Options<string> & { link?: LinkMode },
 ): FieldType<Picker<PrecursorQuery>> {
   const getInitialId = () => (options.none === false ? "" : "0");
-  const type = paged(
+  const pagedFieldType = paged(
     label,
     earlierRequestList,
     { nExportFor: 0, nRefBy: 0, ...query },
@@ -32,9 +32,9 @@ export function makeRequestPickerType(
     "request",
   );
   return {
-    write: type.write,
+    write: pagedFieldType.write,
     create(context) {
-      const picker = Object.assign(type.create(context), { link, bNeedSetRefBy: false, renewed: "" });
+      const picker = Object.assign(pagedFieldType.create(context), { link, bNeedSetRefBy: false, renewed: "" });
       // a saved choice can't be changed
       if (!context.isBlank) picker.preset(picker.value);
       return addLinking(picker);

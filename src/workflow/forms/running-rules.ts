@@ -21,7 +21,7 @@ type TaskFunction = (ask: Ask) => unknown;
 export class RunningRules {
   isClosed = false;
   /** A WeakMap, so that removed rows and their listeners are freed. */
-  private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
+  private readonly listenersByField = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly runningPromises = new Set<Promise<void>>();
   /** Tasks whose last run failed. True if the form lacks their data. */
   private readonly failedTasks = new Map<() => Promise<void>, boolean>();
@@ -39,7 +39,8 @@ export class RunningRules {
   // arrow functions, because rules destructure the form
 
   on = (fields: readonly (Field | Rows)[], run: () => unknown, when: FieldEvent = "input"): void => {
-    for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
+    for (const field of fields)
+      this.listenersByField.set(field, [...(this.listenersByField.get(field) ?? []), { when, run }]);
   };
 
   task = (run: TaskFunction): Task => {
@@ -64,7 +65,7 @@ export class RunningRules {
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // users may choose the same value again because something could not be loaded: retry
     if (event === "same") for (const retryTask of [...this.failedTasks.keys()]) void retryTask();
-    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.trackPromise(run());
+    for (const { when, run } of this.listenersByField.get(field) ?? []) if (when === event) this.trackPromise(run());
   }
 
   /** Saving the form waits for this result, if it is a promise. */

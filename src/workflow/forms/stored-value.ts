@@ -92,10 +92,10 @@ export class StoredValue<V> {
   /** True if the tree has a real value. In a new request that may be an initial value in the scheme's column. */
   private hasAnswer(tree: CConfig, path: string, name: string): boolean {
     const { key, isBlank, readOnly } = this.context;
-    const value = String(tree.ReadRawValue(path, name));
-    const isZeroOrFalse = ["0", "false"].includes(value);
+    const storedValue = String(tree.ReadRawValue(path, name));
+    const isZeroOrFalse = ["0", "false"].includes(storedValue);
     if (isChoiceListOrFormula(tree, path, name)) return false;
-    if (isBlank) return !isZeroOrFalse && value !== "" && value !== String(NOT_VALID_Number);
+    if (isBlank) return !isZeroOrFalse && storedValue !== "" && storedValue !== String(NOT_VALID_Number);
     // if the field offers "<None>", an empty saved text can belong to that choice, and isn't a mark
     const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);
     return !(canBeUnanswered && isZeroOrFalse && isMarkedUnanswered(tree, key));

@@ -29,9 +29,9 @@ const normalizeDecimalPoint = (text: string): string =>
  * hours are 20 minutes.
  */
 export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
-  const plainText = normalizeDecimalPoint(normalizeSigns(text));
-  if (plainText === "") return null;
-  const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plainText) ? Number(plainText) : Number.NaN;
+  const normalizedText = normalizeDecimalPoint(normalizeSigns(text));
+  if (normalizedText === "") return null;
+  const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(normalizedText) ? Number(normalizedText) : Number.NaN;
   if (!(Math.abs(value) < maxTypedNumber)) return undefined;
   if (unit !== 1) return Math.round(removeRoundingError(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
@@ -39,7 +39,7 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
 }
 
 /** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */
-function toUnits(amount: number, unit: number): number {
+function divideByUnit(amount: number, unit: number): number {
   const exactAmount = amount / unit;
   const roundedAmounts = [0, 1, 2, 3, 4, 5].map((digits) => Number(exactAmount.toFixed(digits)));
   return (
@@ -51,6 +51,6 @@ function toUnits(amount: number, unit: number): number {
 export function formatNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
   const amount = Number(value);
-  if (unit !== 1) return String(toUnits(amount, unit));
+  if (unit !== 1) return String(divideByUnit(amount, unit));
   return decimals && amount !== 0 ? amount.toFixed(decimals) : String(removeRoundingError(amount));
 }

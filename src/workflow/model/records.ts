@@ -20,7 +20,7 @@ import {
 } from "../../core/record.ts";
 
 /** Reads the id 0 as "". */
-const emptyIfZero = (id: Column<string>): Column<string> => ({
+const readZeroAsEmpty = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
@@ -29,9 +29,9 @@ const timeSentAsMicroseconds = (name: string): Column<string> => ({ ...time(name
 
 /** A request, as in the response of POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
-  stId: emptyIfZero(ownId()),
+  stId: readZeroAsEmpty(ownId()),
   stTimestamp: timeSentAsMicroseconds("Timestamp"),
-  stReferencedBy: emptyIfZero(qword("ReferencedBy")),
+  stReferencedBy: readZeroAsEmpty(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
   nNextApprover: dword("NextApprover"),
@@ -84,7 +84,7 @@ export const requestRowColumns = {
   ExtInfo: text("ExtInfo"),
   EffectiveDay: day("EffectiveDay"),
 };
-export const requestListContent = rows("Content", requestRowColumns, 4);
+export const requestRowsColumn = rows("Content", requestRowColumns, 4);
 
 /** The filter of the lists of requests. */
 export const requestQueryColumns = {
@@ -154,7 +154,7 @@ export const requestTodoContentColumns = {
   nScheme: dword("WfScheme"),
   stRequest: qword("WfID"),
 };
-export const requestTodoContent = nested("Content", requestTodoContentColumns);
+export const requestTodoContentColumn = nested("Content", requestTodoContentColumns);
 
 /** If a list of choices has this entry, the user may also enter other values. */
 export const ownValueAllowedMarker = "...";

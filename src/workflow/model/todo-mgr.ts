@@ -29,15 +29,15 @@ export class CTodoMgr extends Service {
   private lastLoadedRows: TodoListRow[] = [];
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
-  private latestRequestNumber = 0;
-  private requestNumberAtCountChange = 0;
+  private lastLoadNumber = 0;
+  private loadNumberAtCountChange = 0;
 
   GetTodoById(id: string): Todo | undefined {
     return this.todosById.get(String(id));
   }
 
   /** Makes the row of a to-do. First adds it to `todosById`, where the callback that makes the text looks it up. */
-  private storeAndMakeRow(todo: Todo): TodoListRow {
+  private storeTodoAndMakeRow(todo: Todo): TodoListRow {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
     const causeText = moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
@@ -45,7 +45,7 @@ export class CTodoMgr extends Service {
   }
 
   GetTodoTaskObj(tree: CConfig): TodoListRow {
-    return this.storeAndMakeRow(readColumns(todoColumns, tree));
+    return this.storeTodoAndMakeRow(readColumns(todoColumns, tree));
   }
 
   /** Takes the count from the start-up response. */
@@ -56,7 +56,7 @@ export class CTodoMgr extends Service {
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private setTodoCount(count: number): void {
     this.todoCount = Math.max(0, count);
-    this.requestNumberAtCountChange = this.latestRequestNumber;
+    this.loadNumberAtCountChange = this.lastLoadNumber;
   }
   AddTaskCount(): void {
     this.setTodoCount(this.todoCount + 1);
@@ -70,13 +70,13 @@ export class CTodoMgr extends Service {
 
   /** Each page of the list also has the total count. */
   private makePageLoader<V>(take: (todos: Todo[]) => V): Operation<[TodoPageQuery], V> {
-    this.latestRequestNumber += 1;
-    const requestNumber = this.latestRequestNumber;
+    this.lastLoadNumber += 1;
+    const loadNumber = this.lastLoadNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
-      if (requestNumber > this.requestNumberAtCountChange) {
+      if (loadNumber > this.loadNumberAtCountChange) {
         this.todoCount = nTotal;
-        this.requestNumberAtCountChange = requestNumber;
+        this.loadNumberAtCountChange = loadNumber;
       }
       return take(gTodos);
     }) as Operation<[TodoPageQuery], V>;
@@ -84,7 +84,7 @@ export class CTodoMgr extends Service {
 
   RetriveList: Operation<[TodoPageQuery], TodoListRow[]> = (...args) =>
     this.makePageLoader((todos) => {
-      this.lastLoadedRows = todos.map((todo) => this.storeAndMakeRow(todo));
+      this.lastLoadedRows = todos.map((todo) => this.storeTodoAndMakeRow(todo));
       return this.lastLoadedRows;
     })(...args);
 

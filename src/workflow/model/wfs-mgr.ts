@@ -33,10 +33,10 @@ export class CWfs extends SchemeRecord {
 export class CWfsMgr extends Service {
   path = "/KVB/LCore/WFS";
   private readonly schemes = new IdTable(() => CPartWfs);
-  private readonly schemesForApplicant = new IdTable(() => CPartWfs);
+  private readonly schemesOfferedToUser = new IdTable(() => CPartWfs);
   private approvalStepNames: [code: string, name: string][] = [];
   private currentScheme: CWfs | undefined;
-  private readonly latestSchemeLoad = new LatestOnly();
+  private readonly schemeLoadTracker = new LatestOnly();
   /** Unknown ids for which the list was loaded again. It isn't loaded a second time for them. */
   private readonly idsSearchedOnServer = new Set<Id>();
 
@@ -69,27 +69,27 @@ export class CWfsMgr extends Service {
   }
 
   GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
-    const rows = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
-    return bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
+    const idsAndNames = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
+    return bWithAny ? [...idsAndNames, [0, lpk("<Any>")]] : idsAndNames;
   }
 
   RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (response) =>
-    this.schemesForApplicant.refill(response),
+    this.schemesOfferedToUser.refill(response),
   );
 
   /** The schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`. */
   GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
-    return (bAll ? this.schemes : this.schemesForApplicant).all
+    return (bAll ? this.schemes : this.schemesOfferedToUser).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions): Promise<Result<CWfs>> {
-    const isLatest = this.latestSchemeLoad.start();
+    const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
-      if (isLatest()) this.currentScheme = scheme;
+      if (isLatestLoad()) this.currentScheme = scheme;
       return scheme;
     });
     return loadScheme(Number(id), fnCb, scope, options);

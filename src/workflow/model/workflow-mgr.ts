@@ -12,9 +12,9 @@ import type { PrecursorQuery } from "../forms/field.ts";
 import {
   approvalDecisionColumns,
   newRequestColumns,
-  requestListContent,
   requestQueryColumns,
   type requestRowColumns,
+  requestRowsColumn,
 } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
 
@@ -63,7 +63,7 @@ const makeListRow = (row: ValuesOf<typeof requestRowColumns>, SequenceId: number
 });
 export type RequestRow = ReturnType<typeof makeListRow>;
 
-type CallbackArguments = [fnCb?: Callback | null, scope?: unknown, options?: RequestOptions];
+type CallbackAndOptions = [fnCb?: Callback | null, scope?: unknown, options?: RequestOptions];
 
 const requestLoadColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
@@ -71,13 +71,13 @@ const requestLoadColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo"
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
   private currentRequest = new CWorkFlow();
-  private readonly latestRequestLoad = new LatestOnly();
-  private submitResponse = new CConfig();
+  private readonly requestLoadTracker = new LatestOnly();
+  private lastSubmitResponse = new CConfig();
 
   /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.latestRequestLoad.cancel();
+      this.requestLoadTracker.cancel();
       this.currentRequest = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
     }
     return this.currentRequest;
@@ -89,11 +89,11 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
-  GetById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
-    const isLatest = this.latestRequestLoad.start();
+  GetById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
+    const isLatestLoad = this.requestLoadTracker.start();
     const loadRequest = this.request("POST Get", requestLoadColumns, (response) => {
       const request = new CWorkFlow(id, response);
-      if (isLatest()) this.currentRequest = request;
+      if (isLatestLoad()) this.currentRequest = request;
       return request;
     });
     return loadRequest({ stId: id, bWithRights: true }, ...rest);
@@ -106,12 +106,12 @@ export class CWorkFlowMgr extends Service {
   }
 
   setCurrentRequest(workflow: CWorkFlow): void {
-    this.latestRequestLoad.cancel();
+    this.requestLoadTracker.cancel();
     this.currentRequest = workflow;
   }
 
   /** Loads a request, without the user's rights. The callback's first argument is the request, or an empty one after a failure. */
-  LoadEntityById(id: string, ...rest: CallbackArguments): Promise<Result<CWorkFlow>> {
+  LoadEntityById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
     const loadRequest = this.request(
       "POST Get",
       requestLoadColumns,
@@ -124,7 +124,7 @@ export class CWorkFlowMgr extends Service {
   /** Creates the current request on the server, and fills it from the response. */
   CreateWorkFlow(
     wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions,
-    ...rest: CallbackArguments
+    ...rest: CallbackAndOptions
   ): Promise<Result<void>> {
     const request = this.currentRequest;
     const createRequest = this.request("POST Create", newRequestColumns, (response) => {
@@ -141,25 +141,25 @@ export class CWorkFlowMgr extends Service {
       "POST Submit",
       () => makeFormBody(value),
       (response) => {
-        this.submitResponse = response;
+        this.lastSubmitResponse = response;
       },
     )(...rest);
 
   GetSubmitReturnData(): CConfig {
-    return this.submitResponse;
+    return this.lastSubmitResponse;
   }
 
   /** The server rejects a decision if the request has moved on to another step. */
-  Approve(record: ApprovalDecision, ...rest: CallbackArguments): Promise<Result<void>> {
+  Approve(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
     return this.request("POST Approve", () => this.makeDecisionBody(record))(...rest);
   }
-  SaveApproveDraft(record: ApprovalDecision, ...rest: CallbackArguments): Promise<Result<void>> {
+  SaveApproveDraft(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
     return this.request("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
   }
 
   private makeDecisionBody(record: ApprovalDecision): CConfig {
-    const pendingStep = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
-    return writeColumns(approvalDecisionColumns, new CConfig(), { nStep: pendingStep, ...record });
+    const pendingStepNumber = this.currentRequest.stId === record.nId ? this.currentRequest.nNextStep : undefined;
+    return writeColumns(approvalDecisionColumns, new CConfig(), { nStep: pendingStepNumber, ...record });
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
@@ -175,9 +175,9 @@ export class CWorkFlowMgr extends Service {
       "POST RetriveList",
       () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
       (response) => {
-        const rows = requestListContent.read(response, "").map(makeListRow);
-        query.ggmixResults = rows.map(Object.values);
-        return rows;
+        const requestRows = requestRowsColumn.read(response, "").map(makeListRow);
+        query.ggmixResults = requestRows.map(Object.values);
+        return requestRows;
       },
     );
     return loadRows(fnCb, scope, options ?? { bShowLoadMask: query.bShowLoadMask });

@@ -24,7 +24,7 @@ export type ApprovalStepRow = [
 
 export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
 
-const stepKeyOf = (step: number): string => String(step).padStart(2, "0");
+const keyOfStep = (step: number): string => String(step).padStart(2, "0");
 
 /** The name of the approver, with the person for whom they act as a deputy. `absent` is 0 if there is none. */
 export const formatApprover = (user: number, absent: number): string =>
@@ -70,8 +70,8 @@ export class CWorkFlow extends record({
 
   /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
   stateOfStep(number: number): number {
-    const isRejection = this.SelectStateIsRejected() && number === this.gApprovals.length;
-    return isRejection ? requestState.rejected : requestState.approved;
+    const isRejectedStep = this.SelectStateIsRejected() && number === this.gApprovals.length;
+    return isRejectedStep ? requestState.rejected : requestState.approved;
   }
 
   GetRequestFormInfo(): CConfig {
@@ -85,14 +85,14 @@ export class CWorkFlow extends record({
 
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
     // the form of the pending step: its columns, with the values that the approver has saved as a draft
-    const form = this.getPendingStepTree("Step Fields").Export();
+    const pendingStepForm = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
-    const hookArgument = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
+    const hookArgument = { cfgForm: pendingStepForm, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
     moduleHooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, hookArgument);
-    if (form.IsEmpty()) return [];
-    form.Import("", this.cfgDraftForm);
-    return [["0", 0, 0, "", "", "", form, "", ""]];
+    if (pendingStepForm.IsEmpty()) return [];
+    pendingStepForm.Import("", this.cfgDraftForm);
+    return [["0", 0, 0, "", "", "", pendingStepForm, "", ""]];
   }
 
   /** True if the approver has saved values for the pending step. */
@@ -101,7 +101,7 @@ export class CWorkFlow extends record({
   }
 
   GetSelWorkFlowApproveDefaultsComments(step: number): string {
-    return this.cfgScheme.ReadString("Default Comments", stepKeyOf(step - 1));
+    return this.cfgScheme.ReadString("Default Comments", keyOfStep(step - 1));
   }
   GetApproveDraftComments(): string {
     return this.stDraftComments;
@@ -124,6 +124,6 @@ export class CWorkFlow extends record({
   }
 
   private getPendingStepTree(part: string): CConfig {
-    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKeyOf(this.nNextStep));
+    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(keyOfStep(this.nNextStep));
   }
 }

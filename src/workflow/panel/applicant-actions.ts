@@ -16,15 +16,17 @@ import { OpenRequest } from "./open-request.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
 
 /** Reloads the lists, so that a new request is at the top. */
-function refreshLists({ panel, isNew, isInBackground }: OpenRequest): void {
+function refreshRequestLists({ panel, isNew, isInBackground }: OpenRequest): void {
   panel.requestLists.invalidate();
   if (isNew && !isInBackground) void panel.requestLists.requests.refresh();
 }
 
 function sendForm(open: OpenRequest, operation: string, value: FormSubmission, call: Operation<[FormSubmission]>) {
-  const form = value.cfgFormData.Export();
-  form.RemoveValue("", "Remarks");
-  return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), form, () => call(value));
+  const formWithoutRemarks = value.cfgFormData.Export();
+  formWithoutRemarks.RemoveValue("", "Remarks");
+  return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), formWithoutRemarks, () =>
+    call(value),
+  );
 }
 
 /** Saves the form. The type's "OnSave" hook then links the requests to which this one refers. */
@@ -43,7 +45,7 @@ export async function saveRequest(open: OpenRequest): Promise<boolean> {
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
   if (filledForm.form) filledForm.form.isTouched = false;
-  refreshLists(open);
+  refreshRequestLists(open);
   return withLoadMask(uploadPromise);
 }
 
@@ -57,12 +59,14 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   if (!(await withLoadMask(uploadPromise))) return false;
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);
-  const isAllowed = await moduleHooks.GetEventCb(typeId, "BeforeSubmit")?.call(panel, submission, filledForm.form);
-  if (isAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
+  const isSubmissionAllowed = await moduleHooks
+    .GetEventCb(typeId, "BeforeSubmit")
+    ?.call(panel, submission, filledForm.form);
+  if (isSubmissionAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
   runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
   void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
-  refreshLists(open);
+  refreshRequestLists(open);
   return true;
 }
 
@@ -74,10 +78,10 @@ export async function confirmRemoval({ request, state }: OpenRequest): Promise<b
 
 export async function removeRequest(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const result = await open.requestMgr.RemoveWorkFlow(stId);
+  const removalResult = await open.requestMgr.RemoveWorkFlow(stId);
   // no error if somebody else has already removed the request
-  if (!result.bOk && result.stErrId !== deletedRequestErrorId) {
-    open.reportFailure("err.wfe.reset", result);
+  if (!removalResult.bOk && removalResult.stErrId !== deletedRequestErrorId) {
+    open.reportFailure("err.wfe.reset", removalResult);
     await reopenIfStepChanged(open);
     return false;
   }
@@ -97,11 +101,11 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   const { panel } = open;
   const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
   const request = Object.assign(new CWorkFlow(), { stToken });
-  const result = await models()
+  const creationResult = await models()
     .GetWorkFlowMgr()
     .copyWithCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
-  if (!result.bOk) return open.reportFailure("err.wfe.reset", result);
+  if (!creationResult.bOk) return open.reportFailure("err.wfe.reset", creationResult);
   panel.requestLists.invalidate();
   const successor = new OpenRequest(panel, request);
   if (open.isInBackground) successor.buildForms();

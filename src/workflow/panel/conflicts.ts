@@ -33,9 +33,9 @@ export function fingerprintOf(remarksOrComments: string, form: CConfig): string 
   const choiceListAndFormulaTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const valueTexts = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
-    const value = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
-    const isIgnored = value === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
-    return isIgnored ? [] : JSON.stringify([stKey, stValue, value]);
+    const comparedValue = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
+    const isIgnored = comparedValue === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
+    return isIgnored ? [] : JSON.stringify([stKey, stValue, comparedValue]);
   });
   return [normalizeSpaces(remarksOrComments), ...valueTexts.sort()].join("\n");
 }
@@ -92,25 +92,25 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
     const savedTexts = ["", serverVersion.stRemarks, serverVersion.GetApproveDraftComments(), ...approvalComments].map(
       normalizeSpaces,
     );
-    const isSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
-    const unsentText = isSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
+    const isTextSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
+    const unsentText = isTextSaved ? "" : `\n\n${lpk("im.Not sent:")}\n${remarksOrComments}`;
     ShowInfo(schemeName, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsentText));
     return false;
   }
-  const buttons = [
+  const versionButtons = [
     { id: "ok", text: lpk("mob.What is here") },
     { id: "cancel", text: lpk("mob.What was saved") },
   ];
-  const choice = await askChoice(schemeName, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isInBackground);
-  return choice === undefined ? undefined : choice === "ok";
+  const chosenVersion = await askChoice(schemeName, lpkTip("msg.wfe.saved_elsewhere"), versionButtons, !isInBackground);
+  return chosenVersion === undefined ? undefined : chosenVersion === "ok";
 }
 
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
 async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow): Promise<boolean> {
-  const keepsInput = await resolveConflict(serverVersion, open);
-  if (keepsInput) open.knownVersions = knownVersionsOf(serverVersion);
-  else if (keepsInput === false) open.panel.openRequests.replaceWithServerVersion(open, serverVersion);
-  return keepsInput === true;
+  const wantsToKeepInput = await resolveConflict(serverVersion, open);
+  if (wantsToKeepInput) open.knownVersions = knownVersionsOf(serverVersion);
+  else if (wantsToKeepInput === false) open.panel.openRequests.replaceWithServerVersion(open, serverVersion);
+  return wantsToKeepInput === true;
 }
 
 const reloadRequest = ({ panel, request }: OpenRequest, options?: RequestOptions) =>
@@ -135,14 +135,14 @@ export async function saveUnlessConflict(
     const errorId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
     return open.reportFailure(operation, { ...loadResult, stErrId: errorId });
   }
-  const isSaved = wasAlreadySaved(loadResult.value, open.knownVersions, sentFingerprint);
-  if (!isSaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
+  const isAlreadySaved = wasAlreadySaved(loadResult.value, open.knownVersions, sentFingerprint);
+  if (!isAlreadySaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
   open.knownVersions.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
-  const result = await send();
-  if (result.bOk) return true;
-  open.reportFailure(operation, result);
-  if (isSaved) open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
+  const sendResult = await send();
+  if (sendResult.bOk) return true;
+  open.reportFailure(operation, sendResult);
+  if (isAlreadySaved) open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
   return false;
 }
 
@@ -171,13 +171,13 @@ export async function refreshRequest(open: OpenRequest): Promise<void> {
   const filesBefore = String(request.GetAttInfo());
   const responsePromise = reloadRequest(open, { bShowLoadMask: false });
   if (!open.isInBackground) void panel.refreshPosts(open, responsePromise);
-  const result = await responsePromise;
-  if (!result.bOk) return closeIfDeleted(open, result);
+  const reloadResult = await responsePromise;
+  if (!reloadResult.bOk) return closeIfDeleted(open, reloadResult);
   // an upload has finished since, so the response may lack that file
   if (String(request.GetAttInfo()) !== filesBefore) return refreshRequest(open);
-  request.iAttInfo = result.value.iAttInfo;
+  request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(result.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;
-  if (!open.hasInput) panel.openRequests.replaceWithServerVersion(open, result.value);
-  else if (panel.openRequests.isPanelActive) await askToKeepUnsavedInput(open, result.value);
+  if (isUnchanged(reloadResult.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;
+  if (!open.hasInput) panel.openRequests.replaceWithServerVersion(open, reloadResult.value);
+  else if (panel.openRequests.isPanelActive) await askToKeepUnsavedInput(open, reloadResult.value);
 }

@@ -65,7 +65,7 @@ export class OpenRequest {
   mayExistOnServer = false;
   runningAction: OpenRequestAction | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
-  readonly latestHook = new LatestOnly();
+  readonly hookTracker = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
@@ -143,7 +143,7 @@ export class OpenRequest {
   // ---- actions ----
 
   async runAction(action: OpenRequestAction): Promise<boolean> {
-    this.latestHook.cancel();
+    this.hookTracker.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;
     this.runningAction = action;
@@ -185,20 +185,20 @@ export class OpenRequest {
   runTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.GetEventCb(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatest = this.latestHook.start();
+    const isLatestHook = this.hookTracker.start();
     return new Promise((resolve) => {
-      const finishHook = (isAllowed: boolean) => {
-        if (!isLatest()) return;
-        this.latestHook.cancel();
+      const continueAfterHook = (isAllowed: boolean) => {
+        if (!isLatestHook()) return;
+        this.hookTracker.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };
       const runHook = async () => {
-        if ((await hook.call(this.panel, () => finishHook(true))) === false) finishHook(false);
-        else if (isLatest()) this.state.isBusy = false;
+        if ((await hook.call(this.panel, () => continueAfterHook(true))) === false) continueAfterHook(false);
+        else if (isLatestHook()) this.state.isBusy = false;
       };
       runHook().catch((error) => {
-        finishHook(false);
+        continueAfterHook(false);
         rethrowLater(error);
       });
     });
@@ -234,9 +234,9 @@ export class OpenRequest {
   private async createOnServer(): Promise<boolean> {
     const isFirstAttempt = !this.mayExistOnServer;
     this.mayExistOnServer = true;
-    const result = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId, bShowLoadMask: false });
-    this.mayExistOnServer = !result.bOk && [timeoutErrorId, "err.network"].includes(result.stErrId);
-    if (!result.bOk) return this.reportFailure("err.wfe.reset", result);
+    const creationResult = await this.requestMgr.CreateWorkFlow({ nWfsID: this.forms.schemeId, bShowLoadMask: false });
+    this.mayExistOnServer = !creationResult.bOk && [timeoutErrorId, "err.network"].includes(creationResult.stErrId);
+    if (!creationResult.bOk) return this.reportFailure("err.wfe.reset", creationResult);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since
     if (isFirstAttempt) this.knownVersions = knownVersionsOf(this.request);
     this.panel.requestLists.invalidate();

@@ -29,7 +29,7 @@ export type PanelPage = "main" | "edit" | "approve";
 export const bringToFrontOptions = { bIsNeedSetActive: true };
 
 /** On some phones a tap on a button doesn't take the focus from a text field, and text typed after it would get lost. */
-const blurTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
+const leaveTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
 
 export class OpenRequests {
   readonly state: { shownRequest: OpenRequest; isOpen: boolean };
@@ -76,7 +76,7 @@ export class OpenRequests {
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
-  copiesOf = (open: OpenRequest): OpenRequest[] => [
+  openCopiesOf = (open: OpenRequest): OpenRequest[] => [
     ...new Set([open, ...this.all.filter(({ request }) => request.stId === open.request.stId)]),
   ];
 
@@ -90,13 +90,13 @@ export class OpenRequests {
 
   /** Waits for running create requests, so that a new request that the list already shows isn't opened twice. */
   async waitForCreation(scheme: number): Promise<void> {
-    const hasScheme = ({ forms }: OpenRequest) => forms.schemeId === scheme;
-    await Promise.all(this.all.filter(hasScheme).map(({ pendingCreation }) => pendingCreation));
+    const hasSameScheme = ({ forms }: OpenRequest) => forms.schemeId === scheme;
+    await Promise.all(this.all.filter(hasSameScheme).map(({ pendingCreation }) => pendingCreation));
   }
 
   takeUnopenedRequest(id: string): UnsavedRequest | undefined {
-    const index = this.unopenedRequests.findIndex((saved) => saved.id === id);
-    return index < 0 ? undefined : this.unopenedRequests.splice(index, 1)[0];
+    const savedIndex = this.unopenedRequests.findIndex((saved) => saved.id === id);
+    return savedIndex < 0 ? undefined : this.unopenedRequests.splice(savedIndex, 1)[0];
   }
 
   // ---- opening ----
@@ -173,7 +173,7 @@ export class OpenRequests {
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.latestHook.cancel();
+        open.hookTracker.cancel();
         this.leaveRequest(open);
       },
     });
@@ -200,7 +200,7 @@ export class OpenRequests {
     if (open.state.isBusy) return;
     // another request that is still loading must not open over this one
     cancelNavigation();
-    blurTextField();
+    leaveTextField();
     const hasSucceeded = await this.runAction(open, action);
     if ((hasSucceeded || open.isObsolete) && !open.isInBackground) this.closeShownRequest();
   }

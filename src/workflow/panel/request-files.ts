@@ -11,9 +11,9 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     address: async () =>
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
-      for (const copy of panel.openRequests.copiesOf(open)) {
-        copy.requestMgr.SetAddAttInfo(result);
-        showFiles(copy);
+      for (const openCopy of panel.openRequests.openCopiesOf(open)) {
+        openCopy.requestMgr.SetAddAttInfo(result);
+        showFiles(openCopy);
       }
     },
     showError: (text) => open.reportUploadFailure(text),
@@ -21,10 +21,10 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     failed: () => void refreshRequest(open),
   });
   async function removeFile(nAttID: string): Promise<boolean> {
-    const result = await requestMgr.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
-    if (result.bOk) requestMgr.RemoveTblAtt(nAttID);
-    else showFailure("err.wfe.reset", result);
-    return result.bOk;
+    const removalResult = await requestMgr.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
+    if (removalResult.bOk) requestMgr.RemoveTblAtt(nAttID);
+    else showFailure("err.wfe.reset", removalResult);
+    return removalResult.bOk;
   }
   return new AttPanel({ upload: fileUpload, remove: removeFile });
 }

@@ -24,7 +24,7 @@ export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   return steps;
 }
 
-export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
+export function involvedPeopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
   return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
     const user = models().GetUserMgr().GetUserEntityById(id);
     return user ? [[id, id, withNumber(user.stName, user.stNumber), "", "", "", "", "", user.stSp, user.stNumber]] : [];
@@ -42,8 +42,9 @@ export async function ensureTypeCanBeShown(
 ): Promise<boolean> {
   const errorTitle = lpk("Error");
   if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
-  const areViewsLoaded = moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
-  if (!moduleHooks.IsWftExist(type) && !areViewsLoaded) ShowNetError();
+  const areRequestTypesLoaded =
+    moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
+  if (!moduleHooks.IsWftExist(type) && !areRequestTypesLoaded) ShowNetError();
   else if (!moduleHooks.IsWftExist(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
   else if (isExtension || !moduleHooks.IsSupportWft(type))
     ShowError(errorTitle, lpk("Please login the desktop version to continue"));

@@ -35,7 +35,7 @@ export class RequestList extends PageList<RequestRow> {
    * was open.
    */
   private mayShowFilteredRows = false;
-  private readonly latestQuery = new LatestOnly();
+  private readonly queryTracker = new LatestOnly();
 
   constructor(name: RequestListName) {
     super({
@@ -43,17 +43,17 @@ export class RequestList extends PageList<RequestRow> {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
         if (!isUnfiltered) this.mayShowFilteredRows = true;
-        const isLatest = this.latestQuery.peek();
-        const approvalFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
-        const result = await models()
+        const isLatestQuery = this.queryTracker.peek();
+        const approvalListFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
+        const pageResult = await models()
           .GetWorkFlowMgr()
-          .RetriveList({ ...query, ...approvalFilter, ...page });
+          .RetriveList({ ...query, ...approvalListFilter, ...page });
         // here and not in `clearQuery`, because the full list may have been loaded by a later retry
-        if (result.bOk && isUnfiltered && page.nOffset === 0 && isLatest()) {
+        if (pageResult.bOk && isUnfiltered && page.nOffset === 0 && isLatestQuery()) {
           this.filter.isActive = false;
           this.mayShowFilteredRows = false;
         }
-        return result;
+        return pageResult;
       },
       id: (row) => row.IdDisplayValue,
       failed: (result) => showFailure("err.wfe.load", result),
@@ -64,8 +64,8 @@ export class RequestList extends PageList<RequestRow> {
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
   private async refreshWithNewQuery(): Promise<boolean> {
-    const isLatest = this.latestQuery.start();
-    return (await this.refresh()) && isLatest();
+    const isLatestQuery = this.queryTracker.start();
+    return (await this.refresh()) && isLatestQuery();
   }
 
   async applyQuery(): Promise<void> {
@@ -117,9 +117,9 @@ export class RequestLists {
     const { stId, nState, stTimestamp } = request;
     // at step 0 the last change was the submission
     const isJustSubmitted = nState === requestState.submitted && request.nNextStep === 0;
-    const hasId = (row: RequestRow) => row.IdDisplayValue === stId;
+    const isRowOfRequest = (row: RequestRow) => row.IdDisplayValue === stId;
     for (const list of this.bothLists) {
-      const row = list.rows.find(hasId);
+      const row = list.rows.find(isRowOfRequest);
       // a late response may be older than the list; the state only increases
       if (!row || nState < row.State) continue;
       const updatedRow = {
@@ -134,16 +134,16 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (hasId(one) ? { ...updatedRow, ...makeDisplayTexts(updatedRow) } : one));
+      list.change((one) => (isRowOfRequest(one) ? { ...updatedRow, ...makeDisplayTexts(updatedRow) } : one));
     }
   }
 
   /** Updates a request's row after the user has looked at the request. */
   readonly refreshRow = refreshWithRetry(async (id: string) => {
-    const result = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
-    if (result.bOk) this.updateRow(result.value);
-    else this.removeDeletedRow(id, result);
-    return result;
+    const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
+    if (loadResult.bOk) this.updateRow(loadResult.value);
+    else this.removeDeletedRow(id, loadResult);
+    return loadResult;
   });
 
   /** Removes a request's row if the error says that the request was deleted. */

@@ -23,14 +23,14 @@ export async function openWithUnsavedInput(
   const unsavedRequest = open.hasInput
     ? undefined
     : openRequests.unopenedRequests.find(({ id }) => id === request.stId);
-  const checkStillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
+  const checkInputStillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
     // earlier versions of the client saved only the `step` of the known versions
     const knownVersions = { ...open.knownVersions, ...over };
     if (unsavedRequest!.isSent && wasAlreadySaved(request, knownVersions)) return false;
     return resolveConflict(request, { schemeName, remarksOrComments, knownVersions });
   };
-  const keepsInput = unsavedRequest?.input && (isNew || (await checkStillApplies(unsavedRequest.input)));
-  if (unsavedRequest && keepsInput === undefined) return;
+  const wantsToKeepInput = unsavedRequest?.input && (isNew || (await checkInputStillApplies(unsavedRequest.input)));
+  if (unsavedRequest && wantsToKeepInput === undefined) return;
   // Reuse the token only if something was sent: the server then returns the request that it has made. Otherwise a
   // duplicated tab, which has the same unsaved input, would get the same request.
   if (unsavedRequest?.isSent) {
@@ -38,10 +38,10 @@ export async function openWithUnsavedInput(
     open.mayExistOnServer = isNew;
   }
   if (unsavedRequest && !unsavedRequest.isRenewed) openRequests.takeUnopenedRequest(unsavedRequest.id);
-  const input = keepsInput ? unsavedRequest?.input : null;
-  if (input?.form) inputToRestoreByRequest.set(request, input.form);
+  const inputToRestore = wantsToKeepInput ? unsavedRequest?.input : null;
+  if (inputToRestore?.form) inputToRestoreByRequest.set(request, inputToRestore.form);
   openRequests.showRequest(open, options);
-  if (unsavedRequest && input) restoreInput(open, unsavedRequest, input);
+  if (unsavedRequest && inputToRestore) restoreInput(open, unsavedRequest, inputToRestore);
   open.filesPanel.upload.resumeUploads(unsavedRequest?.files);
 }
 
@@ -60,7 +60,7 @@ function restoreInput(
 
 // ---- when the page starts ----
 
-const withoutLoadMask = { bShowLoadMask: false };
+const optionsWithoutLoadMask = { bShowLoadMask: false };
 
 /** Looks for a new request that the server created before the reload: the same token returns it. */
 async function setIdIfCreated(
@@ -69,17 +69,17 @@ async function setIdIfCreated(
 ): Promise<void> {
   if (unsavedRequest.id !== "" || !unsavedRequest.isSent) return;
   const request = Object.assign(new CWorkFlow(), { stToken: unsavedRequest.token });
-  const result = await mdlWorkFlow
+  const creationResult = await mdlWorkFlow
     .copyWithCurrentRequest(request)
-    .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...withoutLoadMask });
-  if (!result.bOk) return;
+    .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...optionsWithoutLoadMask });
+  if (!creationResult.bOk) return;
   unsavedRequest.id = request.stId;
   requestLists.invalidate();
 }
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
 async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const loadResult = await mdlWorkFlow.loadRequestWithRights(id, withoutLoadMask);
+  const loadResult = await mdlWorkFlow.loadRequestWithRights(id, optionsWithoutLoadMask);
   if (loadResult.bOk) return loadResult.value;
   if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopenedRequest(id);
   return null;
@@ -137,14 +137,15 @@ async function restoreRequest(
  */
 export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: () => boolean): Promise<() => boolean> {
   const unsavedRequests = [...panel.openRequests.unopenedRequests];
-  let isLatest = isLatestAtStart;
+  let isLatestNavigation = isLatestAtStart;
   await Promise.all(unsavedRequests.map((unsavedRequest) => setIdIfCreated(panel, unsavedRequest)));
   for (const unsavedRequest of unsavedRequests) {
-    if (unsavedRequest.isRenewed) await finishRenewal(panel, unsavedRequest, isLatest);
-    else if (isLatest() && (await restoreRequest(panel, unsavedRequest, isLatest))) isLatest = startNavigation();
+    if (unsavedRequest.isRenewed) await finishRenewal(panel, unsavedRequest, isLatestNavigation);
+    else if (isLatestNavigation() && (await restoreRequest(panel, unsavedRequest, isLatestNavigation)))
+      isLatestNavigation = startNavigation();
   }
   // requests without unsaved input needn't be restored later
   for (const { id, input, isRenewed } of unsavedRequests)
     if (!input && !isRenewed) panel.openRequests.takeUnopenedRequest(id);
-  return isLatest;
+  return isLatestNavigation;
 }

@@ -22,7 +22,7 @@ import { confirmRemoval, createSuccessor, removeRequest, saveRequest, submitRequ
 import { saveDecision, submitDecision } from "./approver-actions.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type OpenRequestOptions, OpenRequests, type PanelPage } from "./open-requests.ts";
-import { ensureTypeCanBeShown, peopleOf } from "./request-info.ts";
+import { ensureTypeCanBeShown, involvedPeopleOf } from "./request-info.ts";
 import { deletedRequestErrorId, RequestLists } from "./request-lists.ts";
 import { openWithUnsavedInput, restoreRequests } from "./restore-requests.ts";
 import { collectRequestInput, type UnsavedRequest } from "./unsaved-request.ts";
@@ -39,7 +39,10 @@ export class CWorkFlowPanel implements ViewPanel {
   readonly requestLists: RequestLists;
   readonly openRequests: OpenRequests;
   /** One editor for all requests: it keeps the unsaved comments of each. */
-  readonly discussEditor = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
+  readonly discussEditor = new CDiscussEditor({
+    owner: this,
+    fnGetDefaultAutoCmpData: () => involvedPeopleOf(this.iCurWf),
+  });
   /** The request whose discussion is loaded. In an object, because the copies that `copyWithRequest` makes share it. */
   private readonly loadedDiscussion = { request: null as OpenRequest | null };
   /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
@@ -109,16 +112,16 @@ export class CWorkFlowPanel implements ViewPanel {
       return;
     }
     // load and check first, so that the view changes only if there is something to show
-    const result = await this.mdlWorkFlow.loadRequestWithRights(id);
+    const loadResult = await this.mdlWorkFlow.loadRequestWithRights(id);
     if (!isLatest()) return;
-    if (result.bOk) {
-      await this.openLoadedRequest(result.value, options, isLatest);
+    if (loadResult.bOk) {
+      await this.openLoadedRequest(loadResult.value, options, isLatest);
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
-    this.requestLists.removeDeletedRow(id, result);
-    if (result.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopenedRequest(id)?.isSent)
-      showFailure("err.wfe.load", result);
+    this.requestLists.removeDeletedRow(id, loadResult);
+    if (loadResult.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopenedRequest(id)?.isSent)
+      showFailure("err.wfe.load", loadResult);
   }
 
   /** Shows a request that was just loaded. */

@@ -27,7 +27,7 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
   const { fields, inputs, values: name, show } = computation;
   const computedValues = { ...(inputs[name] as Record<string, unknown>) };
   const deadline = Date.now() + timeoutMs;
-  const isLate = () => Date.now() > deadline;
+  const isPastDeadline = () => Date.now() > deadline;
   const updateFieldValue = (field: F): boolean => {
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: computedValues });
@@ -38,16 +38,16 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
       throw new Error(`${field.name}: ${error}`, { cause: error });
     }
   };
-  for (let pass = 0; pass <= fields.length; pass += 1) {
+  for (let passNumber = 0; passNumber <= fields.length; passNumber += 1) {
     let hasChanged = false;
     for (const field of fields) {
       // compute each field at least once, even if the others are slow
-      const dependentFields = isLate()
+      const dependentFields = isPastDeadline()
         ? []
         : fields.filter((other) => other !== field && other.expression.includes(field.name));
       for (const fieldToUpdate of [field, ...dependentFields]) if (updateFieldValue(fieldToUpdate)) hasChanged = true;
     }
     if (!hasChanged) return;
-    if (isLate()) throw new Error("The formulas take too long");
+    if (isPastDeadline()) throw new Error("The formulas take too long");
   }
 }

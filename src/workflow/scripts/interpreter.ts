@@ -40,7 +40,7 @@ class Engine {
     this.module = module;
     this.memory = memory;
   }
-  static async start(program: WebAssembly.Module): Promise<Engine> {
+  static async startEngine(program: WebAssembly.Module): Promise<Engine> {
     const memory = new WebAssembly.Memory(memoryLimits.pages);
     const memoryLimitedVariant = newVariant(variant, { wasmModule: program, wasmMemory: memory });
     return new Engine(await newQuickJSWASMModuleFromVariant(memoryLimitedVariant), memory);
@@ -109,7 +109,7 @@ class Interpreter {
     } catch (error) {
       throw isStopped ? new ScriptTimeout() : error;
     } finally {
-      if (!engine.isBroken) for (const handle of argumentHandles) handle.dispose();
+      if (!engine.isBroken) for (const argumentHandle of argumentHandles) argumentHandle.dispose();
     }
   }
 
@@ -127,11 +127,11 @@ class Interpreter {
 
 /** Keeps a second engine ready, so that other scripts still run at once after one script has broken the first engine. */
 class Engines {
-  private readonly program: WebAssembly.Module;
+  private readonly compiledProgram: WebAssembly.Module;
   private readyEngines: Engine[] = [];
 
   constructor(program: WebAssembly.Module) {
-    this.program = program;
+    this.compiledProgram = program;
   }
   async replaceBrokenEngines(): Promise<void> {
     this.readyEngines = this.readyEngines.filter(({ isBroken }) => !isBroken);
@@ -140,7 +140,7 @@ class Engines {
     }
   }
   private readonly addEngine = shareInFlight(async () => {
-    this.readyEngines.push(await Engine.start(this.program));
+    this.readyEngines.push(await Engine.startEngine(this.compiledProgram));
   });
   get first(): Engine {
     if (this.readyEngines[0]?.isBroken) this.replaceBrokenEngines().catch(rethrowLater);
@@ -168,8 +168,8 @@ function makeScripts(engines: Engines): Scripts {
     if (!currentInterpreter) setTimeout(closeInterpreter, 0, interpreter);
     currentInterpreter = interpreter;
     try {
-      const response = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
-      return JSON.parse(response, (_, value) =>
+      const resultJson = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
+      return JSON.parse(resultJson, (_, value) =>
         isSerializedTree<KeyNode>(value) ? parseTree(value[serializedTreeKey]) : value,
       ) as Outcome<I>;
     } catch (error) {

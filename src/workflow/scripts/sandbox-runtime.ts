@@ -74,20 +74,20 @@ function isExpression(script: string): boolean {
 
 /** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
 export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
-  const inputs = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
+  const inputsByName = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
   const returnedNames = JSON.parse(returned) as string[];
-  const originalLists = returnedNames.map((name) => copyListsOf(inputs[name]));
-  reviveTrees(inputs, fetch);
+  const originalLists = returnedNames.map((name) => copyListsOf(inputsByName[name]));
+  reviveTrees(inputsByName, fetch);
   namesReadByScript.clear();
-  let value = runWithInputs(inputs, isExpression(script) ? `(${script}\n)` : script);
+  let value = runWithInputs(inputsByName, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
   const argumentNames = JSON.parse(args) as string[] | null;
   if (isFunction && argumentNames) {
-    value = (value as (...given: unknown[]) => unknown)(...argumentNames.map((name) => inputs[name]));
+    value = (value as (...given: unknown[]) => unknown)(...argumentNames.map((name) => inputsByName[name]));
   }
   for (const [index, name] of returnedNames.entries())
-    restoreListOrder(inputs[name] as ScriptInputs | undefined, originalLists[index]!);
-  const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputs[name]]));
+    restoreListOrder(inputsByName[name] as ScriptInputs | undefined, originalLists[index]!);
+  const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputsByName[name]]));
   return JSON.stringify({ value, isFunction, inputs: changedInputs, readNames: [...namesReadByScript] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
   );
