@@ -34,7 +34,7 @@ export function raiseNotification(
   tblScheduleCount[id] = count;
   const latestOnly = latestOnlyByType.get(id) ?? new LatestOnly();
   latestOnlyByType.set(id, latestOnly);
-  const isLatest = latestOnly.start();
+  const isLatest = latestOnly.startRequest();
   void Promise.resolve(text(count)).then((notificationText) => {
     if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
@@ -44,7 +44,7 @@ export function raiseNotification(
 export const notificationCountOf = (id: string): number | undefined => tblScheduleCount[id];
 
 export function CancelNotification(id: string): void {
-  latestOnlyByType.get(id)?.cancel();
+  latestOnlyByType.get(id)?.cancelLatestRequest();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

@@ -20,7 +20,7 @@ export class AttPanel {
   readonly upload: FileUpload;
   private readonly actions: AttachmentActions;
   /** True after the tap on a sound, even while it is still being downloaded. */
-  private mayBePlaying = false;
+  private mayBePlayingSound = false;
 
   /** Without actions the list is read-only. */
   constructor(actions: AttachmentActions = {}) {
@@ -52,7 +52,7 @@ export class AttPanel {
 
   private async playSound([id, name, type]: AttachmentRow): Promise<void> {
     const soundFile = { url: attachmentUrl(id), type, attId: id, fileName: makePhoneFileName(id, name) };
-    this.mayBePlaying = true;
+    this.mayBePlayingSound = true;
     this.state.playing = "";
     const onPlayingChanged = (playing: string | null) => {
       this.state.playing = playing ?? "";
@@ -62,8 +62,8 @@ export class AttPanel {
 
   /** Stops the sound. Called when the user leaves the record. */
   stopSound(): void {
-    if (!this.mayBePlaying) return;
-    this.mayBePlaying = false;
+    if (!this.mayBePlayingSound) return;
+    this.mayBePlayingSound = false;
     phone()?.stopAudio?.();
     this.state.playing = "";
   }

@@ -116,17 +116,17 @@ const typesByExtension = new Map(
   ),
 );
 
-const typeOfUnknownFiles = "application/octet-stream";
+const defaultMimeType = "application/octet-stream";
 
 /** Returns all types by extension, for third-party code. */
 export const getMimeTypesByExtension = (): Record<string, string> => ({
   ...Object.fromEntries(typesByExtension),
-  "": typeOfUnknownFiles,
+  "": defaultMimeType,
 });
 
 export function GetMimetypeByFileName(name = ""): string {
   const dotIndex = name.lastIndexOf(".");
-  return (dotIndex >= 0 && typesByExtension.get(name.slice(dotIndex + 1).toLowerCase())) || typeOfUnknownFiles;
+  return (dotIndex >= 0 && typesByExtension.get(name.slice(dotIndex + 1).toLowerCase())) || defaultMimeType;
 }
 
 const safeTypePattern = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;

@@ -112,7 +112,7 @@ function makeNameAndType(name: string, typeName: string): NameAndType {
 class ValueLineParser {
   private readonly namesAndTypesByText = new Map<string, NameAndType>();
 
-  parseInto(node: KeyNode, line: string): void {
+  parseLineInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
     const textBeforeEquals = line.slice(0, equalsIndex);
     let nameAndType = equalsIndex < 0 ? undefined : this.namesAndTypesByText.get(textBeforeEquals);
@@ -149,7 +149,7 @@ export function fillFromIni(tree: CConfig, text: string): boolean {
     if (line[0] === "[" && line.endsWith("]")) {
       node = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
     } else {
-      lineParser.parseInto(node, line);
+      lineParser.parseLineInto(node, line);
     }
   }
   return true;

@@ -30,14 +30,14 @@ export class CKeywordTree<T = number> {
   }
 
   GetItem(keyword: string): T | null {
-    return keyword === "" ? null : (this.nodeOf(keyword)?.value ?? null);
+    return keyword === "" ? null : (this.findNode(keyword)?.value ?? null);
   }
 
   HasNodeBeginWith(prefix: string): boolean {
-    return this.nodeOf(prefix) !== undefined;
+    return this.findNode(prefix) !== undefined;
   }
 
-  private nodeOf(keyword: string): KeywordNode<T> | undefined {
+  private findNode(keyword: string): KeywordNode<T> | undefined {
     let node: KeywordNode<T> | undefined = this.root;
     for (const character of keyword) node = node?.children.get(character);
     return node;

@@ -1,5 +1,5 @@
 /** True as long as no later request has started. */
-type IsLatest = () => boolean;
+type IsLatestRequest = () => boolean;
 
 /**
  * Marks which of several overlapping requests is the latest: `const isLatest = requests.start()` before the request,
@@ -14,19 +14,19 @@ export class LatestOnly {
   }
 
   /** Makes all earlier requests outdated without starting a new one. */
-  cancel = (): void => {
+  cancelLatestRequest = (): void => {
     this.latestRequest.value = {};
   };
 
   /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
-  peek = (): IsLatest => {
+  makeLatestCheck = (): IsLatestRequest => {
     const { value } = this.latestRequest;
     return () => value === this.latestRequest.value;
   };
 
   /** Starts a request. The returned function is true as long as no later one has started. */
-  start = (): IsLatest => {
-    this.cancel();
-    return this.peek();
+  startRequest = (): IsLatestRequest => {
+    this.cancelLatestRequest();
+    return this.makeLatestCheck();
   };
 }

@@ -8,7 +8,7 @@ import { CModelMgr } from "../model/model-mgr.ts";
 import { setTransport } from "../net/transport.ts";
 import { ActiveConversation } from "./active-conversation.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
-import { kindOf, voiceSecondsOf } from "./message-text.ts";
+import { messageKindOf, voiceSecondsOf } from "./message-text.ts";
 
 const [employee, manager, hr] = [1, 2, 3];
 const upload = "POST /KVB/GEN/IM/SendAtt";
@@ -50,7 +50,11 @@ it("a recording is sent with its duration, and deleted from the phone after it h
   await talk.outbox.recordAndSendVoice(talk.conversationId);
   await waitForUpload();
   const message = last(manager)!;
-  expect([kindOf(message), voiceSecondsOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
+  expect([messageKindOf(message), voiceSecondsOf(message), deleted]).toEqual([
+    "voice",
+    7,
+    ["/data/AudioRecords/clip.m4a"],
+  ]);
   expect(server.company.files.get(message.attachmentId)?.name).toMatch(/^\d{14}\.m4a$/);
   expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
 });
@@ -64,10 +68,10 @@ it.each(["refusedCalls", "lostCalls"] as const)(
     await recorded;
     await waitForUpload();
     const failed = last(manager)!;
-    expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
+    expect([failed.bSendFailure, messageKindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
     server[fault].clear();
     await talk.outbox.retryMessage(failed);
-    expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
+    expect([failed.bSendFailure, messageKindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
     await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
     const clips = messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7);
     expect(clips).toHaveLength(1);
@@ -85,7 +89,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
   talk.restoreUnsavedMessages(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
   await talk.outbox.retryMessage(last(manager)!);
-  expect([kindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
+  expect([messageKindOf(last(manager)!), talk.unsavedMessages.clips, deleted.length]).toEqual(["voice", [], 1]);
   await messages.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
   expect(messages.GetHistoryConJMsgs(manager).filter((one) => voiceSecondsOf(one) === 7)).toHaveLength(1);
 });
@@ -118,5 +122,5 @@ it("the note about encryption shows once per conversation", async () => {
     await talk.sendTypedText();
   }
   vi.unstubAllGlobals();
-  expect(messages.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);
+  expect(messages.GetConJMsgs(manager).map(messageKindOf)).toEqual(["system", "text", "text"]);
 });

@@ -6,7 +6,7 @@ import { escapeHtml } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { toPlainText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { computeReadFlags, kindOf, type ReadFlag } from "./message-text.ts";
+import { computeReadFlags, messageKindOf, type ReadFlag } from "./message-text.ts";
 import { Outbox, type UnsentText } from "./outbox.ts";
 import type { MessageUpload } from "./voice.ts";
 
@@ -106,8 +106,8 @@ export class ActiveConversation {
 
   private get unsentTexts(): UnsentText[] {
     const { sending } = this.outbox.state;
-    const failedTexts = this.failedMessages.filter((one) => kindOf(one) === "text");
-    const unsentTexts: UnsentText[] = sending?.stBody ? [...failedTexts, sending] : failedTexts;
+    const failedTextMessages = this.failedMessages.filter((one) => messageKindOf(one) === "text");
+    const unsentTexts: UnsentText[] = sending?.stBody ? [...failedTextMessages, sending] : failedTextMessages;
     return unsentTexts.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({
       stTo,
       stBody,

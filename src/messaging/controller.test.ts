@@ -58,7 +58,7 @@ const onPhone = () => {
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.runAs(from, (messages) => messages.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receiveEvents();
-  await client.messageMgr.enqueue(async () => {});
+  await client.messageMgr.enqueueRequest(async () => {});
 };
 const row = (id: number | string) => client.messageMgr.GetConJById(id)!;
 const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;

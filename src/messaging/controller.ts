@@ -36,7 +36,7 @@ export interface MessageScreen {
 export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
   private readonly manager: CInstantMessageMgr;
-  private readonly panelStatus = new CContainerStatus();
+  private readonly panelLoadingStatus = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
   private unacknowledgedConversationId = "";
@@ -53,7 +53,7 @@ export class CInstantMessagerCtl {
   }
 
   /** The panel's loading state; its `runWhenLoaded` shows the panel as soon as it is ready. */
-  GetContainerStatus = (): CContainerStatus => this.panelStatus;
+  GetContainerStatus = (): CContainerStatus => this.panelLoadingStatus;
 
   RegistLoingPollingMsgCb(): void {
     const eventMgr = models().GetLpWaitMessageMgr();
@@ -126,7 +126,7 @@ export class CInstantMessagerCtl {
   private enqueueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queuedRequestNames.has(name)) return;
     this.queuedRequestNames.add(name);
-    void this.manager.enqueue(() => {
+    void this.manager.enqueueRequest(() => {
       this.queuedRequestNames.delete(name);
       return request();
     });
@@ -187,12 +187,12 @@ export class CInstantMessagerCtl {
 
   /** Handles a tap on the notification. Returns false if its messages have already been seen. */
   private onNotificationTap(data?: string): boolean {
-    const isSeen = notificationCountOf(NotificationType.MSG) === 0;
+    const wasAlreadySeen = notificationCountOf(NotificationType.MSG) === 0;
     // after a restart of the app `notifiedConversationIds` is empty; then `data`, the id of the last conversation, is used
     const [only = data, ...others] = this.notifiedConversationIds;
     this.CancelNotification();
-    if (!isSeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
-    return !isSeen;
+    if (!wasAlreadySeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
+    return !wasAlreadySeen;
   }
 
   // ---- read events ----

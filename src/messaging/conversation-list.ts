@@ -28,9 +28,9 @@ export class ConversationList {
     refreshCount: 0,
   });
   private readonly visibleRows = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
-  private readonly enqueue = makeSerialQueue();
-  private readonly reload = refreshWithRetry((options: LoadOptions, isAgain) =>
-    this.enqueue(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : options, isAgain)),
+  private readonly enqueueLoad = makeSerialQueue();
+  private readonly refreshRows = refreshWithRetry((options: LoadOptions, isAgain) =>
+    this.enqueueLoad(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : options, isAgain)),
   );
 
   constructor(source: ConversationSource, isReady = false) {
@@ -72,8 +72,8 @@ export class ConversationList {
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(options: LoadOptions = {}): Promise<boolean> {
     const { bOk } = await (isLoadOfMoreRows(options)
-      ? this.enqueue(() => this.loadOrScroll(options))
-      : this.reload(options));
+      ? this.enqueueLoad(() => this.loadOrScroll(options))
+      : this.refreshRows(options));
     return bOk;
   }
 

@@ -18,7 +18,7 @@ import {
 const pageSize = 20;
 const noRightErrorId = "err.websvo.no_right";
 const conversationExistenceColumns = { bExist: bool("Exist"), stTime: time("Time") };
-type ListName = "recent" | "history" | "audit";
+type ConversationListName = "recent" | "history" | "audit";
 type ConversationPageResponse = ValuesOf<typeof conversationPageColumns>;
 
 /** Paging state of one list. */
@@ -29,29 +29,33 @@ class ListPaging {
   localRowCount = 0;
   hasMore = false;
   /** True if the next response replaces the list. */
-  shouldStartOver = true;
-  private readonly startOverTracker = new LatestOnly();
+  shouldLoadFirstPage = true;
+  private readonly restartTracker = new LatestOnly();
   /** Returns false after the next `startOver`: responses to earlier requests are ignored. */
-  isLatest = this.startOverTracker.start();
+  isLatestRestart = this.restartTracker.startRequest();
 
-  startOver(): void {
-    this.shouldStartOver = true;
-    this.isLatest = this.startOverTracker.start();
+  restartFromFirstPage(): void {
+    this.shouldLoadFirstPage = true;
+    this.isLatestRestart = this.restartTracker.startRequest();
   }
 }
 
 export abstract class ConversationRequests extends ConversationStore {
-  private readonly pagingByList: Record<ListName, ListPaging> = {
+  private readonly pagingByList: Record<ConversationListName, ListPaging> = {
     recent: new ListPaging(),
     history: new ListPaging(),
     audit: new ListPaging(),
   };
-  private readonly lastPages: Record<ListName, readonly CConJ[]> = { recent: [], history: [], audit: [] };
+  private readonly lastLoadedPages: Record<ConversationListName, readonly CConJ[]> = {
+    recent: [],
+    history: [],
+    audit: [],
+  };
 
-  ClearSessionConJCache = (): void => this.pagingByList.recent.startOver(); // the rows stay until the next response
+  ClearSessionConJCache = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
 
   ClearAuditConJCache = (): void => {
-    this.pagingByList.audit.startOver();
+    this.pagingByList.audit.restartFromFirstPage();
     this.lists.audit = [];
   };
 
@@ -61,16 +65,16 @@ export abstract class ConversationRequests extends ConversationStore {
    */
   private makeListRequest(
     call: string,
-    listName: ListName,
+    listName: ConversationListName,
   ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
     const paging = this.pagingByList[listName];
-    const { isLatest, shouldStartOver } = paging;
-    const nOffset = shouldStartOver ? 0 : paging.nextOffset;
-    paging.shouldStartOver = false;
+    const { isLatestRestart, shouldLoadFirstPage } = paging;
+    const nOffset = shouldLoadFirstPage ? 0 : paging.nextOffset;
+    paging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
-    const loadedCount = shouldStartOver ? this.lists[listName].length - paging.localRowCount : 0;
+    const loadedCount = shouldLoadFirstPage ? this.lists[listName].length - paging.localRowCount : 0;
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
-      if (!isLatest()) return;
+      if (!isLatestRestart()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
       paging.hasMore = hasMore;
@@ -81,7 +85,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   private applyPage(
-    listName: ListName,
+    listName: ConversationListName,
     rows: ConversationPageResponse["rows"],
     isFirstPage: boolean,
     changeCountAtRequest: number,
@@ -102,14 +106,14 @@ export abstract class ConversationRequests extends ConversationStore {
           ...currentConversations,
           ...newConversations.filter((conversation) => !currentConversations.includes(conversation)),
         ];
-    this.lastPages[listName] = newConversations;
+    this.lastLoadedPages[listName] = newConversations;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
   private addKeptConversations(
     newConversations: readonly CConJ[],
     rows: ConversationPageResponse["rows"],
-    listName: ListName,
+    listName: ConversationListName,
   ): readonly CConJ[] {
     if (listName !== "recent") return newConversations;
     const otherConversations = this.lists.recent.filter((conversation) => !newConversations.includes(conversation));
@@ -130,15 +134,15 @@ export abstract class ConversationRequests extends ConversationStore {
   RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (options, ...rest) =>
     this.makeListRequest("POST GetConJs", "audit")(options, ...rest);
   RetriveHistoryConJs: Operation<[options?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
-    this.pagingByList.history.startOver();
+    this.pagingByList.history.restartFromFirstPage();
     return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
 
   CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.pagingByList.audit.hasMore;
 
-  private makeListRows = (listName: ListName): ConversationListRow[] =>
-    this.lastPages[listName].map((conversation) => makeListRow(conversation, this));
+  private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
+    this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
   GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("recent");
   GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("history");
   GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("audit");
@@ -157,7 +161,7 @@ export abstract class ConversationRequests extends ConversationStore {
     if (!isListed) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
-  private readonly requestExistence = this.request(
+  private readonly requestConversationExistence = this.request(
     "POST IsConJExist",
     requestColumns.existence,
     (response) => readColumns(conversationExistenceColumns, response),
@@ -168,18 +172,18 @@ export abstract class ConversationRequests extends ConversationStore {
     options: RequestOptions & { stBuddy2: ConversationId; nAsUID?: number },
     fnCb?: Callback | null,
     scope?: unknown,
-  ) => this.requestExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
+  ) => this.requestConversationExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly refreshNewestCounts = refreshWithRetry(() => {
     const { groupChangeCount } = this;
-    const requestNewest = this.request("POST GetConJs", requestColumns.conversations, (response) => {
+    const requestNewestPage = this.request("POST GetConJs", requestColumns.conversations, (response) => {
       for (const row of readColumns(conversationPageColumns, response).rows) {
         const listedConversation = this.findRecentConversation(row.stConJId);
         if (listedConversation) this.applyServerRow(row, listedConversation, groupChangeCount);
       }
     });
-    return requestNewest({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
+    return requestNewestPage({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
   });
 
   /** Called when the server reports that the user is no longer a member. The panel replaces this function. */

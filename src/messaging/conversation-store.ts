@@ -157,8 +157,8 @@ export abstract class ConversationStore extends Service {
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
     conversation.stTime = ReadTime(row.stLast) || conversation.stTime;
-    conversation.unreadCount = conversation.unreadCount.applyServerCount(row.nUnread, row.stLast);
-    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(row.nDstUnread, row.stLast);
+    conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
+    conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
     if (conversation.nUnread > 0) Object.assign(conversation, { bNeedSendAck: true, bNeedRetrive: true });
     return conversation;
@@ -243,12 +243,12 @@ export abstract class ConversationStore extends Service {
 
   /** @param sent the server's time, to find out whether the count already includes the message */
   AddOneConJUnReadCount(id: ConversationId, sent?: string): void {
-    this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.addMessage(sent) }));
+    this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.withNewMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
   ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadPosition & { isTold?: boolean }): void {
     this.updateConversation(stConJId, ({ unreadCount }) => ({
-      unreadCount: isTold ? unreadCount.markReadOnServer(stUpTo) : unreadCount.markSeen(stUpTo),
+      unreadCount: isTold ? unreadCount.withMessagesReadOnServer(stUpTo) : unreadCount.withMessagesSeen(stUpTo),
     }));
   }
   GetConJUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
@@ -257,11 +257,13 @@ export abstract class ConversationStore extends Service {
   /** Called after each message that the user has sent. Ignores messages to the user's own account. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
-    this.updateConversation(stConJId, ({ unreadByOthers }) => ({ unreadByOthers: unreadByOthers.addMessage(stSent) }));
+    this.updateConversation(stConJId, ({ unreadByOthers }) => ({
+      unreadByOthers: unreadByOthers.withNewMessage(stSent),
+    }));
   }
   ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadPosition): void {
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
-      unreadByOthers: unreadByOthers.markReadOnServer(stUpTo),
+      unreadByOthers: unreadByOthers.withMessagesReadOnServer(stUpTo),
     }));
   }
   GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;

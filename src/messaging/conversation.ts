@@ -3,7 +3,7 @@ import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.ts";
-import { latestOf, UnreadCount } from "./unread.ts";
+import { latestTimeOf, UnreadCount } from "./unread.ts";
 
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
 export type ConversationId = string | number;
@@ -96,7 +96,7 @@ export class CConJ {
 
   /** The server's time of the latest known message. */
   get latestTime(): bigint {
-    return latestOf(this.unreadCount.latest, this.unreadByOthers.latest);
+    return latestTimeOf(this.unreadCount.latest, this.unreadByOthers.latest);
   }
 
   /** True if the conversation has a message that couldn't be sent. Removing the conversation would lose it. */

@@ -171,6 +171,6 @@ it("unread counts are right even if responses and events arrive late and out of 
 
 it("a late response with an older count doesn't bring back messages that were read on another device", () => {
   const lastMessageTime = "1700000000000000";
-  const afterReading = new UnreadCount().applyServerCount(3, lastMessageTime).applyServerCount(1, lastMessageTime);
-  expect(afterReading.applyServerCount(3, lastMessageTime).count).toBe(1);
+  const afterReading = new UnreadCount().withServerCount(3, lastMessageTime).withServerCount(1, lastMessageTime);
+  expect(afterReading.withServerCount(3, lastMessageTime).count).toBe(1);
 });

@@ -43,13 +43,13 @@ export class GroupEditor {
   }
 
   async createGroup(memberIds: readonly number[], stToken: string): Promise<boolean> {
-    const isLatest = startNavigation();
+    const isLatestNavigation = startNavigation();
     const memberIdText = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
     const request = this.groupRequests.createGroup({ stMembers: memberIdText, stToken });
     return this.applyOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
       this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
       this.manager.updateLastContact(stConJId);
-      if (isLatest()) this.onGroupCreated(stConJId);
+      if (isLatestNavigation()) this.onGroupCreated(stConJId);
     });
   }
 

@@ -25,13 +25,13 @@ function findPossiblePageTurns(
   isFull: boolean,
   isAudit: boolean,
 ): Record<PageTurn, boolean> {
-  const turnsByOrigin = {
+  const possibleTurnsByOrigin = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
   } satisfies Record<typeof origin, [boolean, boolean, boolean]>;
-  const [earlier, later, latest] = turnsByOrigin[origin];
+  const [earlier, later, latest] = possibleTurnsByOrigin[origin];
   return { earlier, later, latest };
 }
 
@@ -67,7 +67,7 @@ export class MessageHistory {
       ...page,
       ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }),
     };
-    const response = await this.manager.enqueue(() => this.manager.RetriveHistoryMsgs(pageRequest));
+    const response = await this.manager.enqueueRequest(() => this.manager.RetriveHistoryMsgs(pageRequest));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
     return null;

@@ -58,15 +58,15 @@ export class MemberPick {
   private toCandidate(row: readonly (string | number)[]): MemberCandidate {
     const id = Number(row[0]);
     const name = addLeaderMark(String(row[2]), id === this.leaderId);
-    return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
+    return { id, name, isLocked: this.isMemberLocked(id), texts: [row[2], row[9], row[21]].map(String) };
   }
 
-  private isLocked(id: number): boolean {
+  private isMemberLocked(id: number): boolean {
     const { userId, isSuperUser } = this.groupEditor;
-    const isInitial = this.initialMemberIds.includes(id);
-    if (!this.conversation) return id === userId || isInitial;
+    const isInitialMember = this.initialMemberIds.includes(id);
+    if (!this.conversation) return id === userId || isInitialMember;
     if (isSuperUser) return id === this.leaderId;
-    return id === userId || (userId !== this.leaderId && isInitial);
+    return id === userId || (userId !== this.leaderId && isInitialMember);
   }
 
   toggleCandidate({ id, isLocked }: MemberCandidate): void {
@@ -79,7 +79,7 @@ export class MemberPick {
   }
 
   /** Returns true if all changes were saved. */
-  async save(): Promise<boolean> {
+  async saveMembers(): Promise<boolean> {
     if (this.state.candidates.length === 0 || this.state.isSaving) return false;
     this.state.isSaving = true;
     try {

@@ -10,7 +10,7 @@ import { makeToken } from "../core/text.ts";
 import type { Operation, RequestOptions, Result } from "../model/service.ts";
 import { CConJ, CImMsg, type ConversationId } from "./conversation.ts";
 import { ConversationRequests } from "./conversation-requests.ts";
-import { kindOf } from "./message-text.ts";
+import { messageKindOf } from "./message-text.ts";
 import { messagePageColumns, requestColumns } from "./records.ts";
 import type { UnreadCount } from "./unread.ts";
 
@@ -47,7 +47,7 @@ function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessa
 
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
-  readonly enqueue = makeSerialQueue();
+  readonly enqueueRequest = makeSerialQueue();
   /** The last loaded history page of each conversation, by its id. `auditedHistoryPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditedHistoryPages = new Map<string, readonly CImMsg[]>();
@@ -79,8 +79,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     const lastTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(countAtRequest, lastTime, timesFromOthers);
-    conversation.unreadByOthers = conversation.unreadByOthers.applyServerCount(nDstUnread, lastTime);
+    conversation.unreadCount = conversation.unreadCount.withFetchedMessages(countAtRequest, lastTime, timesFromOthers);
+    conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(nDstUnread, lastTime);
   }
 
   private replaceMessages(
@@ -132,7 +132,9 @@ export class CInstantMessageMgr extends ConversationRequests {
     stConJId: ConversationId;
   }) {
     const messages = options.bIsFromHistory ? this.lastHistoryPage : this.GetConJMsgs(options.stConJId);
-    const attachmentIds = messages.filter((one) => kindOf(one) === "picture").map(({ attachmentId }) => attachmentId);
+    const attachmentIds = messages
+      .filter((one) => messageKindOf(one) === "picture")
+      .map(({ attachmentId }) => attachmentId);
     const pictures = attachmentIds.map((id) => ({ src: attachmentUrl(id) }));
     return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(options.stActiveAttId)) };
   }
@@ -170,7 +172,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
       if (conversation && countAtRequest)
-        conversation.unreadCount = conversation.unreadCount.applyFetchedMessages(
+        conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
           countAtRequest,
           response.ReadQWord("", "Time"),
         );

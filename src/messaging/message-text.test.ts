@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { makeTree, type ValueTree } from "../../server/trees.ts";
 import { CImMsg } from "./conversation.ts";
-import { computeReadFlags, fileNameOf, formatMessageTime, kindOf } from "./message-text.ts";
+import { computeReadFlags, fileNameOf, formatMessageTime, messageKindOf } from "./message-text.ts";
 
 const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
   new CImMsg("1", makeTree(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
@@ -25,7 +25,7 @@ it.each<[string, ValueTree, string]>([
   ["WF/Diz", {}, "line"],
   ["TEMPSYS", {}, "system"],
 ])("a message of type %j with %j is a %s", (stType, args, kind) => {
-  expect(kindOf(message({ stType }, args))).toBe(kind);
+  expect(messageKindOf(message({ stType }, args))).toBe(kind);
 });
 
 it("file names can't hide their extension by changing the writing direction", () => {

@@ -16,7 +16,7 @@ export const voiceSecondsOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord
 export const fileNameOf = ({ cfgArgs }: CImMsg): string => plainFileName(cfgArgs.ReadString("", "Name"));
 export const fileTypeOf = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
 
-export function kindOf(message: CImMsg): MessageKind {
+export function messageKindOf(message: CImMsg): MessageKind {
   const { stType, bSendFailure } = message;
   if (stType === "" || stType === BASE_IMSG_BASETYPE.TXT) return "text";
   if (stType === BASE_IMSG_BASETYPE.TEMPSYS) return "system";
@@ -45,7 +45,7 @@ function describeGroupChange({ cfgArgs }: CImMsg): string {
 
 /** Returns a message as plain text, for the view and for "Copy". */
 export function messageTextOf(message: CImMsg): string {
-  const kind = kindOf(message);
+  const kind = messageKindOf(message);
   if (kind === "text" || kind === "system") return message.stBody;
   if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
@@ -62,7 +62,10 @@ export function formatMessageTime(time: string, currentDay = getToday()): string
 
 /** Returns true if "Read" or "Unread" shows beside a message: only for the user's own messages, and not in groups. */
 const shouldShowReadFlag = (message: CImMsg, user: number): boolean =>
-  message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
+  message.nFrom === user &&
+  !message.bSendFailure &&
+  messageKindOf(message) !== "system" &&
+  !ConJIDIsGrpID(message.stTo);
 
 export type ReadFlag = "im.Read" | "im.Unread";
 

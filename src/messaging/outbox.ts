@@ -45,8 +45,8 @@ export class Outbox {
   }
 
   makeMessage(stTo: string, stType: string, cfgArgs = new CConfig()): CImMsg {
-    const values = { nFrom: this.userId, stTo, stType, stTime: GetNowDateTime(), cfgArgs };
-    return new CImMsg(makeToken(), cfgArgs).AssignFrom(values);
+    const messageValues = { nFrom: this.userId, stTo, stType, stTime: GetNowDateTime(), cfgArgs };
+    return new CImMsg(makeToken(), cfgArgs).AssignFrom(messageValues);
   }
 
   /** Adds a message of the user to its conversation. */
@@ -102,7 +102,7 @@ export class Outbox {
   }
 
   private enqueueText({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
-    return this.manager.enqueue(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
+    return this.manager.enqueueRequest(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----

@@ -425,7 +425,7 @@ describe("groups", () => {
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
     const { memberPick } = client.panel.state;
-    expect(await memberPick!.save()).toBe(false); // the people haven't loaded yet
+    expect(await memberPick!.saveMembers()).toBe(false); // the people haven't loaded yet
     await vi.waitFor(() => expect(memberPick!.state.candidates.length).toBeGreaterThan(100));
     return memberPick!;
   }
@@ -433,14 +433,14 @@ describe("groups", () => {
   it("need three members and open after they are created", async () => {
     const picked = await pick(true);
     expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
-    expect(await picked.save()).toBe(false);
+    expect(await picked.saveMembers()).toBe(false);
     expect(client.boxTexts).toHaveLength(1);
     picked.toggleCandidate(candidate(9));
     const { latestNumber } = client.server.events;
     client.server.lostCalls.add(call("Create"));
-    expect(await picked.save()).toBe(false);
+    expect(await picked.saveMembers()).toBe(false);
     client.server.lostCalls.clear();
-    expect(await picked.save()).toBe(true);
+    expect(await picked.saveMembers()).toBe(true);
     // each of the three members got one event: only one group was created
     expect(client.server.events.latestNumber - latestNumber).toBe(3);
     await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
@@ -450,10 +450,10 @@ describe("groups", () => {
   it("are added to the list but not opened if their creator has gone elsewhere", async () => {
     const picked = await pick(true);
     picked.toggleCandidate(candidate(9));
-    const created = picked.save();
+    const created = picked.saveMembers();
     await open(hr);
     expect(await created).toBe(true);
-    await client.messageMgr.enqueue(async () => {});
+    await client.messageMgr.enqueueRequest(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 
@@ -466,13 +466,13 @@ describe("groups", () => {
     const { calls, refusedCalls } = client.server;
     calls.length = 0;
     refusedCalls.add(remove);
-    expect([await picked.save(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
+    expect([await picked.saveMembers(), calls, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
     refusedCalls.clear();
     refusedCalls.add(add);
-    expect([await picked.save(), group().gnMembers.includes(5)]).toEqual([false, false]);
+    expect([await picked.saveMembers(), group().gnMembers.includes(5)]).toEqual([false, false]);
     refusedCalls.clear();
     calls.length = 0;
-    expect([await picked.save(), calls]).toEqual([true, [add]]);
+    expect([await picked.saveMembers(), calls]).toEqual([true, [add]]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 

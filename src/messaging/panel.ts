@@ -194,9 +194,9 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextOf(String(id))];
     this.ExitGroupSuccess(id);
     if (!isVisible && unsent === "") return;
-    const reason = lpkMarkup("im.You are no longer in this group");
+    const reasonMarkup = lpkMarkup("im.You are no longer in this group");
     const unsentTextMarkup = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
-    ShowInfo(title, reason + unsentTextMarkup);
+    ShowInfo(title, reasonMarkup + unsentTextMarkup);
   }
 
   ExitGroupSuccess(id: ConversationId): void {
@@ -255,12 +255,12 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   private async openHistoryIfAny(conversation: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.isHistoryListLoaded) {
-      const listResponse = await this.manager.enqueue(() => this.manager.RetriveHistoryConJs());
+      const listResponse = await this.manager.enqueueRequest(() => this.manager.RetriveHistoryConJs());
       this.isHistoryListLoaded = listResponse.bOk;
       if (!listResponse.bOk) showFailure("err.im.loadconj", listResponse);
     }
     if (!isLatest()) return;
-    const response = await this.manager.enqueue(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
+    const response = await this.manager.enqueueRequest(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
     if (!response.bOk) showFailure("err.im.loadconj", response);
     if (!response.bOk || !response.value.bExist || !isLatest()) return;
     this.manager.AddHistoryConJ({ stConJId: conversation.stId });

@@ -28,7 +28,7 @@ export class ReadReceipts {
   ): Promise<RetryResult> {
     return this.isUpToDate(id)
       ? successResult
-      : this.manager.enqueue(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+      : this.manager.enqueueRequest(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
@@ -61,7 +61,7 @@ export class ReadReceipts {
   /** Like `prepareConversation`, for a conversation that is already on the screen. Failures aren't shown. */
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isUpToDate(id)) return successResult;
-    return this.manager.enqueue(async () => {
+    return this.manager.enqueueRequest(async () => {
       const result = await this.loadAndAcknowledge(id, isVisible);
       if (result.bOk && isVisible()) this.markLoadedAsSeen(id);
       return result;

@@ -20,9 +20,9 @@ const initialState: UnreadState = {
 };
 
 const compareTimes = (a: bigint, b: bigint): number => Number(a - b);
-export const latestOf = (...times: bigint[]): bigint => times.sort(compareTimes).at(-1)!;
+export const latestTimeOf = (...times: bigint[]): bigint => times.sort(compareTimes).at(-1)!;
 /** Returns 0 if no time is set. */
-const parseTime = (text: string): bigint => latestOf(BigInt(text || 0), 0n);
+const parseTime = (text: string): bigint => latestTimeOf(BigInt(text || 0), 0n);
 
 /**
  * The number of messages that a user hasn't seen. Counts, events and responses arrive in any order, so the number is computed
@@ -44,7 +44,7 @@ export class UnreadCount {
     return (
       tooOldCount +
       uncountedTimes.length +
-      (serverCount.upTo > latestOf(seenUpTo, serverReadUpTo) ? serverCount.count : 0)
+      (serverCount.upTo > latestTimeOf(seenUpTo, serverReadUpTo) ? serverCount.count : 0)
     );
   }
 
@@ -56,11 +56,11 @@ export class UnreadCount {
 
   get latest(): bigint {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
-    return latestOf(seenUpTo, serverCount.upTo, serverReadUpTo, ...uncountedTimes);
+    return latestTimeOf(seenUpTo, serverCount.upTo, serverReadUpTo, ...uncountedTimes);
   }
 
   /** Applies the server's count of all unread messages up to a time. */
-  applyServerCount(count: number, lastTime: string): UnreadCount {
+  withServerCount(count: number, lastTime: string): UnreadCount {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
     const upTo = parseTime(lastTime);
     // the count is wrong, because the server doesn't know yet what the user has seen
@@ -75,7 +75,7 @@ export class UnreadCount {
   }
 
   /** Adds a message with the server's time. Without a time, the message counts as the latest. */
-  addMessage(sent = ""): UnreadCount {
+  withNewMessage(sent = ""): UnreadCount {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
     const time = parseTime(sent) || this.latest + 1n;
     const isAlreadyCounted =
@@ -84,17 +84,17 @@ export class UnreadCount {
   }
 
   /** Marks the messages up to a time as seen by the user; without a time all of them. */
-  markSeen(upTo = ""): UnreadCount {
-    return this.setSeenUpTo(parseTime(upTo) || this.latest);
+  withMessagesSeen(upTo = ""): UnreadCount {
+    return this.withSeenUpTo(parseTime(upTo) || this.latest);
   }
 
-  /** Like `markSeen`, for messages that count as read on the server. */
-  markReadOnServer(upTo = ""): UnreadCount {
+  /** Like `withMessagesSeen`, for messages that count as read on the server. */
+  withMessagesReadOnServer(upTo = ""): UnreadCount {
     const time = parseTime(upTo) || this.latest;
-    return this.setSeenUpTo(time).withChanges({ serverReadUpTo: latestOf(time, this.state.serverReadUpTo) });
+    return this.withSeenUpTo(time).withChanges({ serverReadUpTo: latestTimeOf(time, this.state.serverReadUpTo) });
   }
 
-  private setSeenUpTo(upTo: bigint): UnreadCount {
+  private withSeenUpTo(upTo: bigint): UnreadCount {
     const { seenUpTo, uncountedTimes } = this.state;
     if (upTo <= seenUpTo) return this;
     return this.withChanges({
@@ -109,9 +109,9 @@ export class UnreadCount {
    * @param before the state when the request was sent
    * @param fetchedTimeTexts times of the fetched messages
    */
-  applyFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
+  withFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
-    const countBefore = before.setSeenUpTo(seenUpTo);
+    const countBefore = before.withSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
     const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
     const arrivedTimes = uncountedTimes.filter((time) => !countBefore.state.uncountedTimes.includes(time));
@@ -123,7 +123,7 @@ export class UnreadCount {
     return this.withChanges({
       uncountedTimes: unseenTimes,
       tooOldCount: unseenTimes.length < newestTimes.length ? 0 : unseenCount - newestTimes.length,
-      serverReadUpTo: latestOf(parseTime(upTo), before.latest, serverReadUpTo),
+      serverReadUpTo: latestTimeOf(parseTime(upTo), before.latest, serverReadUpTo),
     });
   }
 }

@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import type { CImMsg } from "./conversation.ts";
-import { kindOf } from "./message-text.ts";
+import { messageKindOf } from "./message-text.ts";
 
 /** Plays a voice message and then those that follow it directly. */
 export class VoicePlayer {
@@ -23,7 +23,12 @@ export class VoicePlayer {
       this.stop();
       const messages = getCurrentMessages();
       const nextMessage = messages[messages.indexOf(message) + 1];
-      if (messages.includes(message) && nextMessage && kindOf(nextMessage) === "voice" && !nextMessage.bSendFailure)
+      if (
+        messages.includes(message) &&
+        nextMessage &&
+        messageKindOf(nextMessage) === "voice" &&
+        !nextMessage.bSendFailure
+      )
         this.playOrStop(nextMessage, getCurrentMessages);
     };
     this.audio.onended = playNext;

@@ -5,7 +5,7 @@
  */
 
 /** Pause in ms after which Enter and Space work again. People need this time to read a new button and press a key. */
-const readingTimeMs = 500;
+const minReadingTimeMs = 500;
 const buttonRoleSelector = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]`).join();
 const controlSelector = `button, a, select, input, ${buttonRoleSelector}`;
 
@@ -25,7 +25,7 @@ const isEnterOrSpace = ({ key }: KeyboardEvent): boolean => key === "Enter" || k
 
 function ignoreEarlyKey(event: KeyboardEvent): void {
   const now = performance.now();
-  if (now - lastActivityTime >= readingTimeMs) newlyFocusedControl = null;
+  if (now - lastActivityTime >= minReadingTimeMs) newlyFocusedControl = null;
   lastActivityTime = now;
   const control = event.target as Element;
   if (!isEnterOrSpace(event) || !control.matches(controlSelector) || control.matches(":read-write")) return;

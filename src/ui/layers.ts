@@ -156,10 +156,10 @@ export const layers = {
   },
 
   /** Returns a function that returns true until another view shows. */
-  peekView: viewChangeTracker.peek,
+  peekView: viewChangeTracker.makeLatestCheck,
 
   bringViewToFront(nextView: unknown): void {
-    viewChangeTracker.cancel();
+    viewChangeTracker.cancelLatestRequest();
     const closingLayers = findVisibleLayers().filter(
       ({ layer }) => layer.kind === "sheet" || layer.kind === "question",
     );

@@ -17,10 +17,10 @@ export const showLoadingError = (error: unknown): void =>
  * must check with `isLatest()` whether the user is still waiting.
  */
 export async function runCancellable<T>(run: (isLatest: () => boolean) => Promise<T>): Promise<T> {
-  const isLatest = startNavigation();
-  const closeLayer = layers.open({ kind: "page", name: "Waiting", isOpen: isLatest, close() {} });
+  const isLatestNavigation = startNavigation();
+  const closeLayer = layers.open({ kind: "page", name: "Waiting", isOpen: isLatestNavigation, close() {} });
   try {
-    return await run(isLatest);
+    return await run(isLatestNavigation);
   } finally {
     closeLayer();
   }

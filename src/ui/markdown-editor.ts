@@ -164,24 +164,24 @@ export class CMarkDownEditor {
   TypeTwo(stBeforeStr: string, stEndStr: string): void {
     // adds markup such as "**" on both sides of the selection or the caret's line, or removes it
     this.changeText((txt) => {
-      const markup: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
+      const markupOptions: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
-      if (selected !== "" && TEXT.IsSelectExist(markup)) {
+      if (selected !== "" && TEXT.IsSelectExist(markupOptions)) {
         const unmarkedText = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
         TEXT.CoverStr({ txt, stInsertStr: unmarkedText });
-      } else if (TEXT.IsOuterExist(markup)) {
-        TEXT.replaceRange(txt, markup.nFindStart!, markup.nFindEnd! + stEndStr.length, selected);
-        TEXT.SelectText(txt, markup.nFindStart!, markup.nFindStart! + selected.length);
+      } else if (TEXT.IsOuterExist(markupOptions)) {
+        TEXT.replaceRange(txt, markupOptions.nFindStart!, markupOptions.nFindEnd! + stEndStr.length, selected);
+        TEXT.SelectText(txt, markupOptions.nFindStart!, markupOptions.nFindStart! + selected.length);
       } else if (selected !== "") {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
-      } else if (TEXT.IsCursorLineHeadAndEndExist(markup)) {
+      } else if (TEXT.IsCursorLineHeadAndEndExist(markupOptions)) {
         const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
         const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
         const selectionShift = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
-        TEXT.RemoveLineHeadAndEnd({ ...markup, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
+        TEXT.RemoveLineHeadAndEnd({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
       } else {
-        TEXT.InsertLineHeadAndEnd({ ...markup, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
+        TEXT.InsertLineHeadAndEnd({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
       }
     });
   }

@@ -5,14 +5,14 @@ import { models } from "../app/models.ts";
 export type MiniUserRow = (string | number)[];
 
 /** User managers whose list is complete. */
-const completeUserMgrs = new WeakSet<object>();
+const userMgrsWithAllPeople = new WeakSet<object>();
 
 /** Loads all people to whom the user can write, once per page. Returns false after a failure; the next call tries again. */
 export async function loadPeople(): Promise<boolean> {
   const userMgr = models().GetUserMgr();
-  if (completeUserMgrs.has(userMgr)) return true;
+  if (userMgrsWithAllPeople.has(userMgr)) return true;
   const response = await userMgr.RetriveMinInfoList(null, null, { bShowLoadMask: false });
-  if (response.bOk) completeUserMgrs.add(userMgr);
+  if (response.bOk) userMgrsWithAllPeople.add(userMgr);
   else showFailure("err.basic.user.loadcfg", response);
   return response.bOk;
 }

@@ -33,7 +33,7 @@ export interface PageSource<R> {
 }
 
 type OnFailure = (failure: Failure) => unknown;
-const withoutLoadMask = { bShowLoadMask: false };
+const optionsWithoutLoadMask = { bShowLoadMask: false };
 
 /**
  * Loads a long list from the server page by page in both directions, and keeps at most 100 rows.
@@ -60,15 +60,18 @@ export class PageList<R> {
   });
   private readonly refreshTracker = new LatestOnly();
   /** Returns false after a later refresh has started. The response is then ignored. */
-  private isLatestRefresh = this.refreshTracker.start();
-  private currentLoad: Promise<RetryResult> | null = null;
+  private isLatestRefresh = this.refreshTracker.startRequest();
+  private currentLoadPromise: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
   private isOutdated = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshFirstPage = refreshWithRetry(
     ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
-      this.startLoad(isAgain ? withoutLoadMask : options, isAgain ? () => this.offerRetry(withoutLoadMask) : onFailure),
+      this.startLoad(
+        isAgain ? optionsWithoutLoadMask : options,
+        isAgain ? () => this.offerRetry(optionsWithoutLoadMask) : onFailure,
+      ),
     () => this.isAtTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
@@ -113,7 +116,7 @@ export class PageList<R> {
 
   /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
   loadQuietly(options: LoadOptions): void {
-    const quietOptions = { ...options, ...withoutLoadMask };
+    const quietOptions = { ...options, ...optionsWithoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
     void this.loadOrRefresh(
       quietOptions,
@@ -134,7 +137,7 @@ export class PageList<R> {
   /** Marks the list as stale. It refreshes at once if the user is at its top, otherwise when they return there. */
   invalidate(): void {
     // a list that hasn't been loaded yet can't be stale
-    if (!this.state.ready && !this.failed && !this.currentLoad) return;
+    if (!this.state.ready && !this.failed && !this.currentLoadPromise) return;
     this.isOutdated = true;
     // several changes at once need only one refresh
     queueMicrotask(() => this.onTopChanged(this.isAtTop));
@@ -148,21 +151,21 @@ export class PageList<R> {
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
     const { bOk } = await (isLoadOfMoreRows(options)
-      ? (this.currentLoad ?? this.startLoad(options, onFailure))
+      ? (this.currentLoadPromise ?? this.startLoad(options, onFailure))
       : this.refreshFirstPage([options, onFailure]));
     return bOk;
   }
 
   private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
-      this.isLatestRefresh = this.refreshTracker.start();
+      this.isLatestRefresh = this.refreshTracker.startRequest();
       this.isOutdated = false;
     }
-    const newLoad = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
-      if (this.currentLoad === newLoad) this.currentLoad = null;
+    const newLoadPromise = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
+      if (this.currentLoadPromise === newLoadPromise) this.currentLoadPromise = null;
     });
-    this.currentLoad = newLoad;
-    return newLoad;
+    this.currentLoadPromise = newLoadPromise;
+    return newLoadPromise;
   }
 
   private async requestRows(options: LoadOptions, onFailure: OnFailure, isLatest: () => boolean): Promise<RetryResult> {
@@ -172,7 +175,7 @@ export class PageList<R> {
       : isBelow
         ? this.loadBelow(options)
         : this.loadRange(0, pageSize, options));
-    if (!isLatest()) return this.currentLoad ?? response;
+    if (!isLatest()) return this.currentLoadPromise ?? response;
     this.isOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
@@ -193,26 +196,26 @@ export class PageList<R> {
   private async loadAbove(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
     const { countAbove } = this.state;
     const offset = Math.max(0, countAbove - pageSize);
-    let range = await this.loadRange(offset, countAbove - offset + 1, options);
-    while (range.bOk && range.isFull && !this.overlapsCurrentRows(range.pages)) {
-      const { pages } = range;
+    let loadedRange = await this.loadRange(offset, countAbove - offset + 1, options);
+    while (loadedRange.bOk && loadedRange.isFull && !this.overlapsCurrentRows(loadedRange.pages)) {
+      const { pages } = loadedRange;
       const nextRange = await this.loadRange(offset + pages.flat().length, pageSize, options);
-      range = nextRange.bOk ? { ...nextRange, offset, pages: [...pages, ...nextRange.pages] } : nextRange;
+      loadedRange = nextRange.bOk ? { ...nextRange, offset, pages: [...pages, ...nextRange.pages] } : nextRange;
     }
-    return range;
+    return loadedRange;
   }
 
   /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
   private async loadBelow(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
     const { countAbove, rows } = this.state;
-    let range = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, options);
-    while (range.bOk && range.offset > 0 && !this.overlapsCurrentRows(range.pages)) {
-      const { pages, isFull, offset } = range;
+    let loadedRange = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, options);
+    while (loadedRange.bOk && loadedRange.offset > 0 && !this.overlapsCurrentRows(loadedRange.pages)) {
+      const { pages, isFull, offset } = loadedRange;
       const startOffset = Math.max(0, offset - pageSize);
       const rangeBefore = await this.loadRange(startOffset, offset - startOffset, options);
-      range = rangeBefore.bOk ? { ...rangeBefore, isFull, pages: [...rangeBefore.pages, ...pages] } : rangeBefore;
+      loadedRange = rangeBefore.bOk ? { ...rangeBefore, isFull, pages: [...rangeBefore.pages, ...pages] } : rangeBefore;
     }
-    return range;
+    return loadedRange;
   }
 
   private get ids(): Set<string> {

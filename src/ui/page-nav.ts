@@ -29,9 +29,9 @@ interface HistoryEntry {
  * Delay in ms before the page moves to its first entry, from which "back" leaves the client. A second press within this time
  * was still meant for the view before the main list.
  */
-const leaveDelayMs = 350;
+const returnToFirstEntryDelayMs = 350;
 /** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
-const tapLifetimeMs = 9000;
+const maxMsFromTapToNewEntry = 9000;
 
 /** Returns the number of the history entry that matches the open views and layers. */
 function countNeededHistoryEntries(): number {
@@ -46,7 +46,7 @@ export class CPageNav {
   /** Number of the highest entry that exists. */
   private highestEntryNumber = this.currentEntryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
-  private lastTapTime = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetimeMs;
+  private lastTapTime = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -maxMsFromTapToNewEntry;
   /** The browser is loading another page, which a move in the history would cancel. */
   private isUnloading = false;
 
@@ -73,7 +73,7 @@ export class CPageNav {
 
   private onHistoryMove(): void {
     const [now, before] = [countEarlierHistoryEntries(), this.currentEntryNumber];
-    this.lastTapTime = -tapLifetimeMs;
+    this.lastTapTime = -maxMsFromTapToNewEntry;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
     this.currentEntryNumber = now;
@@ -81,7 +81,7 @@ export class CPageNav {
   }
 
   private get canAddEntries(): boolean {
-    return performance.now() - this.lastTapTime < tapLifetimeMs;
+    return performance.now() - this.lastTapTime < maxMsFromTapToNewEntry;
   }
 
   /** False while the browser still moves to `currentEntryNumber`; `onHistoryMove` then updates the page. */
@@ -93,7 +93,7 @@ export class CPageNav {
   syncHistory(): void {
     if (!this.isAtRest) return;
     const neededEntryCount = countNeededHistoryEntries();
-    if (neededEntryCount === 0) setTimeout(() => this.goToFirstEntry(), leaveDelayMs);
+    if (neededEntryCount === 0) setTimeout(() => this.goToFirstEntry(), returnToFirstEntryDelayMs);
     else if (this.canAddEntries) this.addEntriesUpTo(neededEntryCount);
     else this.goToEntry(Math.max(this.currentEntryNumber, Math.min(neededEntryCount, this.highestEntryNumber)));
     this.writeViewName();

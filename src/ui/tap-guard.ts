@@ -6,13 +6,13 @@
  */
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */
-const readingWaitMs = 600;
-/** Replaces `readingWaitMs` if a "Back" button has appeared where the user tapped another "Back" button. */
-const secondBackTapWaitMs = 350;
+const minReadingTimeMs = 600;
+/** Replaces `minReadingTimeMs` if a "Back" button has appeared where the user tapped another "Back" button. */
+const minMsBetweenBackTaps = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
 const maxTapBlockMs = 1500;
 /** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
-const tapWatchMs = 10_000;
+const watchAfterTapMs = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
 const maxTapDistance = 20;
 
@@ -29,7 +29,7 @@ interface Tap {
 }
 /** The last tap that wasn't ignored; undefined if it is forgotten. */
 let lastTap: Tap | undefined;
-let scheduledCheckId = 0;
+let checkAnimationFrameId = 0;
 
 const pickerWheelSelector = ".van-picker-column";
 const controlSelector = "button, a, input, textarea, label, [role], .van-cell";
@@ -47,19 +47,19 @@ const isBackButton = (control: Element | null): boolean => Boolean(control?.quer
 const pageChangeObserver = new MutationObserver(scheduleCheck);
 
 function scheduleCheck(): void {
-  if (lastTap && !scheduledCheckId) scheduledCheckId = requestAnimationFrame(checkTappedPoint);
+  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(checkTappedPoint);
 }
 
 function checkTappedPoint(): void {
-  cancelAnimationFrame(scheduledCheckId);
-  scheduledCheckId = 0;
+  cancelAnimationFrame(checkAnimationFrameId);
+  checkAnimationFrameId = 0;
   if (!lastTap) return;
   const now = performance.now();
   const control = findControlAt(lastTap.x, lastTap.y);
   // a view can be read while it slides in, so `changedAt` stays when it has arrived
   if (control !== lastTap.currentControl && lastTap.currentControl) lastTap.changedAt = now;
   lastTap.currentControl = control;
-  if (now > lastTap.changedAt + tapWatchMs) forgetLastTap();
+  if (now > lastTap.changedAt + watchAfterTapMs) forgetLastTap();
 }
 
 function forgetLastTap(): void {
@@ -70,10 +70,10 @@ function forgetLastTap(): void {
 function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!lastTap || Math.max(Math.abs(clientX - lastTap.x), Math.abs(clientY - lastTap.y)) > maxTapDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
-  if (scheduledCheckId) checkTappedPoint();
+  if (checkAnimationFrameId) checkTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
-  const waitMs = isBackButton(control) && isBackButton(currentControl) ? secondBackTapWaitMs : readingWaitMs;
+  const waitMs = isBackButton(control) && isBackButton(currentControl) ? minMsBetweenBackTaps : minReadingTimeMs;
   // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + waitMs, blockedUntil)) return false;
   lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxTapBlockMs);

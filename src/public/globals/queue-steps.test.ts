@@ -35,7 +35,7 @@ it("requests of the message manager are sent one after the other", async () => {
       void messages.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`received ${text}`));
     });
   }
-  await messages.enqueue(async () => {});
+  await messages.enqueueRequest(async () => {});
   expect(order).toEqual(["send one", "received one", "send two", "received two"]);
 });
 
@@ -47,7 +47,7 @@ it("an exception in a task of the message manager is reported, and the next task
   });
   messages.AppendTask(next);
   expect(await reported).toBe("broken");
-  await messages.enqueue(async () => {});
+  await messages.enqueueRequest(async () => {});
   expect(next).toHaveBeenCalledOnce();
 });
 

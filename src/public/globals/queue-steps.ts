@@ -67,7 +67,7 @@ export function addQueueSteps(): void {
   addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** Runs a task that sends one request. The next task starts after the callback of this request. */
     AppendTask(manager: CInstantMessageMgr, task: () => unknown) {
-      void manager.enqueue(async () => {
+      void manager.enqueueRequest(async () => {
         const { Ajax } = manager;
         let requestPromise: Promise<unknown> | undefined;
         manager.Ajax = (options) => {

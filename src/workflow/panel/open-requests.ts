@@ -173,7 +173,7 @@ export class OpenRequests {
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.hookTracker.cancel();
+        open.hookTracker.cancelLatestRequest();
         this.leaveRequest(open);
       },
     });
