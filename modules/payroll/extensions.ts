@@ -27,16 +27,17 @@ const dailyRecordColumns = { Delta: double("Delta"), Desc: text("Desc"), Occurre
 type DailyRecordRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
 
 function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
-  const records = tree.ObtainSubkeyIfExist(path);
-  return records.GetAllSubkeys(false).map((key) => {
-    const record = records.ObtainSubkey(key);
-    const delta = path === recordsInForcePath || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
-    const postTime = record.IsValueExist("", "_Post Time") ? ReadTime(record.ReadQWord("", "_Post Time")) : "";
+  const recordsTree = tree.ObtainSubkeyIfExist(path);
+  return recordsTree.GetAllSubkeys(false).map((key) => {
+    const recordTree = recordsTree.ObtainSubkey(key);
+    const delta =
+      path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
+    const postTime = recordTree.IsValueExist("", "_Post Time") ? ReadTime(recordTree.ReadQWord("", "_Post Time")) : "";
     return [
       key,
       delta,
-      record.ReadString("", "Desc"),
-      dailyRecordColumns.OccurrenceDay.read(record, key),
+      recordTree.ReadString("", "Desc"),
+      dailyRecordColumns.OccurrenceDay.read(recordTree, key),
       postTime,
       path === recordsInForcePath,
     ];

@@ -5,9 +5,9 @@ import { localize } from "../../server/localize.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import type { Routes } from "../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../server/todos.ts";
-import { makeDepartmentHandlers } from "./practice/departments.ts";
+import { makeDepartmentRoutes } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
-import { makeFeedbackHandlers } from "./practice/feedback-360.ts";
+import { makeFeedbackRoutes } from "./practice/feedback-360.ts";
 import { type EvaluationSettings, makeSettingTables } from "./practice/tables.ts";
 
 function addImprovementScheme(company: Company): void {
@@ -52,7 +52,7 @@ export default function createPerformanceRoutes(company: Company): Routes {
   return {
     ...settings.routes,
     ...employeeEvaluations.routes,
-    ...makeFeedbackHandlers(company, settings),
-    ...makeDepartmentHandlers(company, settings),
+    ...makeFeedbackRoutes(company, settings),
+    ...makeDepartmentRoutes(company, settings),
   };
 }

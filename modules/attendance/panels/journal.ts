@@ -8,7 +8,7 @@ import type { PunchSite } from "./position-markers.ts";
 import { PunchPage } from "./punch.ts";
 import { PunchRangeNotification } from "./range-notification.ts";
 
-const optionsWithoutLoadMask = { bShowLoadMask: false };
+const withoutLoadingIndicator = { bShowLoadMask: false };
 /** The attendance type of employees who punch by GPS. */
 const gpsAttendanceType = 4;
 
@@ -37,7 +37,7 @@ export class JournalPanel implements Panel {
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 
-  LoadFirst = () => this.days.load(optionsWithoutLoadMask); // loads what the panel shows first
+  LoadFirst = () => this.days.load(withoutLoadingIndicator); // loads what the panel shows first
   refresh = () => this.days.refresh();
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
@@ -47,7 +47,7 @@ export class JournalPanel implements Panel {
     const user = userResult.value;
     const { iAttendType } = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
-    const siteResult = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, optionsWithoutLoadMask);
+    const siteResult = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .GetExtSiteMgr()

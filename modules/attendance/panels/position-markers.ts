@@ -17,7 +17,7 @@ const toMapPoint = ({ coords }: MeasuredPoint): MapPoint => ({
 });
 
 /** Marks a position of the user. The marker has a title, because the style sheet shows markers with a title as dots. */
-const markUser = (map: GeoMap, point: MapPoint): Drawing =>
+const addUserMarker = (map: GeoMap, point: MapPoint): Drawing =>
   map.addMarker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
 
 /** Draws the user's position on the map of a site, and the latest positions if `bCanTrack` is set. */
@@ -45,11 +45,11 @@ export class PositionMarkers {
       map.removeAllDrawings();
       map.addMarker(center);
       map.addCircle(center, site.nPunchRange);
-      for (const trackPoint of trackPoints) markUser(map, trackPoint);
+      for (const trackPoint of trackPoints) addUserMarker(map, trackPoint);
       map.addLine(trackPoints);
     } else {
       map.removeDrawing(this.userMarker);
-      this.userMarker = markUser(map, point);
+      this.userMarker = addUserMarker(map, point);
     }
     // zoom to the site and the user only at first, because the user may move the map later
     this.positionDrawCount += 1;

@@ -73,13 +73,13 @@ export function addAdjustmentSchemes(company: Company): void {
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
         const adjustmentMinutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
         const adjustmentTimes = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
-        const cells = [
+        const adjustmentCells = [
           vacationInfo.ReadDWord("", "Vacation Type"),
           adjustmentMinutes,
           adjustmentTimes,
           `${adjustmentMinutes}/${Number(dayLength) * 60}`,
         ];
-        return [...cells, vacationInfo.ReadString("", "Reason"), ""];
+        return [...adjustmentCells, vacationInfo.ReadString("", "Reason"), ""];
       },
       onApproved(request) {
         const vacationInfo = request.form.ObtainSubkey("Vacation Info");

@@ -11,7 +11,7 @@ import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from "./requests-common.ts";
 import { minutesPerDay } from "./working-time.ts";
 
-const rowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
+const sheetRowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
   return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
 };
@@ -19,7 +19,7 @@ const toMinutes = (microseconds: string): number => Number(microseconds) / 60_00
 
 export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): void {
   const [timeOffOvertimeTypeId, timeOffVacationTypeId] = [1, 4];
-  const overtimeRowsOf = (request: StoredRequest) => rowsOf(request, "OT Sheet");
+  const overtimeRowsOf = (request: StoredRequest) => sheetRowsOf(request, "OT Sheet");
   requestStoreOf(company).addScheme({
     name: localize("批量加班|Group Overtime"),
     searchWords: "group overtime several people",
@@ -86,11 +86,11 @@ export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays
     checkRequest: (request) => void employeeOf(company, attendanceInfoOf(request)),
     makeSummaryValues(request) {
       const [begin, end] = ["Begin Day", "End Day"].map((name) => attendanceInfoOf(request).ReadQWord("", name));
-      return [begin!, end!, rowsOf(request, "Attend Sheet").length];
+      return [begin!, end!, sheetRowsOf(request, "Attend Sheet").length];
     },
     onApproved(request) {
       const person = employeeOf(company, attendanceInfoOf(request));
-      for (const row of rowsOf(request, "Attend Sheet")) {
+      for (const row of sheetRowsOf(request, "Attend Sheet")) {
         const dayStartMinutes = toMinutes(row.ReadQWord("", "Day"));
         if (row.ReadBool("", "Regular"))
           addRequestToDays(days, person, request, [dayStartMinutes, dayStartMinutes + minutesPerDay]);
@@ -134,10 +134,10 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
       "Attend Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
-    checkRequest: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
+    checkRequest: (request) => sheetRowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
     onApproved(request) {
       const beginMinutes = toMinutes(request.form.ReadQWord("Attend Info", "Day")) + workStartMinutes;
-      for (const row of rowsOf(request, "Attend Sheet")) {
+      for (const row of sheetRowsOf(request, "Attend Sheet")) {
         addRequestToDays(days, employeeOf(company, row), request, [
           beginMinutes,
           beginMinutes + row.ReadDouble("Vars", totalColumn) * 60,
@@ -169,6 +169,6 @@ export function addFreeStatisticsScheme(company: Company): void {
       "Statistics Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ approverCode: "TM,1" }],
-    checkRequest: (request) => rowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
+    checkRequest: (request) => sheetRowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
   });
 }

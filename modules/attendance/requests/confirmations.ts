@@ -110,7 +110,7 @@ const hasTimes = (section: CConfig | undefined): boolean =>
   !isZeroOrMissing(section, "Begin Offset") || !isZeroOrMissing(section, "End Offset");
 
 /** Shows the requested times until the manager has entered others. */
-export function bindManagerConfirm(
+export function bindManagerConfirmSection(
   form: ConfirmationForm,
   requested: RequestedTimeFields,
   confirmed: DayAndTimeFields & { readonly "!MCDuration": Field<Duration | null> },
@@ -126,7 +126,7 @@ export function bindManagerConfirm(
 }
 
 /** Adds HR's adjustment to the duration that the manager has confirmed, or to the requested one if that is 0. */
-export function bindHrConfirm(
+export function bindHrConfirmSection(
   { on }: Pick<Form, "on">,
   requested: RequestedTimeFields,
   { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },

@@ -18,8 +18,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
-  bindHrConfirm,
-  bindManagerConfirm,
+  bindHrConfirmSection,
+  bindManagerConfirmSection,
   type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
@@ -79,7 +79,7 @@ export class CWftOT extends formModel(formSections, {
 }) {}
 
 /** The scheme's option "Enable double end OT" allows overtime both before and after work. */
-const makeOvertimeCounter =
+const makeOvertimeMinutesCounter =
   ({ options }: OvertimeForm): CountMinutes =>
   (ask, { day, ...times }) => {
     const countsOvertimeBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
@@ -101,14 +101,19 @@ export const overtimeRequestType = defineWorkflow({
       const { "Present Type": presence, Employee, "!Duration": duration } = overtimeFields;
       selectOnlyChoice(presence);
       bindApplicantFields(form, overtimeFields);
-      bindDayDuration(form, Employee, overtimeFields, duration, makeOvertimeCounter(form));
+      bindDayDuration(form, Employee, overtimeFields, duration, makeOvertimeMinutesCounter(form));
     },
     "HR Confirm": (form) =>
-      bindHrConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      bindHrConfirmSection(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirm(form, form.fields["OT Info"], form.fields["Manager Confirm"], makeOvertimeCounter(form)),
+      bindManagerConfirmSection(
+        form,
+        form.fields["OT Info"],
+        form.fields["Manager Confirm"],
+        makeOvertimeMinutesCounter(form),
+      ),
   },
   events: {
     BeforeSubmit: ({ fields }) => requireAtLeastOneHour(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),

@@ -16,8 +16,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
-  bindHrConfirm,
-  bindManagerConfirm,
+  bindHrConfirmSection,
+  bindManagerConfirmSection,
   type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
@@ -84,10 +84,10 @@ export const specialAttendanceRequestType = defineWorkflow({
       );
     },
     "HR Confirm": (form) =>
-      bindHrConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      bindHrConfirmSection(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirm(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWorkingMinutes),
+      bindManagerConfirmSection(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWorkingMinutes),
   },
 });

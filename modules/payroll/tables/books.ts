@@ -52,10 +52,10 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     (response, trial: TrialCalculation) => {
       trial.fNetPay = response.ReadDouble("", "Net Pay");
       trial.fRemitPay = response.ReadDouble("", "Remit Pay");
-      const rules = response.ObtainSubkeyIfExist("Rules");
-      const ruleNames = rules.GetAllValues(false).map(({ stValue }) => stValue);
+      const rulesTree = response.ObtainSubkeyIfExist("Rules");
+      const ruleNames = rulesTree.GetAllValues(false).map(({ stValue }) => stValue);
       if (ruleNames.length > 0)
-        trial.iRulesResult = Object.fromEntries(ruleNames.map((name) => [name, formatRuleValue(rules, name)]));
+        trial.iRulesResult = Object.fromEntries(ruleNames.map((name) => [name, formatRuleValue(rulesTree, name)]));
     },
   );
 

@@ -8,7 +8,7 @@ import { makeTree } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalIdsOf, makeGoalResponse } from "./goal-responses.ts";
-import { employeeRight, makeGoalHandlers } from "./goals.ts";
+import { employeeRight, makeGoalRoutes } from "./goals.ts";
 import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.ts";
 import { listPendingPlans } from "./pending.ts";
 import {
@@ -156,7 +156,7 @@ export class EmployeeEvaluations {
     });
   }
 
-  private makeStepHandlers(): Routes {
+  private makeStepRoutes(): Routes {
     const stepRoutes: Routes = {};
     for (const [name, step] of Object.entries(decisionSteps)) {
       stepRoutes[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
@@ -196,10 +196,10 @@ export class EmployeeEvaluations {
   }
 
   get routes(): Routes {
-    const handlers: Routes = {
+    const evaluationRoutes: Routes = {
       ...this.evaluations.routes,
-      ...this.makeStepHandlers(),
-      ...makeGoalHandlers(apiPath, this),
+      ...this.makeStepRoutes(),
+      ...makeGoalRoutes(apiPath, this),
       [`POST ${apiPath}/Get`]: (call) => this.makeEvaluationResponse(call),
       [`POST ${apiPath}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
@@ -271,6 +271,6 @@ export class EmployeeEvaluations {
         return handler(call);
       },
     ];
-    return Object.fromEntries(Object.entries(handlers).map(updateStatesFirst));
+    return Object.fromEntries(Object.entries(evaluationRoutes).map(updateStatesFirst));
   }
 }

@@ -11,7 +11,7 @@ import type { EvaluationSettings } from "./tables.ts";
 /** These are the same for every employee. A real server uses the competencies of the employee's job. */
 const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function makeFeedbackHandlers(company: Company, settings: EvaluationSettings): Routes {
+export function makeFeedbackRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;

@@ -210,7 +210,7 @@ interface EvaluationStore {
   log(evaluation: CConfig, call: ApiCall, type: number): void;
 }
 
-export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Routes {
+export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Routes {
   const goalRights = ["goal.basic.", "goal.schd."];
   const addGoalRights = (call: ApiCall, evaluation: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
@@ -219,7 +219,7 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
     addRights(call, response, isInCharge, employeeRight, goalRights);
     return response;
   };
-  const makeHandlers = (
+  const makeOperationRoutes = (
     operations: Record<string, GoalOperation>,
     find: (evaluation: CConfig, body: CConfig) => CConfig,
   ): Routes =>
@@ -245,9 +245,12 @@ export function makeGoalHandlers(path: string, evaluations: EvaluationStore): Ro
     return addGoalRights(call, evaluation, makePlanResponse(findRequestedPlan(evaluation, call.body)));
   };
   return {
-    ...makeHandlers({ "POST CreateGoal": { ...planningRules, applyChange: createGoal } }, (evaluation) => evaluation),
-    ...makeHandlers(goalOperations, findRequestedGoal),
-    ...makeHandlers(planOperations, findRequestedPlan),
+    ...makeOperationRoutes(
+      { "POST CreateGoal": { ...planningRules, applyChange: createGoal } },
+      (evaluation) => evaluation,
+    ),
+    ...makeOperationRoutes(goalOperations, findRequestedGoal),
+    ...makeOperationRoutes(planOperations, findRequestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
       const evaluation = evaluations.read(call);
       findRequestedGoal(evaluation, call.body);

@@ -169,7 +169,7 @@ class StoredSample extends GoalSample {
   }
 }
 
-const makeTemplateTable = () =>
+const makeGoalTemplateTable = () =>
   new PracticeTable({
     path: `${apiPath}/GoalTmpl`,
     right: "#hr.pe.goaltmpl.",
@@ -196,7 +196,7 @@ const makeTemplateTable = () =>
     ],
   });
 
-const makeSampleTable = () =>
+const makeGoalSampleTable = () =>
   new PracticeTable({
     path: `${apiPath}/EmpSample`,
     right: "#hr.pe.empsample.",
@@ -215,8 +215,8 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
   const [periodTable, targetTable, templateTable, sampleTable] = [
     makePeriodTable(),
     makeTargetTable(),
-    makeTemplateTable(),
-    makeSampleTable(),
+    makeGoalTemplateTable(),
+    makeGoalSampleTable(),
   ];
   const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", getCompanyOptions()) };
   const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
