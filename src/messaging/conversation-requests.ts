@@ -31,7 +31,7 @@ class ListPaging {
   /** True if the next response replaces the list. */
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
-  /** Returns false after the next `startOver`: responses to earlier requests are ignored. */
+  /** Returns false after the next `restartFromFirstPage`: responses to earlier requests are ignored. */
   isLatestRestart = this.restartTracker.startRequest();
 
   restartFromFirstPage(): void {
