@@ -43,7 +43,7 @@ const createTables = () => ({
 });
 
 /** The attendance type of each job grade. */
-function createDefaultTypeTable() {
+function createDefaultAttendanceTypeTable() {
   let defaultTypesTree = makeTree({ Grade: { 0: 2, 10: 1 } });
   const routes: Routes = {
     [`GET ${apiPath}/DftAT/RetriveList`]: () => defaultTypesTree,
@@ -73,7 +73,7 @@ export default function createAttendanceRoutes(company: Company): Routes {
       SchdRule: rules,
       Period: periods,
       Type: types,
-      DftAT: createDefaultTypeTable(),
+      DftAT: createDefaultAttendanceTypeTable(),
     }),
     [`POST ${apiPath}/VA/Type/RetriveList`]: () => types.writeRows(),
     ...createWorkingTimeRoutes(`${apiPath}/SchdRule`, (employee) => scheduleRuleOf(company.findPerson(employee))),

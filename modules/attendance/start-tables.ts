@@ -9,4 +9,4 @@ const tablesBeforeViewLoads = { GetSchdRuleMgr: () => scheduleRules, GetVaTypeMg
 export const createStartTables = () =>
   new StartTables("HR/AM", { SchdRule: scheduleRules.take, Type: vacationTypes.take });
 /** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
-export const getSummaryTables = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;
+export const getTablesForSummaries = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;

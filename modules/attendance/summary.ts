@@ -3,7 +3,7 @@ import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { requestTypeIds as types } from "./request-types.ts";
-import { getSummaryTables } from "./start-tables.ts";
+import { getTablesForSummaries } from "./start-tables.ts";
 
 /** Requests with this id or a later one have the working hours of a day in their cells. */
 const firstRequestIdWithDayLength = 727415193600000000n;
@@ -36,18 +36,18 @@ class SummaryCells {
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   hoursPerDayOf(type: string, index: number, rule = ""): number {
-    const vacationType = getSummaryTables().GetVaTypeMgr().GetEntityById(type);
+    const vacationType = getTablesForSummaries().GetVaTypeMgr().GetEntityById(type);
     if (!vacationType) return 0;
     if (vacationType.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return getSummaryTables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
+    if (!this.hasDayLength) return getTablesForSummaries().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.textAt(index).split("/")[1]) / 60 || 0;
   }
 }
 
 const vacationTypeNameOf = (id: string): string =>
-  getSummaryTables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+  getTablesForSummaries().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const scheduleRuleNameOf = (id: string): string =>
-  id === "0" ? lpk("<None>") : (getSummaryTables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
+  id === "0" ? lpk("<None>") : (getTablesForSummaries().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
   cells.titleAt(index, "hr_am.wf.matype_list");
 
@@ -83,7 +83,7 @@ function summarizeOvertime(cells: SummaryCells): string {
   if (cells.textAt(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...placeholderValues,
-      VaType: getSummaryTables().GetVaTypeMgr().GetNameById(cells.textAt(3)),
+      VaType: getTablesForSummaries().GetVaTypeMgr().GetNameById(cells.textAt(3)),
     });
   }
   return cells.textAt(1) === "2"

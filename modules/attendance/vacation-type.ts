@@ -98,7 +98,7 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
       const toMinutes = (duration: number) => Math.round(duration * minutesPerUnit);
       const storedRules = (ruleRows ?? []).map((row) => {
         const [name, code, value, duration, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
-        const isQuery = code === "Q,";
+        const isQueryCondition = code === "Q,";
         return {
           key: name,
           condition: conditionsWithoutValue.includes(code) ? code : `${code},${value}`,
@@ -108,8 +108,8 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
           oneShot: toMinutes(oneShot),
           maxTimes,
           months,
-          args: isQuery ? args : undefined,
-          argRows: isQuery ? argRows : undefined,
+          args: isQueryCondition ? args : undefined,
+          argRows: isQueryCondition ? argRows : undefined,
         };
       });
       storedRulesColumn.write(tree, storedRules, server);

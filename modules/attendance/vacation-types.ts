@@ -63,10 +63,10 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
     // false if the employee must use up another type first
-    let type = super.GetEntityById(vacationTypeId);
-    for (let step = 0; type && type.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
-      if (attendanceModel().GetExtUserMgr().IsVacationValid(type.nPrecursor, employee)) return false;
-      type = super.GetEntityById(type.nPrecursor);
+    let checkedType = super.GetEntityById(vacationTypeId);
+    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
+      if (attendanceModel().GetExtUserMgr().IsVacationValid(checkedType.nPrecursor, employee)) return false;
+      checkedType = super.GetEntityById(checkedType.nPrecursor);
     }
     return true;
   }

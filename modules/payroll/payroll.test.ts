@@ -301,7 +301,7 @@ describe("the panel", () => {
       ...["基本工资 8125.00", "岗位津贴 600.50", "补偿 0.00", "社保 -812.50", "考勤说明 全勤", "福利 餐补"],
       ...["Net Pay Adj. 200", "Remit Pay Adj. -50.5"],
     ]);
-    panel.close();
+    panel.closePayslip();
     expect(panel.state).toEqual({ payslip: null, rows: [] });
     server.refusedCalls.add(`POST ${path}/Get`);
     const opening = panel.openPayslip(first!);

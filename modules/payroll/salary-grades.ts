@@ -35,19 +35,19 @@ function raiseLevelAt(nRow: number, nCol: number): (typeof raiseLevels)[number] 
 
 export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
   // the table of allowed raises
-  const positions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
+  const cellPositions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });
   const makeCell = (nRow: number, nCol: number): GradeCell => {
     const raiseLevel = raiseLevelAt(nRow, nCol);
     const [stBgColor, nLow, nHigh] = raiseLevel;
-    const cellsWithSameRaise = positions
+    const cellsWithSameRaise = cellPositions
       .filter((one) => raiseLevelAt(one.nRow, one.nCol) === raiseLevel)
       .map((one) => ({ ...one }));
     return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso: cellsWithSameRaise };
   };
   return Array.from({ length: gradeCount }, (_, nRow) => {
-    const rowPositions = positions.filter((one) => one.nRow === nRow);
+    const rowPositions = cellPositions.filter((one) => one.nRow === nRow);
     return [nRow + 1, ...rowPositions.map(({ nCol }) => makeCell(nRow, nCol))];
   });
 }

@@ -31,26 +31,26 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
     steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     targetIdOf: makeEmployeeIdReader("Travel Info"),
     checkRequest({ form }) {
-      const travel = form.ObtainSubkey("Travel Info");
-      employeeOf(company, travel);
-      const [from, to] = spanOf(travel);
+      const travelInfo = form.ObtainSubkey("Travel Info");
+      employeeOf(company, travelInfo);
+      const [from, to] = spanOf(travelInfo);
       if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
     },
     makeSummaryValues({ form }) {
-      const travel = form.ObtainSubkeyIfExist("Travel Info");
+      const travelInfo = form.ObtainSubkeyIfExist("Travel Info");
       const travelDetails = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) =>
-        travel.ReadDWord("", name),
+        travelInfo.ReadDWord("", name),
       );
       return [
-        travel.ReadQWord("", "Begin Day"),
-        travel.ReadString("", "!Duration"),
+        travelInfo.ReadQWord("", "Begin Day"),
+        travelInfo.ReadString("", "!Duration"),
         ...travelDetails,
-        travel.ReadString("", "Reason"),
+        travelInfo.ReadString("", "Reason"),
       ];
     },
     onApproved(request) {
-      const travel = request.form.ObtainSubkey("Travel Info");
-      addRequestToDays(days, employeeOf(company, travel), request, spanOf(travel));
+      const travelInfo = request.form.ObtainSubkey("Travel Info");
+      addRequestToDays(days, employeeOf(company, travelInfo), request, spanOf(travelInfo));
     },
   });
 }

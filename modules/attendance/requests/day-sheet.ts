@@ -44,13 +44,13 @@ const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetDefinition) => ({
 });
 
 function makeRowListField(context?: FormContext) {
-  const columns = readSheetColumns(context);
+  const sheetColumns = readSheetColumns(context);
   const cellTypes = {
     Employee: user(columnLabelKeyOf(0), { required: true, savedText: false }),
-    ...Object.fromEntries(columns.map((one) => [one.key, fieldTypeOf(one)])),
+    ...Object.fromEntries(sheetColumns.map((one) => [one.key, fieldTypeOf(one)])),
     Remarks: textArea(columnLabelKeyOf(1)),
   };
-  const enteredColumnKeys = columns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
+  const enteredColumnKeys = sheetColumns.filter((one) => !isComputedColumn(one)).map(({ key }) => key);
   return rowList(cellTypes, {
     allColumns: true,
     keepsColumns: false,
@@ -103,9 +103,9 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
     protected readRows = () => storedRowsColumn.read(this.sectionTrees[definition.sheetSection] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-      const isSheet = record === `i${removeSpace(definition.sheetSection)}`;
-      if (isSheet && property === `gi${removeSpace(definition.sheetSection)}`) return this.readRows() as T;
-      if (isSheet && property === `cfg${removeSpace(definition.sheetSection)}`)
+      const isSheetRecord = record === `i${removeSpace(definition.sheetSection)}`;
+      if (isSheetRecord && property === `gi${removeSpace(definition.sheetSection)}`) return this.readRows() as T;
+      if (isSheetRecord && property === `cfg${removeSpace(definition.sheetSection)}`)
         return (this.thirdPartyRowsTree ?? otherwise) as T;
       return super._ReadProperty(record, property, otherwise);
     }

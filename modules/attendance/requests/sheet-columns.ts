@@ -33,12 +33,12 @@ function resultTypeOf(formula: string): SheetColumn["resultType"] {
 }
 
 export function readSheetColumns(context?: FormContext): SheetColumn[] {
-  const tree = context?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
-  return schemeFields(tree).map((field) => ({
+  const columnsTree = context?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
+  return schemeFields(columnsTree).map((field) => ({
     ...field,
     key: `Vars\\${field.name}`,
     // a default of 0 means "no default" only in columns for decimal numbers
-    start: canDefaultToZero(field) ? String(tree.ReadRawValue("", field.name)) : field.start,
+    start: canDefaultToZero(field) ? String(columnsTree.ReadRawValue("", field.name)) : field.start,
     resultType: field.type === CConfig.TYPE_STRING_EXP ? resultTypeOf(field.expression) : undefined,
   }));
 }
@@ -118,15 +118,15 @@ function setCellChoices(cell: Field, offeredValues: readonly unknown[], isEditab
 
 /** Computes the formulas of each row, also in read-only forms. */
 export function bindFormulas(form: Form, sheet: Rows): void {
-  const columns = readSheetColumns(form);
-  const computedColumns = columns.filter(({ expression }) => expression !== "");
+  const sheetColumns = readSheetColumns(form);
+  const computedColumns = sheetColumns.filter(({ expression }) => expression !== "");
   if (computedColumns.length === 0 || !formulaScripts) return;
   const formulas = new Formulas(form, formulaScripts);
 
   function computeRow(row: SheetRow): void {
     const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;
     const columnValues = Object.fromEntries(
-      columns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]),
+      sheetColumns.map((column) => [column.name, formulaInputOf(column, row[column.key]!)]),
     );
     const employeeId = employee.value ?? "";
     const formulaInputs = {

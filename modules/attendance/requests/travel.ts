@@ -72,17 +72,17 @@ export class CWftTravel extends formModel(formSections, {
 
 /** The duration is all the time from begin to end, not only working hours. */
 function bindTravelInfo(form: Form<typeof formSections>): void {
-  const travel = form.fields["Travel Info"];
-  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
-  bindApplicantFields(form, travel);
-  clearInvalidEndOnChange(form, travel);
+  const travelFields = form.fields["Travel Info"];
+  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travelFields;
+  bindApplicantFields(form, travelFields);
+  clearInvalidEndOnChange(form, travelFields);
   // a trip without days needs no times
   const updateRequiredTimes = () => {
     for (const timeField of [begin, end]) timeField.required = beginDay.value !== "" && endDay.value !== "";
   };
   form.on([beginDay, begin, endDay, end], updateRequiredTimes);
   updateRequiredTimes();
-  bindDuration(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
+  bindDuration(form, travelFields["!Duration"], [beginDay, begin, endDay, end], () => {
     const minutesBetweenDays = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };
   });

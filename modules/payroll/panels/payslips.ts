@@ -47,7 +47,7 @@ export class PayslipsPanel implements Panel {
     });
   }
 
-  close(): void {
+  closePayslip(): void {
     Object.assign(this.state, { payslip: null, rows: [] });
   }
 }

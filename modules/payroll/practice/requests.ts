@@ -58,7 +58,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     form: sampleForm,
   });
 
-  const planScheme = requestStore.addScheme({
+  const salaryPlanScheme = requestStore.addScheme({
     name: localize("薪资方案调整|Salary Plan Adjustment"),
     searchWords: "salary plan grid adjustment",
     type: 66850,
@@ -75,5 +75,5 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => requestStore.createFor(creator, planScheme, content, push).id;
+  return (content, creator, push) => requestStore.createFor(creator, salaryPlanScheme, content, push).id;
 }

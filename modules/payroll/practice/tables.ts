@@ -15,7 +15,7 @@ const apiPath = "/KVB/DAPI/HR/PR";
 const deprecationTime = "1609459200000000";
 const [allMonths, onlyDecember] = [4095, 2048];
 
-export const standardBooksName = localize("标准账套|Standard Scheme");
+export const standardSetOfBooksName = localize("标准账套|Standard Scheme");
 export const baseSalaryName = localize("基本工资|Base Salary");
 export const allowanceName = localize("岗位津贴|Job Allowance");
 export const socialInsuranceName = localize("社保|Social Insurance");
@@ -78,7 +78,7 @@ export const makePayrollTables = () => ({
     record: CPayRollSsob,
     sampleRecords: [
       {
-        stName: standardBooksName,
+        stName: standardSetOfBooksName,
         stNetPayFormula: `#("${baseSalaryName}") + #("${allowanceName}") - #("${socialInsuranceName}")`,
         stRemitFormula: "net",
         iSalaryStructure: {

@@ -15,9 +15,9 @@ const formSections = {
   }),
 };
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
-const extraGetterNames = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
+const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(formSections, extraGetterNames) {
+export class CWftSalarySchemeAdj extends formModel(formSections, getterAliases) {
   private sectionTree: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {

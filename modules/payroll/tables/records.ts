@@ -6,13 +6,13 @@ export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
-    const subkeys = tree.ObtainSubkeyIfExist(path);
-    const names = subkeys.GetAllSubkeys(false);
-    return Object.fromEntries(names.map((name) => [name, column.read(subkeys.ObtainSubkey(name), name)]));
+    const entriesTree = tree.ObtainSubkeyIfExist(path);
+    const names = entriesTree.GetAllSubkeys(false);
+    return Object.fromEntries(names.map((name) => [name, column.read(entriesTree.ObtainSubkey(name), name)]));
   },
   write(tree, map, server) {
-    const subkeys = tree.GainSubkey(path);
-    for (const [name, value] of Object.entries(map ?? {})) column.write(subkeys.GainSubkey(name), value, server);
+    const entriesTree = tree.GainSubkey(path);
+    for (const [name, value] of Object.entries(map ?? {})) column.write(entriesTree.GainSubkey(name), value, server);
   },
 });
 

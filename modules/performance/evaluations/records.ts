@@ -137,8 +137,8 @@ const nonScoreValueNames = ["Comments", "Timestamp", "Is DLF"];
 type TargetLevel = [level: number, description: string, band: string];
 
 function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
-  const levels = rows(`Targets\\${target}\\Criteria`, [text("Desc"), dword("_Floor")]).read(tree, "");
-  return levels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
+  const criteriaLevels = rows(`Targets\\${target}\\Criteria`, [text("Desc"), dword("_Floor")]).read(tree, "");
+  return criteriaLevels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
 const DepartmentRecord = record({

@@ -51,9 +51,12 @@ export class PendingPlanMgr extends Service {
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const planValues = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
-      const employeeAndDepartment = [models().GetUserMgr().GetUserNameById(nEmployee), departmentNameOfUser(nEmployee)];
+      const employeeAndDepartmentNames = [
+        models().GetUserMgr().GetUserNameById(nEmployee),
+        departmentNameOfUser(nEmployee),
+      ];
       const titles = [pendingStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
-      return [...planValues, stNumber, stName, plan.stTimestamp, ...employeeAndDepartment, ...titles];
+      return [...planValues, stNumber, stName, plan.stTimestamp, ...employeeAndDepartmentNames, ...titles];
     });
   }
 }

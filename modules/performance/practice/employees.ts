@@ -121,13 +121,16 @@ export class EmployeeEvaluations {
 
   private updateTodo(evaluation: CConfig, { body, push }: ApiCall, isRejected = false): void {
     const evaluationId = idIn({ body });
-    const todos = todoStoreOf(this.company);
-    todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === evaluationId, push);
+    const todoStore = todoStoreOf(this.company);
+    todoStore.remove(
+      ({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === evaluationId,
+      push,
+    );
     const nextActor = nextActorByState[evaluation.ReadDWord("", "State")];
     if (!nextActor) return;
     const [role, cause] = nextActor;
     const ownerColumn = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[role];
-    todos.add(
+    todoStore.add(
       {
         ownerId: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,

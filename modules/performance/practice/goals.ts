@@ -42,7 +42,7 @@ const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CC
   target.WriteDWord("", name, state);
 const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
   const sentSection = body.ObtainSubkeyIfExist(section);
-  for (const listName of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(listName);
+  for (const subkeyName of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(subkeyName);
   target.Import("", sentSection);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
@@ -72,13 +72,14 @@ const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _
   const plan = evaluation.GainSubkey(`Plans\\${planId}`);
   plan.Import("", body.ObtainSubkeyIfExist(type));
   const goalId = body.ReadDWord("", "GoalID");
-  const number = plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${planId}`;
-  plan.WriteString("", "Number", number);
+  const planNumber =
+    plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${planId}`;
+  plan.WriteString("", "Number", planNumber);
   plan.WriteDWord("", "_Goal", goalId);
   plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
-  return makeTree({ ID: planId, Number: number });
+  return makeTree({ ID: planId, Number: planNumber });
 };
 
 function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {

@@ -10,7 +10,7 @@ import type { StoredEvaluation } from "./stored-evaluations.ts";
 const [evaluatingStatus, expiringStatus, executingStatus, expiredStatus, processedStatus] = [2, 3, 10, 20, 21];
 const weekMicroseconds = 7 * 86_400_000_000;
 /** Statuses of the plans in each of the three lists. The index is the value "ExportFor" of the HTTP request. */
-const statusesByList = [[evaluatingStatus, expiringStatus], [executingStatus], [expiredStatus, processedStatus]];
+const planStatusesByList = [[evaluatingStatus, expiringStatus], [executingStatus], [expiredStatus, processedStatus]];
 
 /**
  * Returns the status of a plan for its owner, and undefined for other users. The project manager owns a project, and
@@ -39,7 +39,7 @@ export function listPendingPlans(
   evaluations: [id: string, evaluation: StoredEvaluation][],
   { user, body }: ApiCall,
 ): CConfig {
-  const requestedStatuses = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
+  const requestedStatuses = planStatusesByList[body.ReadDWord("", "ExportFor", 2)] ?? planStatusesByList[2]!;
   const requestedPeriodId = body.ReadDWord("", "Period");
   const matchingPlans = evaluations.flatMap(([id, { tree, period: ownPeriod }]) =>
     plansOf(tree).flatMap(([plan, content]) => {

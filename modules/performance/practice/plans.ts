@@ -56,8 +56,8 @@ export function listPeriodEnds(plan: CConfig): string[] {
 }
 
 const scoresOf = (plan: CConfig): number[] => {
-  const scores = plan.ObtainSubkeyIfExist("Scores");
-  return scores.GetAllSubkeys(false).map((name) => scores.ReadDouble(name, "Score"));
+  const scoresTree = plan.ObtainSubkeyIfExist("Scores");
+  return scoresTree.GetAllSubkeys(false).map((name) => scoresTree.ReadDouble(name, "Score"));
 };
 
 export function calculateRoutineScore(plan: CConfig): number {

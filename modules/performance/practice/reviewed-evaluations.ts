@@ -87,12 +87,15 @@ export class ReviewedEvaluations {
 
   /** Removes the evaluation's to-dos and adds new ones for the people who act next. */
   replaceTodos(call: ApiCall, owners: readonly number[], content: ValueTree, targetId = 0): void {
-    const todos = todoStoreOf(this.company);
+    const todoStore = todoStoreOf(this.company);
     const evaluationId = idIn(call);
     const todoType = this.evaluationType.todo;
-    todos.remove((todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === evaluationId, call.push);
+    todoStore.remove(
+      (todo) => todo.type === todoType && todo.content.ReadQWord("", "ProcID") === evaluationId,
+      call.push,
+    );
     for (const ownerId of owners)
-      todos.add(
+      todoStore.add(
         { ownerId, type: todoType, targetId, content: { ...content, ProcID: BigInt(evaluationId) } },
         call.push,
       );

@@ -66,7 +66,7 @@ class StoredPeriod extends CPePrd {
 
 function makePeriodTable() {
   const currentYear = new Date().getUTCFullYear();
-  const table = new PracticeTable({
+  const periodTable = new PracticeTable({
     path: `${apiPath}/Period`,
     right: "#hr.pe.period.",
     restrictedParts: ["basic", "cust"],
@@ -77,12 +77,12 @@ function makePeriodTable() {
   });
   const currentPeriodId = 2; // id of this year's period
   const writeTo = (tree: CConfig) => {
-    table.writeTo(tree);
+    periodTable.writeTo(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, currentPeriodId);
     return tree;
   };
-  const routes = { ...table.routes, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
-  return { table, current: currentPeriodId, writeTo, routes };
+  const routes = { ...periodTable.routes, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
+  return { table: periodTable, current: currentPeriodId, writeTo, routes };
 }
 
 // ---- targets ----

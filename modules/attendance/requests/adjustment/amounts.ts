@@ -31,10 +31,10 @@ export function adjustRolledInMinutes(
  */
 export function adjustRemainingTimes(timesBefore: number, adjustment: number): AdjustedAmount {
   if (timesBefore === unlimitedTimesMarker) return { adjustment, result: unlimitedTimesMarker };
-  const newTimes = timesBefore + adjustment;
-  return newTimes < 0
+  const newCount = timesBefore + adjustment;
+  return newCount < 0
     ? { adjustment: -timesBefore - 1, result: unlimitedTimesMarker }
-    : { adjustment, result: newTimes };
+    : { adjustment, result: newCount };
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */

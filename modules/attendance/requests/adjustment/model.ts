@@ -13,7 +13,7 @@ const dayLengthOf = ({ value }: Field<Duration | null>): number => value?.dayLen
 const amountInUnitOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
 const timeTextOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
-const displayTimesOf = ({ value }: Field<number | null>): number | string =>
+const displayedCountOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedTimesMarker ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
@@ -122,9 +122,9 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text; // text of the change
   GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text; // text of the result
   GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0; // before the change
-  GetVacationAdjBeforeRemainingTimesTxt = () => displayTimesOf(this.balance["!Remaining Times"]);
+  GetVacationAdjBeforeRemainingTimesTxt = () => displayedCountOf(this.balance["!Remaining Times"]);
   GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? ""; // change of the number of times
-  GetVacationAdjAdjResultTimes = () => displayTimesOf(this.balance["!AdjTimesResult"]); // times after the change
+  GetVacationAdjAdjResultTimes = () => displayedCountOf(this.balance["!AdjTimesResult"]); // times after the change
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
