@@ -34,7 +34,7 @@ export function raiseNotification(
   tblScheduleCount[id] = count;
   const latestOnly = latestOnlyByType.get(id) ?? new LatestOnly();
   latestOnlyByType.set(id, latestOnly);
-  const isLatest = latestOnly.startRequest();
+  const isLatest = latestOnly.start();
   void Promise.resolve(text(count)).then((notificationText) => {
     if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
@@ -44,7 +44,7 @@ export function raiseNotification(
 export const notificationCountOf = (id: string): number | undefined => tblScheduleCount[id];
 
 export function CancelNotification(id: string): void {
-  latestOnlyByType.get(id)?.cancelLatestRequest();
+  latestOnlyByType.get(id)?.cancel();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

@@ -67,9 +67,9 @@ export function refreshWithRetry<T extends RetryResult, I = void>(
   attempt: (input: I, isRetry: boolean) => Promise<T>,
   isNeeded = () => true,
 ): (input: I) => Promise<T> {
-  const { startRequest } = new LatestOnly();
+  const { start } = new LatestOnly();
   return async (input) => {
-    const isLatest = startRequest();
+    const isLatest = start();
     const firstResult = await attempt(input, false);
     const unusedResults = [firstResult];
     void retryUntilDone(

@@ -14,19 +14,19 @@ export class LatestOnly {
   }
 
   /** Makes all earlier requests outdated without starting a new one. */
-  cancelLatestRequest = (): void => {
+  cancel = (): void => {
     this.latestRequest.value = {};
   };
 
   /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
-  makeLatestCheck = (): IsLatestRequest => {
+  peek = (): IsLatestRequest => {
     const { value } = this.latestRequest;
     return () => value === this.latestRequest.value;
   };
 
   /** Starts a request. The returned function is true as long as no later one has started. */
-  startRequest = (): IsLatestRequest => {
-    this.cancelLatestRequest();
-    return this.makeLatestCheck();
+  start = (): IsLatestRequest => {
+    this.cancel();
+    return this.peek();
   };
 }

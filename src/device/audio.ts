@@ -11,7 +11,7 @@ let player: { id: string; audio: HTMLAudioElement } | null = null;
 const latestStart = new LatestOnly();
 
 export function stopAudio(): void {
-  latestStart.cancelLatestRequest();
+  latestStart.cancel();
   player?.audio.pause();
   player = null;
 }
@@ -31,7 +31,7 @@ function togglePlayback(
 
 async function startPlayback(file: AttachedFile, onChange: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isLatest = latestStart.startRequest();
+  const isLatest = latestStart.start();
   const path = await downloadIfNeeded(file).catch((error) => {
     if (isLatest()) screens.alert(errorTextOf(error));
     return null;

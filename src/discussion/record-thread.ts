@@ -79,7 +79,7 @@ export class RecordThread {
   /** Shows a record that has just been read. It may lack the latest changes of this page, so they are applied again. */
   showDiscussion(iDiz: CDiscuss): void {
     // ignore the response of an earlier refresh
-    this.refreshTracker.cancelLatestRequest();
+    this.refreshTracker.cancel();
     this.discussion = iDiz;
     this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
@@ -93,7 +93,7 @@ export class RecordThread {
    */
   readonly refresh = refreshWithRetry(async ({ iDiz, read, requestInFlight }: RefreshArguments, isRetry) => {
     const earlierChanges = this.localChanges;
-    const isLatestRefresh = this.refreshTracker.startRequest();
+    const isLatestRefresh = this.refreshTracker.start();
     const refreshResult = await ((!isRetry && requestInFlight) || read());
     if (!refreshResult.bOk || !isLatestRefresh()) return refreshResult;
     this.localChanges = this.localChanges.filter((change) => !earlierChanges.includes(change));

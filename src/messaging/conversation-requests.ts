@@ -32,11 +32,11 @@ class ListPaging {
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
   /** Returns false after the next `restartFromFirstPage`: responses to earlier requests are ignored. */
-  isLatestRestart = this.restartTracker.startRequest();
+  isLatestRestart = this.restartTracker.start();
 
   restartFromFirstPage(): void {
     this.shouldLoadFirstPage = true;
-    this.isLatestRestart = this.restartTracker.startRequest();
+    this.isLatestRestart = this.restartTracker.start();
   }
 }
 

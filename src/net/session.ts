@@ -21,11 +21,11 @@ export const setRelogin = (newLogin: typeof logInAgain): void => {
 
 const sessionChanges = new LatestOnly();
 /** Call this before a request. The returned function returns true as long as the session is the same. */
-export const makeSessionCheck = sessionChanges.makeLatestCheck;
+export const makeSessionCheck = sessionChanges.peek;
 
 const loginOnce = shareInFlight(async () => {
   const hasSession = await logInAgain().catch(() => false);
-  if (hasSession) sessionChanges.cancelLatestRequest();
+  if (hasSession) sessionChanges.cancel();
   return hasSession;
 });
 

@@ -156,10 +156,10 @@ export const layers = {
   },
 
   /** Returns a function that returns true until another view shows. */
-  peekView: viewChangeTracker.makeLatestCheck,
+  peekView: viewChangeTracker.peek,
 
   bringViewToFront(nextView: unknown): void {
-    viewChangeTracker.cancelLatestRequest();
+    viewChangeTracker.cancel();
     const closingLayers = findVisibleLayers().filter(
       ({ layer }) => layer.kind === "sheet" || layer.kind === "question",
     );

@@ -60,7 +60,7 @@ export class PageList<R> {
   });
   private readonly refreshTracker = new LatestOnly();
   /** Returns false after a later refresh has started. The response is then ignored. */
-  private isLatestRefresh = this.refreshTracker.startRequest();
+  private isLatestRefresh = this.refreshTracker.start();
   private currentLoadPromise: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
   private isAtTop = true;
@@ -158,7 +158,7 @@ export class PageList<R> {
 
   private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
-      this.isLatestRefresh = this.refreshTracker.startRequest();
+      this.isLatestRefresh = this.refreshTracker.start();
       this.isOutdated = false;
     }
     const newLoadPromise = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {

@@ -55,7 +55,7 @@ export class PunchPage {
   async startPageUpdates(stRenderId: string): Promise<void> {
     this.stopPageUpdates();
     this.isPageShown = true;
-    const areUpdatesActive = this.pageUpdatesTracker.startRequest();
+    const areUpdatesActive = this.pageUpdatesTracker.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecondMs);
     this.positionMarkers.zoomOnNextDraw();
     this.schedulePositionUpdate(areUpdatesActive);
@@ -68,7 +68,7 @@ export class PunchPage {
   }
 
   stopPageUpdates(): void {
-    this.pageUpdatesTracker.cancelLatestRequest();
+    this.pageUpdatesTracker.cancel();
     this.isPageShown = false;
     clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);
@@ -82,7 +82,7 @@ export class PunchPage {
     if (this.today === GetNowDate()) return;
     // the page may stay open overnight: remove yesterday's times
     this.today = GetNowDate();
-    this.dayRequestTracker.cancelLatestRequest();
+    this.dayRequestTracker.cancel();
     this.state.workTimesText = "";
     void this.showWorkTimesOfCurrentDay();
   }
@@ -128,7 +128,7 @@ export class PunchPage {
   }
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
-    const isLatestDayRequest = this.dayRequestTracker.startRequest();
+    const isLatestDayRequest = this.dayRequestTracker.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
       .GetAttendantLogMgr()

@@ -11,7 +11,7 @@ export class HostPage {
   private readonly settings: Settings;
   private readonly connectionAttempts = new LatestOnly();
   /** Returns false after the user has submitted a host. The saved host, which may load slowly, is then ignored. */
-  private readonly mayUseSavedHost = this.connectionAttempts.startRequest();
+  private readonly mayUseSavedHost = this.connectionAttempts.start();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -27,14 +27,14 @@ export class HostPage {
   }
 
   async submit(host: string): Promise<void> {
-    const isLatest = this.connectionAttempts.startRequest();
+    const isLatest = this.connectionAttempts.start();
     await saveHost(host);
     if (isLatest()) await this.connect(host);
   }
 
   /** Goes to the host's pages if it is a server of this product. Only the latest call counts. */
   async connect(host: string, isSavedHost = false): Promise<void> {
-    const isLatest = this.connectionAttempts.startRequest();
+    const isLatest = this.connectionAttempts.start();
     const address = urlOfHost(host, this.settings.serviceLabel);
     screens.loadMask.Show();
     const reply = await probeHost(address, "application/json");

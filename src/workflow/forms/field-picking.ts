@@ -43,7 +43,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
     pickerPage.value = createCompanyPicker(formField, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
-    const isLatestOpening = openingTracker.startRequest();
+    const isLatestOpening = openingTracker.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });

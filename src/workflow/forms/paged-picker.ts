@@ -40,7 +40,7 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   const pageLoadTracker = new LatestOnly();
 
   async function loadNextPage(): Promise<void> {
-    const isLatestLoad = pageLoadTracker.startRequest();
+    const isLatestLoad = pageLoadTracker.start();
     const pageResult = await list.load({ ...query, nOffset: nextPageOffset, nLimit: pageSize });
     if (!isLatestLoad()) return;
     // the offset stays, so the next call loads the same page again
@@ -65,7 +65,7 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     hasMore: true,
     loadMore: () => loadNextPageOnce(),
     reload(change: Partial<Q>): void {
-      pageLoadTracker.cancelLatestRequest();
+      pageLoadTracker.cancel();
       loadNextPageOnce = shareInFlight(loadNextPage);
       nextPageOffset = 0;
       Object.assign(query, change);

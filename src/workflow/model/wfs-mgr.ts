@@ -86,7 +86,7 @@ export class CWfsMgr extends Service {
 
   /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions): Promise<Result<CWfs>> {
-    const isLatestLoad = this.schemeLoadTracker.startRequest();
+    const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
       if (isLatestLoad()) this.currentScheme = scheme;

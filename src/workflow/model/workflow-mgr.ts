@@ -77,7 +77,7 @@ export class CWorkFlowMgr extends Service {
   /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.requestLoadTracker.cancelLatestRequest();
+      this.requestLoadTracker.cancel();
       this.currentRequest = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
     }
     return this.currentRequest;
@@ -90,7 +90,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
   GetById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
-    const isLatestLoad = this.requestLoadTracker.startRequest();
+    const isLatestLoad = this.requestLoadTracker.start();
     const loadRequest = this.request("POST Get", requestLoadColumns, (response) => {
       const request = new CWorkFlow(id, response);
       if (isLatestLoad()) this.currentRequest = request;
@@ -106,7 +106,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   setCurrentRequest(workflow: CWorkFlow): void {
-    this.requestLoadTracker.cancelLatestRequest();
+    this.requestLoadTracker.cancel();
     this.currentRequest = workflow;
   }
 

@@ -143,7 +143,7 @@ export class OpenRequest {
   // ---- actions ----
 
   async runAction(action: OpenRequestAction): Promise<boolean> {
-    this.hookTracker.cancelLatestRequest();
+    this.hookTracker.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;
     this.runningAction = action;
@@ -185,11 +185,11 @@ export class OpenRequest {
   runTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.GetEventCb(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatestHook = this.hookTracker.startRequest();
+    const isLatestHook = this.hookTracker.start();
     return new Promise((resolve) => {
       const continueAfterHook = (isAllowed: boolean) => {
         if (!isLatestHook()) return;
-        this.hookTracker.cancelLatestRequest();
+        this.hookTracker.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };

@@ -173,7 +173,7 @@ export class OpenRequests {
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.hookTracker.cancelLatestRequest();
+        open.hookTracker.cancel();
         this.leaveRequest(open);
       },
     });

@@ -43,7 +43,7 @@ export class RequestList extends PageList<RequestRow> {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
         if (!isUnfiltered) this.mayShowFilteredRows = true;
-        const isLatestQuery = this.queryTracker.makeLatestCheck();
+        const isLatestQuery = this.queryTracker.peek();
         const approvalListFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const pageResult = await models()
           .GetWorkFlowMgr()
@@ -64,7 +64,7 @@ export class RequestList extends PageList<RequestRow> {
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
   private async refreshWithNewQuery(): Promise<boolean> {
-    const isLatestQuery = this.queryTracker.startRequest();
+    const isLatestQuery = this.queryTracker.start();
     return (await this.refresh()) && isLatestQuery();
   }
 
