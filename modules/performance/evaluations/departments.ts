@@ -42,6 +42,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
 
   CreateDptCheck = this.makeCreateOperation((takeId) =>
+    // creates a department's evaluation
     this.request("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
   SaveReportDraft = this.request("PUT SaveReportDraft", reportColumns);

@@ -130,6 +130,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
   CreateEmpCheck = this.makeCreateOperation((takeId) =>
+    // creates an employee's evaluation
     this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
 
@@ -137,7 +138,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   SubmitPlan = this.request("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.request("PUT ApprovePlan", decisionColumns);
-  ReexamPlan = this.request("PUT ReexamPlan", decisionColumns);
+  ReexamPlan = this.request("PUT ReexamPlan", decisionColumns); // second approval of the plan
   SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
   SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
   SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation

@@ -40,6 +40,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew); // the selected feedback
 
   Create360Check = this.makeCreateOperation((takeId) =>
+    // creates 360-degree feedback
     this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
   SaveDraft = this.request("POST SaveDraft", draftColumns);

@@ -83,6 +83,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   ReOpenGoal = this.request("PUT ReOpenGoal", goalIdColumns);
 
   RefreshGoal(tree: CConfig): void {
+    // fills the table of goals
     const goalIds = tree.GetAllSubkeys(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
   }

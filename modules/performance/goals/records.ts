@@ -94,6 +94,7 @@ export class CEmpGoal extends withRights(GoalRecord, {
   ...planRights,
 }) {
   GetProject() {
+    // the projects as rows
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
       const projectDays = [stBegin, stSchdEnd, stActualEnd];
@@ -103,6 +104,7 @@ export class CEmpGoal extends withRights(GoalRecord, {
     return projectRows;
   }
   GetRoutine() {
+    // the routines as rows
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
       const cells = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];

@@ -90,16 +90,16 @@ export class EmployeeEvaluations {
     }
   }
 
-  read(call: ApiCall): CConfig {
+  readEvaluation(call: ApiCall): CConfig {
     return this.evaluations.get(idIn(call), call.user).tree;
   }
 
-  edit(call: ApiCall, edit: (evaluation: CConfig) => void): void {
-    this.read(call);
+  editEvaluation(call: ApiCall, edit: (evaluation: CConfig) => void): void {
+    this.readEvaluation(call);
     this.evaluations.change(idIn(call), ({ tree }) => edit(tree));
   }
 
-  log(evaluation: CConfig, call: ApiCall, type: number, comments = ""): void {
+  addLogEntry(evaluation: CConfig, call: ApiCall, type: number, comments = ""): void {
     const logEntry = evaluation.GainSubkey(`Operations\\${findNextKey(evaluation, "Operations")}`);
     logEntry.Import(
       "",
@@ -113,7 +113,7 @@ export class EmployeeEvaluations {
     call: ApiCall,
     { newState, logEntryType, isRejected, comments }: StateChange,
   ): void {
-    this.log(evaluation, call, logEntryType, comments);
+    this.addLogEntry(evaluation, call, logEntryType, comments);
     evaluation.WriteDWord("", "State", newState);
     if (newState === evaluationStates.nPLAN_SUBMITTED) evaluation.WriteQWord("", "SubmitTime", getTimestamp());
     this.updateTodo(evaluation, call, isRejected);
@@ -143,7 +143,7 @@ export class EmployeeEvaluations {
 
   private runStep(call: ApiCall, step: EvaluationStep, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
-    this.edit(call, (evaluation) => {
+    this.editEvaluation(call, (evaluation) => {
       requireState(evaluation, [step.state]);
       requireRole(evaluation, call, [step.role], employeeRight);
       if (!isRejected) step.write?.(evaluation, call.body);
@@ -173,7 +173,7 @@ export class EmployeeEvaluations {
 
   private findEvaluation(call: ApiCall): CConfig {
     const { body } = call;
-    if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
+    if (!body.IsSubkeyExist("UIDPRD")) return this.readEvaluation(call);
     const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
     const matchingEntry = this.evaluations.entries().find(([, evaluation]) => {
       return evaluation.tree.ReadDWord("", "Employee") === user && evaluation.period === period;
@@ -192,7 +192,7 @@ export class EmployeeEvaluations {
   }
 
   private editAsClerk(call: ApiCall, change: (evaluation: CConfig) => void): void {
-    this.edit(call, (evaluation) => {
+    this.editEvaluation(call, (evaluation) => {
       requireRole(evaluation, call, ["clerk"], employeeRight);
       change(evaluation);
     });
@@ -236,14 +236,14 @@ export class EmployeeEvaluations {
           });
         }),
       [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
-        this.edit(call, (evaluation) => {
+        this.editEvaluation(call, (evaluation) => {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
           const goalId = call.body.ReadDWord("", "GoalID");
           if (!goalIdsOf(evaluation).includes(String(goalId))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
           evaluation.Replace(`Goals\\${goalId}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
         }),
       [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
-        this.edit(call, (evaluation) => {
+        this.editEvaluation(call, (evaluation) => {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
           evaluation.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
         }),

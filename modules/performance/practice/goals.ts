@@ -205,10 +205,10 @@ function requireAllowedPhase(evaluation: CConfig, { phases }: GoalOperation): vo
 }
 
 interface EvaluationStore {
-  read(call: ApiCall): CConfig;
+  readEvaluation(call: ApiCall): CConfig;
   /** Nothing changes when `edit` throws. */
-  edit(call: ApiCall, edit: (evaluation: CConfig) => void): void;
-  log(evaluation: CConfig, call: ApiCall, type: number): void;
+  editEvaluation(call: ApiCall, edit: (evaluation: CConfig) => void): void;
+  addLogEntry(evaluation: CConfig, call: ApiCall, type: number): void;
 }
 
 export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Routes {
@@ -229,20 +229,20 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
         name.replace(" ", ` ${path}/`),
         (call: ApiCall) => {
           let response: CConfig | undefined;
-          evaluations.edit(call, (evaluation) => {
+          evaluations.editEvaluation(call, (evaluation) => {
             requireRole(evaluation, call, operation.roles, employeeRight);
             requireAllowedPhase(evaluation, operation);
             const changeResult = operation.applyChange(evaluation, find(evaluation, call.body), call.body);
             if (changeResult instanceof CConfig) response = changeResult;
             if (operation.logEntryType !== undefined && isOngoing(evaluation))
-              evaluations.log(evaluation, call, operation.logEntryType);
+              evaluations.addLogEntry(evaluation, call, operation.logEntryType);
           });
           return response;
         },
       ]),
     );
   const respondWithPlan = (call: ApiCall) => {
-    const evaluation = evaluations.read(call);
+    const evaluation = evaluations.readEvaluation(call);
     return addGoalRights(call, evaluation, makePlanResponse(findRequestedPlan(evaluation, call.body)));
   };
   return {
@@ -253,13 +253,13 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
     ...makeOperationRoutes(goalOperations, findRequestedGoal),
     ...makeOperationRoutes(planOperations, findRequestedPlan),
     [`POST ${path}/RetriveGoal`]: (call) => {
-      const evaluation = evaluations.read(call);
+      const evaluation = evaluations.readEvaluation(call);
       findRequestedGoal(evaluation, call.body);
       return addGoalRights(call, evaluation, makeGoalResponse(evaluation, String(call.body.ReadDWord("", "GoalID"))));
     },
     [`POST ${path}/RetriveProject`]: respondWithPlan,
     [`POST ${path}/RetriveRoutine`]: respondWithPlan,
     [`POST ${path}/GetScheduleType`]: (call) =>
-      makeTree({ Type: findRequestedPlan(evaluations.read(call), call.body).ReadDWord("", "_Type") }),
+      makeTree({ Type: findRequestedPlan(evaluations.readEvaluation(call), call.body).ReadDWord("", "_Type") }),
   };
 }

@@ -12,6 +12,7 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   Basic: "#hr.pe.empsample.basic.",
 }) {
   GetGoals() {
+    // the goals as rows
     return listEntries(this.iGoals).map((goal) => {
       const { nId, stNumber, stName, stDesc, nPercentage } = goal;
       return [nId, stNumber, stName, stDesc, nPercentage, this.GetGoalPlans(goal)];
@@ -38,11 +39,13 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
 
   GetProject(goal: number) {
+    // the goal's projects as rows
     return listEntries(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
     });
   }
   GetRoutine(goal: number) {
+    // the goal's routines as rows
     return listEntries(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight];
     });

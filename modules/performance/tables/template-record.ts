@@ -8,12 +8,14 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
   GetProject() {
+    // the projects as rows
     const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(projectRows, 6);
   }
   GetRoutine() {
+    // the routines as rows
     const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
