@@ -8,17 +8,17 @@ import type { AttachmentRow } from "./show-attachment.ts";
 export const makeAttachmentRowsColumn = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
 
 export class CAttMgr {
-  private rows: AttachmentRow[];
+  private attachmentRows: AttachmentRow[];
   /** Ids of files that were uploaded after the record had been read. */
   private readonly addedIds = new Set<string>();
 
   constructor(tree?: CConfig) {
-    this.rows = tree ? makeAttachmentRowsColumn("").read(tree, "") : [];
+    this.attachmentRows = tree ? makeAttachmentRowsColumn("").read(tree, "") : [];
   }
 
   /** Returns a copy, because callers may append to it. */
   GetAttInfo(): AttachmentRow[] {
-    return this.rows.map((row) => [...row]);
+    return this.attachmentRows.map((row) => [...row]);
   }
 
   /**
@@ -28,16 +28,16 @@ export class CAttMgr {
   AddAtt(uploaded: AttachmentRow | string): void {
     const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
-    this.rows.push(row);
+    this.attachmentRows.push(row);
     this.addedIds.add(row[0]);
   }
 
   RemoveAtt(id: string): void {
-    this.rows = this.rows.filter((row) => row[0] !== id);
+    this.attachmentRows = this.attachmentRows.filter((row) => row[0] !== id);
   }
 
   GetItemById(id: string): AttachmentRow | undefined {
-    return this.rows.find((row) => row[0] === id);
+    return this.attachmentRows.find((row) => row[0] === id);
   }
 
   GetCurAddAttInfo(): AttachmentRow[] {
@@ -46,7 +46,7 @@ export class CAttMgr {
 
   /** Returns all pictures, or only the one with this id. */
   GetAttImg(onlyId?: string): { src: string; text: string }[] {
-    return this.rows
+    return this.attachmentRows
       .filter(([id, , type]) => type.startsWith("image/") && (onlyId === undefined || id === onlyId))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
   }

@@ -83,13 +83,13 @@ export const uploadUrl = (url: string): string =>
 /** Reads the JSON of a response, which may be wrapped in HTML. */
 export function parseUploadResponse(text: string): UploadResponse {
   const [start, end] = [text.indexOf("{"), text.lastIndexOf("}")];
-  const json = start >= 0 && end > start ? text.slice(start, end + 1) : text;
+  const jsonText = start >= 0 && end > start ? text.slice(start, end + 1) : text;
   try {
-    const response = JSON.parse(json) as { success?: boolean; helpid?: string };
+    const response = JSON.parse(jsonText) as { success?: boolean; helpid?: string };
     if (response.success === true) return { success: true, iResObj: response as UploadResult };
-    return { success: false, stErrorDisInfo: `<br/>${response.helpid ? lpk(response.helpid) : json}` };
+    return { success: false, stErrorDisInfo: `<br/>${response.helpid ? lpk(response.helpid) : jsonText}` };
   } catch {
-    return { success: false, stErrorDisInfo: json };
+    return { success: false, stErrorDisInfo: jsonText };
   }
 }
 
@@ -115,9 +115,14 @@ async function postFile(file: File, url: string, token: string, options: SendOpt
   try {
     // throws if the file has been deleted since it was chosen: the request would only fail without a reason
     await file.slice(0, 1).arrayBuffer();
-    const body = new FormData();
-    body.append(shouldUsePhonePicker(options) ? "file" : "fileupload", file, options.makeFileName?.() ?? file.name);
-    const request = { method: "POST", url: serverUrl(url), headers: { ...options.headers, "X-Token": token }, body };
+    const formData = new FormData();
+    formData.append(shouldUsePhonePicker(options) ? "file" : "fileupload", file, options.makeFileName?.() ?? file.name);
+    const request = {
+      method: "POST",
+      url: serverUrl(url),
+      headers: { ...options.headers, "X-Token": token },
+      body: formData,
+    };
     return toUploadResponse(await sendInSession(() => request));
   } catch (error) {
     return { success: false, stErrorDisInfo: String(error) };
@@ -126,9 +131,9 @@ async function postFile(file: File, url: string, token: string, options: SendOpt
 
 export function makeSendFile(file: File, url: string, options: SendOptions = {}): SendFile {
   // all tries have the same token, because the server may have stored the file although its response got lost
-  const token = options.token ?? makeToken();
+  const uploadToken = options.token ?? makeToken();
   return async () => {
-    const response = await postFile(addMissingType(file), url, token, options);
+    const response = await postFile(addMissingType(file), url, uploadToken, options);
     if (response.success) return response.iResObj;
     await (options.showError ?? showUploadError)(response.stErrorDisInfo);
     return null;
@@ -167,11 +172,11 @@ export class FileUpload {
 
   private async pickFileOnPhone(): Promise<File | null | undefined> {
     const { choose } = await import("../ui/choose.ts");
-    const source = await choose([
+    const fileSource = await choose([
       { value: "library" as const, text: lpk("Select a file") },
       { value: "camera" as const, text: lpk("Take a photo") },
     ]);
-    return source && phone()?.pickFile(source, this.options.camera ?? 0);
+    return fileSource && phone()?.pickFile(fileSource, this.options.camera ?? 0);
   }
 
   /** Uploads the file of an `<input type="file">`. */
@@ -217,10 +222,10 @@ export class FileUpload {
       const url = await address?.();
       if (!url) return false;
       const sendFile = makeSendFile(file, url, { ...this.options, token: upload.stToken });
-      const result = await sendFile();
-      if (result) sent?.(result, url);
+      const uploadResult = await sendFile();
+      if (uploadResult) sent?.(uploadResult, url);
       else failed?.(file, sendFile);
-      return result !== null;
+      return uploadResult !== null;
     } finally {
       this.pendingUploads.finish(upload);
     }

@@ -5,18 +5,18 @@ import type { Row } from "./record.ts";
 
 export type ValuesByMember = Record<string, unknown>;
 
-function entriesOf(columns: Columns): [member: string, column: Column<unknown>][] {
+function columnEntriesOf(columns: Columns): [member: string, column: Column<unknown>][] {
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
 export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): ValuesOf<C> {
-  const values = (Array.isArray(columns) ? [] : {}) as ValuesByMember;
-  for (const [member, column] of entriesOf(columns)) values[member] = column.read(tree, name);
-  return values as ValuesOf<C>;
+  const valuesByMember = (Array.isArray(columns) ? [] : {}) as ValuesByMember;
+  for (const [member, column] of columnEntriesOf(columns)) valuesByMember[member] = column.read(tree, name);
+  return valuesByMember as ValuesOf<C>;
 }
 
 export function writeColumns(columns: Columns, tree: CConfig, values: object, isServer = false): CConfig {
-  for (const [member, column] of entriesOf(columns)) {
+  for (const [member, column] of columnEntriesOf(columns)) {
     if (column.sent || isServer) column.write(tree, (values as ValuesByMember)[member], isServer);
   }
   return tree;
@@ -59,9 +59,9 @@ const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row>
 
 /** Sorts names that are numbers by their value, without limit of size. Other names follow in their original order. */
 function sortNumerically(names: string[]): string[] {
-  const digitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
+  const significantDigitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
   return names.sort((first, second) => {
-    const [a, b] = [digitsOf(first), digitsOf(second)];
+    const [a, b] = [significantDigitsOf(first), significantDigitsOf(second)];
     if (a === null || b === null) return Number(a === null) - Number(b === null);
     return a.length - b.length || Number(a > b) - Number(a < b);
   });
@@ -80,8 +80,8 @@ export const values = <T>(
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
     const subkey = tree.ObtainSubkeyIfExist(path);
-    const names = subkey.GetAllValues(false).map(({ stValue }) => stValue);
-    return (digits === undefined ? names : sortNumerically(names)).map((name) => [
+    const valueNames = subkey.GetAllValues(false).map(({ stValue }) => stValue);
+    return (digits === undefined ? valueNames : sortNumerically(valueNames)).map((name) => [
       name,
       codec.readAt(subkey, "", name),
     ]);
@@ -109,7 +109,9 @@ export function rows<const C extends Columns | RecordClass<Row>>(
 ): Column<ValuesOf<C>[]> {
   const readRow = (tree: CConfig, name: string): unknown =>
     isRecordClass(row) ? new row(name, tree) : readColumns(row, tree, name);
-  const keyMemberName = isRecordClass(row) ? undefined : entriesOf(row).find(([, column]) => "isKey" in column)?.[0];
+  const keyMemberName = isRecordClass(row)
+    ? undefined
+    : columnEntriesOf(row).find(([, column]) => "isKey" in column)?.[0];
   const subkeyNameOf = (item: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
     if (isWritableRow(item) && item.subkeyName !== undefined) return item.subkeyName;

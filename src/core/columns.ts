@@ -90,12 +90,12 @@ export const texts: ColumnFactory<string[]> = defineColumnFactory(
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
-const readStoredTime = (tree: CConfig, path: string, name: string): string =>
+const readMicroseconds = (tree: CConfig, path: string, name: string): string =>
   tree.ReadQWord(path, name, NOT_VALID_Number);
 
 /** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => ReadDate(readStoredTime(tree, path, name)) || (defaultValue ?? ""),
+  (tree, path, name, defaultValue) => ReadDate(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
     const microseconds = GetUTCSecond(value);
     tree.WriteQWord(path, name, Number.isNaN(microseconds) ? NOT_VALID_Number : microseconds);
@@ -115,7 +115,7 @@ export const time: ColumnFactory<string> = defineColumnFactory(
 /** A time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) =>
-    ReadTime(readStoredTime(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
+    ReadTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
   writeLocalTime,
 );
 

@@ -55,8 +55,8 @@ const digitPatterns: Record<number, RegExp> = {
 };
 
 function parseLeadingDigits(text: string, radix: 2 | 8 | 16): number | undefined {
-  const match = digitPatterns[radix]!.exec(text);
-  return match ? Number.parseInt(match[0], radix) : undefined;
+  const digitsMatch = digitPatterns[radix]!.exec(text);
+  return digitsMatch ? Number.parseInt(digitsMatch[0], radix) : undefined;
 }
 
 /** Parses the integer at the start of a text: decimal, hexadecimal (0x or x), binary (0b or b) or octal (0). */
@@ -81,8 +81,8 @@ export function toQWord(value: unknown): string {
   if (typeof value === "number") return String(value);
   if (typeof value !== "string") return value === true ? "1" : "0";
   if (/^(0|[1-9]\d*)$/.test(value)) return value;
-  const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
-  return parseLeadingInteger(text) === undefined ? "0" : text;
+  const trimmedText = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
+  return parseLeadingInteger(trimmedText) === undefined ? "0" : trimmedText;
 }
 
 export function toDouble(value: unknown): number {
@@ -114,8 +114,8 @@ export function hexToBinaryString(text: string): string {
 
 export function binaryStringToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
   const hexPairs = Array.from({ length: bytes.length }, (_, index) => {
-    const pair = (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0");
-    return bUpper ? pair.toUpperCase() : pair;
+    const hexPair = (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0");
+    return bUpper ? hexPair.toUpperCase() : hexPair;
   });
   return hexPairs.join(typeof separator === "string" ? separator : " ");
 }

@@ -46,30 +46,30 @@ const charactersByEscape: Record<string, string> = { r: "\r", n: "\n" };
  * `stop`.
  */
 function readEscapedText(line: string, from: number, stop: string): [text: string, next: number] {
-  let text = "";
+  let unescapedText = "";
   let index = from;
   for (; index < line.length; index += 1) {
     const character = line[index]!;
-    if (character === stop || character === "\0") return [text, index + 1];
+    if (character === stop || character === "\0") return [unescapedText, index + 1];
     if (character === "~") {
       index += 1;
       const escapeLetter = line[index] ?? "";
-      text += charactersByEscape[escapeLetter] ?? escapeLetter;
+      unescapedText += charactersByEscape[escapeLetter] ?? escapeLetter;
     } else {
-      text += character;
+      unescapedText += character;
     }
   }
-  return [text, index];
+  return [unescapedText, index];
 }
 
 function parseTextList(text: string): string[] {
-  const items: string[] = [];
+  const textItems: string[] = [];
   for (let position = 0; position < text.length; ) {
     const [item, end] = readEscapedText(text, position, "|");
-    items.push(item);
+    textItems.push(item);
     position = end;
   }
-  return items;
+  return textItems;
 }
 
 const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readEscapedText(text, 0, "\0")[0] : text);
@@ -142,14 +142,14 @@ class ValueLineParser {
 export function fillFromIni(tree: CConfig, text: string): boolean {
   tree.Clear();
   const lineParser = new ValueLineParser();
-  let node = tree.m_iKey;
+  let currentNode = tree.m_iKey;
   for (const rawLine of linesOf(text)) {
     const line = trimBlanks(rawLine);
     if (line === "" || line[0] === ";" || line[0] === "#") continue;
     if (line[0] === "[" && line.endsWith("]")) {
-      node = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
+      currentNode = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
     } else {
-      lineParser.parseLineInto(node, line);
+      lineParser.parseLineInto(currentNode, line);
     }
   }
   return true;
@@ -177,7 +177,7 @@ function formatIniValue({ eType, mixValue }: StoredValue): string {
 }
 
 export function toIni(root: KeyNode): string {
-  let text = "";
+  let iniText = "";
   // cached: all records of a list have the same names and types
   const lineStartsByType: Map<string, string>[] = [];
   const lineStartOf = ({ stNameWithCase: name, eType }: StoredValue): string => {
@@ -192,17 +192,17 @@ export function toIni(root: KeyNode): string {
   const writeNode = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
       const value = node.tblValues[key]!;
-      text += `${lineStartOf(value)}${formatIniValue(value)}\r\n`;
+      iniText += `${lineStartOf(value)}${formatIniValue(value)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
       const childPath = path + escapeText(child.stNameWithCase);
-      text += `\r\n[${childPath}]\r\n`;
+      iniText += `\r\n[${childPath}]\r\n`;
       writeNode(child, `${childPath}\\`);
     }
   };
   writeNode(root, "");
-  return text;
+  return iniText;
 }
 
 // ---- JSON and CSV: rows of [path, name, type, value] ----
@@ -240,10 +240,10 @@ function fillFromRows(tree: CConfig, rows: readonly unknown[], readItems: (cell:
     const valueType = valueTypes.get(typeName as string);
     if (!valueType) continue;
     const { eType, convertCell } = valueType;
-    const value = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
+    const cellValue = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
     const stNameWithCase = String(name);
     const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
-    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(value), stNameWithCase };
+    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(cellValue), stNameWithCase };
   }
 }
 

@@ -108,11 +108,11 @@ export class CConfig {
   }
 
   RemoveSubkey(path: string): void {
-    this.detachNode(path);
+    this.removeNode(path);
   }
 
   DetachSubkey(path: string): CConfig {
-    return new CConfig(this.detachNode(path));
+    return new CConfig(this.removeNode(path));
   }
 
   EnumSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
@@ -233,9 +233,9 @@ export class CConfig {
   }
 
   GetAllValues(bRecursive = true): { stKey: string; stValue: string }[] {
-    const values: { stKey: string; stValue: string }[] = [];
+    const valueNames: { stKey: string; stValue: string }[] = [];
     const addValues = (node: KeyNode, stKey: string) => {
-      for (const key in node.tblValues) values.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
+      for (const key in node.tblValues) valueNames.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
       if (!bRecursive) return;
       for (const key in node.tblSubkeys) {
         const child = node.tblSubkeys[key]!;
@@ -243,7 +243,7 @@ export class CConfig {
       }
     };
     addValues(this.m_iKey, "");
-    return values;
+    return valueNames;
   }
 
   HasValue(): boolean {
@@ -331,10 +331,10 @@ export class CConfig {
 
   static QWordToSigned(value: string | number): number {
     if (typeof value === "number") return value >= 2 ** 63 ? value - 2 ** 64 : value;
-    const match = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
-    if (!match) return 0;
-    const absoluteValue = BigInt(match[2]!);
-    const signedValue = match[1] === "-" ? -absoluteValue : absoluteValue;
+    const numberMatch = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
+    if (!numberMatch) return 0;
+    const absoluteValue = BigInt(numberMatch[2]!);
+    const signedValue = numberMatch[1] === "-" ? -absoluteValue : absoluteValue;
     return Number(signedValue >= 2n ** 63n ? signedValue - 2n ** 64n : signedValue);
   }
 
@@ -360,7 +360,7 @@ export class CConfig {
     return node;
   }
 
-  private detachNode(path: string): KeyNode | undefined {
+  private removeNode(path: string): KeyNode | undefined {
     const names = keyNamesOf(path.toLowerCase());
     const lastKeyName = names.pop() ?? "";
     const siblings = this.findNode(names.join("\\"))?.tblSubkeys ?? makeDictionary();

@@ -17,7 +17,7 @@ function Export(
   quote = '"',
 ): string {
   const specialCharacters = [delimiter, quote, ...lineBreak];
-  let text = "";
+  let csvText = "";
   rows.forEach((row, index) => {
     if (row.length === 0) return;
     const cells = row.map((cell) => {
@@ -26,9 +26,9 @@ function Export(
         ? quote + cellText.replaceAll(quote, quote + quote) + quote
         : cellText;
     });
-    text += (index > 0 ? lineBreak : "") + cells.join(delimiter);
+    csvText += (index > 0 ? lineBreak : "") + cells.join(delimiter);
   });
-  return text;
+  return csvText;
 }
 
 /** Stops at the first malformed record. Empty lines are skipped. */
@@ -38,9 +38,9 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
   let position = 0;
 
   function readPlainCell(): string {
-    const start = position;
+    const cellStart = position;
     while (position < text.length && text[position] !== separator && text[position] !== lineEnd[0]) position += 1;
-    return text.slice(start, position);
+    return text.slice(cellStart, position);
   }
   /** Returns null if the closing quote is missing. */
   function readQuotedCell(): string | null {

@@ -128,7 +128,7 @@ export function AddUTCMonth(text: string, months: number, separator = "", dayOff
   const monthsFromJanuary = month - 1 + months;
   const yearOffset = Math.floor(monthsFromJanuary / 12);
   const [newYear, newMonth] = [year + yearOffset, monthsFromJanuary - yearOffset * 12 + 1];
-  const lastDay = GetDaysOfMonth(newMonth, newYear);
-  const newDay = day > lastDay || day === GetDaysOfMonth(month, year) ? lastDay : day;
+  const lastDayOfMonth = GetDaysOfMonth(newMonth, newYear);
+  const newDay = day > lastDayOfMonth || day === GetDaysOfMonth(month, year) ? lastDayOfMonth : day;
   return FormatUTCDate(new Date(Date.UTC(newYear, newMonth - 1, newDay + dayOffset)));
 }

@@ -5,10 +5,10 @@ interface KeywordNode<T> {
 
 /** Maps keywords to values. `Match` returns the value of the longest keyword with which a text begins. */
 export class CKeywordTree<T = number> {
-  private readonly root: KeywordNode<T> = { value: null, children: new Map() };
+  private readonly rootNode: KeywordNode<T> = { value: null, children: new Map() };
 
   SetItem(keyword: unknown, value: T | null): void {
-    let node = this.root;
+    let node = this.rootNode;
     for (const character of String(keyword)) {
       const child = node.children.get(character) ?? { value: null, children: new Map() };
       node.children.set(character, child);
@@ -19,14 +19,14 @@ export class CKeywordTree<T = number> {
 
   Match(text: string): T | null {
     // value of the longest keyword at the text's beginning
-    let result = this.root.value;
-    let node: KeywordNode<T> | undefined = this.root;
+    let longestMatchValue = this.rootNode.value;
+    let node: KeywordNode<T> | undefined = this.rootNode;
     for (const character of text) {
       node = node.children.get(character);
       if (!node) break;
-      if (node.value !== null) result = node.value;
+      if (node.value !== null) longestMatchValue = node.value;
     }
-    return result;
+    return longestMatchValue;
   }
 
   GetItem(keyword: string): T | null {
@@ -38,7 +38,7 @@ export class CKeywordTree<T = number> {
   }
 
   private findNode(keyword: string): KeywordNode<T> | undefined {
-    let node: KeywordNode<T> | undefined = this.root;
+    let node: KeywordNode<T> | undefined = this.rootNode;
     for (const character of keyword) node = node?.children.get(character);
     return node;
   }

@@ -35,9 +35,9 @@ export class CLangPack {
   }
 
   GetData(key: string, index = 0, bDecode = true): string {
-    const data = this.readItem(key, "Data", index) ?? "";
-    if (!bDecode) return data;
-    const hexPairs = data.match(/[\s\S]{1,2}/g) ?? [];
+    const hexText = this.readItem(key, "Data", index) ?? "";
+    if (!bDecode) return hexText;
+    const hexPairs = hexText.match(/[\s\S]{1,2}/g) ?? [];
     return hexPairs.map((pair) => String.fromCharCode(/^[\da-f]/i.test(pair) ? Number.parseInt(pair, 16) : 0)).join("");
   }
 

@@ -12,8 +12,8 @@ function toRegExpSource(wildcardPattern: string): string {
 /** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
 export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
   if (searchPattern === "") return () => true;
-  const pattern = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
-  const expression = new RegExp(pattern, bIgnoreCase ? "i" : "");
+  const regExpSource = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
+  const expression = new RegExp(regExpSource, bIgnoreCase ? "i" : "");
   return (text) => expression.test(text);
 }
 
@@ -22,11 +22,11 @@ export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: s
  * iPhones insert it between syllables while the user types with an IME.
  */
 export function searchRule(typedPattern: string): (candidate: string) => boolean {
-  const text = typedPattern.replaceAll("\u2006", "").trim();
+  const trimmedPattern = typedPattern.replaceAll("\u2006", "").trim();
   try {
-    return CompileRule(text);
+    return CompileRule(trimmedPattern);
   } catch {
-    const lowerCaseText = text.toLowerCase();
+    const lowerCaseText = trimmedPattern.toLowerCase();
     return (candidate) => candidate.toLowerCase().includes(lowerCaseText);
   }
 }
@@ -52,13 +52,13 @@ export const LocaleCompare = (a: string, b: string): number => collator.compare(
 export function SortTable(rows: unknown[][], columns?: readonly { col: number; desc?: boolean }[]): boolean {
   if (rows.length === 0) return true;
   if (!columns || columns.length === 0) return false;
-  const compare = (a: unknown, b: unknown): number => {
+  const compareCells = (a: unknown, b: unknown): number => {
     if (typeof a === "string") return LocaleCompare(a, String(b));
     return (a as number) < (b as number) ? -1 : (a as number) > (b as number) ? 1 : 0;
   };
   rows.sort((a, b) => {
     for (const { col, desc } of columns) {
-      const order = compare(a[col], b[col]);
+      const order = compareCells(a[col], b[col]);
       if (order !== 0) return desc ? -order : order;
     }
     return 0;

@@ -35,11 +35,11 @@ export function ToFixed(value: unknown, decimals?: number): number {
 }
 
 export function FormatBigId(id: string | number, separator = "-"): string {
-  const text = String(id);
-  const groups: string[] = [];
-  let start = 0;
-  for (; text.length - start >= 8; start += 4) groups.push(text.slice(start, start + 4));
-  return [...groups, text.slice(start)].join(separator);
+  const idText = String(id);
+  const digitGroups: string[] = [];
+  let groupStart = 0;
+  for (; idText.length - groupStart >= 8; groupStart += 4) digitGroups.push(idText.slice(groupStart, groupStart + 4));
+  return [...digitGroups, idText.slice(groupStart)].join(separator);
 }
 
 export const AssignLength = (value: unknown, length: number): string => String(value).padStart(length, "0");

@@ -31,11 +31,11 @@ export function treeFromPaths<R, N extends { children: N[] }>(
     let siblings = topNodes;
     segments.forEach((_, index) => {
       const nodePath = segments.slice(0, index + 1);
-      const key = JSON.stringify(nodePath);
-      let node = nodesByPath.get(key);
+      const nodeKey = JSON.stringify(nodePath);
+      let node = nodesByPath.get(nodeKey);
       if (!node) {
         node = make(nodePath, nodePath.length === segments.length ? row : undefined);
-        nodesByPath.set(key, node);
+        nodesByPath.set(nodeKey, node);
         siblings.push(node);
       }
       siblings = node.children;

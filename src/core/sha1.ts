@@ -7,8 +7,8 @@ function bytesOf(text: string): Uint8Array {
 }
 
 function toHex(bytes: Uint8Array, bUpper: boolean): string {
-  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
-  return bUpper ? digits.toUpperCase() : digits;
+  const hexDigits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return bUpper ? hexDigits.toUpperCase() : hexDigits;
 }
 
 const toBinaryString = (bytes: Uint8Array): string => String.fromCharCode(...bytes);

@@ -1,12 +1,12 @@
 /** Runs `work` once and returns the same promise to all later calls. After a failure the next call runs it again. */
 export function once<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
-  let promise: Promise<T> | undefined;
+  let startedPromise: Promise<T> | undefined;
   return (...args) => {
-    promise ??= work(...args).catch((error) => {
-      promise = undefined;
+    startedPromise ??= work(...args).catch((error) => {
+      startedPromise = undefined;
       throw error;
     });
-    return promise;
+    return startedPromise;
   };
 }
 

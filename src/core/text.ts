@@ -57,8 +57,8 @@ const charactersByEntityName: Record<string, string> = {
 
 function decodeEntity(whole: string, name: string): string {
   if (name[0] !== "#") return charactersByEntityName[name] ?? whole;
-  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number.parseInt(name.slice(1), 10);
-  return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
+  const characterCode = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number.parseInt(name.slice(1), 10);
+  return characterCode <= 0x10ffff ? String.fromCodePoint(characterCode) : whole;
 }
 
 /** Removes tags and decodes each entity once: "&amp;lt;" becomes "&lt;". */
@@ -91,17 +91,17 @@ const wordOrAddressPattern =
 export function ReplaceStrToURL(text?: string | null): string {
   // HTML with links
   if (!text) return "";
-  let markup = "";
+  let markupWithLinks = "";
   let previousMatchEnd = 0;
-  for (const match of text.matchAll(wordOrAddressPattern)) {
-    const [address, behindDot] = match;
+  for (const addressMatch of text.matchAll(wordOrAddressPattern)) {
+    const [address, behindDot] = addressMatch;
     if (behindDot === undefined) continue;
     const url = /^https?:\/\//.test(address) ? address : `http://${address}`;
-    markup += escapeHtml(text.slice(previousMatchEnd, match.index));
-    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(url)}">${escapeHtml(address)}</a>`;
-    previousMatchEnd = match.index + address.length;
+    markupWithLinks += escapeHtml(text.slice(previousMatchEnd, addressMatch.index));
+    markupWithLinks += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(url)}">${escapeHtml(address)}</a>`;
+    previousMatchEnd = addressMatch.index + address.length;
   }
-  return markup + escapeHtml(text.slice(previousMatchEnd));
+  return markupWithLinks + escapeHtml(text.slice(previousMatchEnd));
 }
 
 /**
@@ -110,8 +110,8 @@ export function ReplaceStrToURL(text?: string | null): string {
  */
 export function ParseJson(text: string): unknown {
   if (text === "") return {};
-  const data = text.replace(/^\ufeff/, "").trim();
-  return parseJsonText(data.startsWith("(") && data.endsWith(")") ? data.slice(1, -1) : data);
+  const jsonText = text.replace(/^\ufeff/, "").trim();
+  return parseJsonText(jsonText.startsWith("(") && jsonText.endsWith(")") ? jsonText.slice(1, -1) : jsonText);
 }
 
 /** Returns a new token for one tap or one chosen file. If the server gets a token twice, it does the work only once. */

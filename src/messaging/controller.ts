@@ -94,10 +94,10 @@ export class CInstantMessagerCtl {
 
   /** Applies the change that a message reports. Returns false if the user is no longer a member of the group. */
   private applyGroupChangeMessage(groupId: string, { cfgArgs }: CImMsg): boolean {
-    const change = readColumns(groupChangeColumns, cfgArgs);
-    const { nAction, stMembers } = change;
+    const groupChange = readColumns(groupChangeColumns, cfgArgs);
+    const { nAction, stMembers } = groupChange;
     const isNoLongerMember = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
-    if (!isNoLongerMember) this.manager.applyGroupChange(groupId, change);
+    if (!isNoLongerMember) this.manager.applyGroupChange(groupId, groupChange);
     else if (nAction === GroupAction.removed) this.panel?.onRemovedFromGroup(groupId);
     else this.panel?.ExitGroupSuccess(groupId);
     return !isNoLongerMember;

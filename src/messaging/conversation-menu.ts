@@ -19,7 +19,7 @@ export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
     state.groupPage = { kind, conversation };
   };
   const startNewGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
-  const choices: MenuChoice[] = [
+  const menuChoices: MenuChoice[] = [
     { value: () => panel.ViewHistory(), text: lpk("History...") },
     { value: () => panel.pickMembers(conversation, gnMembers), text: membersText, isShown: isGroup },
     { value: makePageOpener("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
@@ -33,5 +33,5 @@ export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
     { value: startNewGroup, text: lpk("im.Start a group chat..."), isShown: !isGroup },
     { value: () => panel.clearScreen(), text: lpk("Clear screen") },
   ];
-  return choices.filter(({ isShown = true }) => isShown);
+  return menuChoices.filter(({ isShown = true }) => isShown);
 }

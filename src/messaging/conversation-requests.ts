@@ -26,8 +26,8 @@ class ListPaging {
   /** Number of rows that the server has returned. */
   nextOffset = 0;
   /** Number of rows that were added locally and don't count for the server's offset. */
-  localRowCount = 0;
-  hasMore = false;
+  keptConversationCount = 0;
+  hasMorePages = false;
   /** True if the next response replaces the list. */
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
@@ -67,19 +67,19 @@ export abstract class ConversationRequests extends ConversationStore {
     call: string,
     listName: ConversationListName,
   ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
-    const paging = this.pagingByList[listName];
-    const { isLatestRestart, shouldLoadFirstPage } = paging;
-    const nOffset = shouldLoadFirstPage ? 0 : paging.nextOffset;
-    paging.shouldLoadFirstPage = false;
+    const listPaging = this.pagingByList[listName];
+    const { isLatestRestart, shouldLoadFirstPage } = listPaging;
+    const nOffset = shouldLoadFirstPage ? 0 : listPaging.nextOffset;
+    listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
-    const loadedCount = shouldLoadFirstPage ? this.lists[listName].length - paging.localRowCount : 0;
+    const loadedCount = shouldLoadFirstPage ? this.lists[listName].length - listPaging.keptConversationCount : 0;
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
       if (!isLatestRestart()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
-      paging.hasMore = hasMore;
-      paging.nextOffset = nOffset + rows.length;
-      paging.localRowCount = this.lists[listName].length - paging.nextOffset;
+      listPaging.hasMorePages = hasMore;
+      listPaging.nextOffset = nOffset + rows.length;
+      listPaging.keptConversationCount = this.lists[listName].length - listPaging.nextOffset;
     });
     return (options, ...rest) => requestPage({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...options }, ...rest);
   }
@@ -138,8 +138,8 @@ export abstract class ConversationRequests extends ConversationStore {
     return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
 
-  CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMore;
-  CanLoadAuditConJ = (): boolean => this.pagingByList.audit.hasMore;
+  CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMorePages;
+  CanLoadAuditConJ = (): boolean => this.pagingByList.audit.hasMorePages;
 
   private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
     this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
@@ -200,7 +200,7 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Applies the change of a group that a system message reports. */
   applyGroupChange(groupId: string, { nAction = -1, stMembers, stName: stGrpName, nLeader }: GroupChange): void {
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
-    const updatesByAction: Record<number, GroupUpdate> = {
+    const groupUpdatesByAction: Record<number, GroupUpdate> = {
       [created]: { nLeader, stGrpName, stMembers },
       [added]: { stAddMembers: stMembers },
       [removed]: { stRemoveMembers: stMembers },
@@ -208,7 +208,7 @@ export abstract class ConversationRequests extends ConversationStore {
       [renamed]: { stGrpName },
       [newLeader]: { nLeader },
     };
-    this.UpdateConJInfo({ stConJId: groupId, ...updatesByAction[nAction] });
+    this.UpdateConJInfo({ stConJId: groupId, ...groupUpdatesByAction[nAction] });
     if (nAction === renamed || nAction === newLeader) void this.refreshGroup(groupId);
   }
 

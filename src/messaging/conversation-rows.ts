@@ -15,8 +15,8 @@ export const lastContactTextOf = ({ stTime }: CConJ): string =>
 
 function makePortraitMarkup(userId: number): string {
   const { src, colour, letter } = avatarOf(userId);
-  const content = src ? `<img src="${escapeHtml(src)}" alt="">` : escapeHtml(letter);
-  return `<span class="portrait" style="background:${colour}">${content}</span>`;
+  const portraitContent = src ? `<img src="${escapeHtml(src)}" alt="">` : escapeHtml(letter);
+  return `<span class="portrait" style="background:${colour}">${portraitContent}</span>`;
 }
 
 export const makeListRow = (

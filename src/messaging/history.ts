@@ -10,10 +10,10 @@ export type PageTurn = "earlier" | "later" | "latest";
 
 function readPageSize(): number {
   const browserMgr = models().GetBrowserMgr();
-  const customSize =
+  const customPageSize =
     browserMgr.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || browserMgr.GetDefaultItemsPerPage();
   // with 0, even an empty page would count as full
-  return customSize > 0 ? customSize : 50;
+  return customPageSize > 0 ? customPageSize : 50;
 }
 
 /**

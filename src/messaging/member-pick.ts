@@ -103,10 +103,13 @@ export class MemberPick {
     const { tickedIds } = this.state;
     const removedIds = this.initialMemberIds.filter((id) => !tickedIds.has(id));
     const addedIds = [...tickedIds].filter((id) => !this.initialMemberIds.includes(id));
-    const steps = [() => this.removeMembers(conversation, removedIds), () => this.addMembers(conversation, addedIds)];
+    const changeSteps = [
+      () => this.removeMembers(conversation, removedIds),
+      () => this.addMembers(conversation, addedIds),
+    ];
     // add members first if the user leaves the group, because that is impossible afterwards
-    if (removedIds.includes(this.groupEditor.userId)) steps.reverse();
-    for (const step of steps) if (!(await step())) return false;
+    if (removedIds.includes(this.groupEditor.userId)) changeSteps.reverse();
+    for (const step of changeSteps) if (!(await step())) return false;
     return true;
   }
 

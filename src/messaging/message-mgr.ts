@@ -63,9 +63,9 @@ export class CInstantMessageMgr extends ConversationRequests {
     const requestMessages = this.request("POST GetMsgs", requestColumns.messages, (response) => {
       const conversation = this.findRecentConversation(conversationId);
       if (!conversation) return;
-      const page = readColumns(messagePageColumns, response);
-      this.replaceMessages(conversation, page, messagesBeforeRequest);
-      this.updateCounts(conversation, page, unreadCount);
+      const messagePage = readColumns(messagePageColumns, response);
+      this.replaceMessages(conversation, messagePage, messagesBeforeRequest);
+      this.updateCounts(conversation, messagePage, unreadCount);
     });
     return requestMessages({ ...options, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
   };
@@ -76,11 +76,15 @@ export class CInstantMessageMgr extends ConversationRequests {
     { messages, nDstUnread }: MessagePageResponse,
     countAtRequest: UnreadCount,
   ): void {
-    const lastTime = messages.at(-1)?.stSent ?? "0";
+    const lastMessageTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unreadCount = conversation.unreadCount.withFetchedMessages(countAtRequest, lastTime, timesFromOthers);
-    conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(nDstUnread, lastTime);
+    conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
+      countAtRequest,
+      lastMessageTime,
+      timesFromOthers,
+    );
+    conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(nDstUnread, lastMessageTime);
   }
 
   private replaceMessages(
@@ -168,12 +172,12 @@ export class CInstantMessageMgr extends ConversationRequests {
 
   /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
-    const countAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
+    const unreadCountAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
-      if (conversation && countAtRequest)
+      if (conversation && unreadCountAtRequest)
         conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
-          countAtRequest,
+          unreadCountAtRequest,
           response.ReadQWord("", "Time"),
         );
     });

@@ -3,15 +3,15 @@ import { models } from "../app/models.ts";
 import { CInstantMessagerCtl } from "./controller.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
 
-let services: { manager: CInstantMessageMgr; controller: CInstantMessagerCtl } | null = null;
+let messageServices: { manager: CInstantMessageMgr; controller: CInstantMessagerCtl } | null = null;
 
 /** Creates the services at the first call. */
-export function getMessageServices(): NonNullable<typeof services> {
-  if (!services) {
+export function getMessageServices(): NonNullable<typeof messageServices> {
+  if (!messageServices) {
     const manager = new CInstantMessageMgr();
     manager.SetConJMaxMsgCount(20);
     Object.assign(models(), { GetInstantMessageMgr: () => manager });
-    services = { manager, controller: new CInstantMessagerCtl(manager) };
+    messageServices = { manager, controller: new CInstantMessagerCtl(manager) };
   }
-  return services;
+  return messageServices;
 }

@@ -201,10 +201,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   ExitGroupSuccess(id: ConversationId): void {
     // the user is no longer in the group
-    const isOpen = this.IsConJActive(id);
+    const isOpenConversation = this.IsConJActive(id);
     this.activeConversation.removeConversation(String(id));
     this.manager.RemoveTblConJById(id);
-    if (!isOpen) return;
+    if (!isOpenConversation) return;
     Object.assign(this.state, { groupPage: null, memberPick: null });
     if (this.state.page === "talk") this.showLists();
   }

@@ -62,9 +62,9 @@ export class ReadReceipts {
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isUpToDate(id)) return successResult;
     return this.manager.enqueueRequest(async () => {
-      const result = await this.loadAndAcknowledge(id, isVisible);
-      if (result.bOk && isVisible()) this.markLoadedAsSeen(id);
-      return result;
+      const loadResult = await this.loadAndAcknowledge(id, isVisible);
+      if (loadResult.bOk && isVisible()) this.markLoadedAsSeen(id);
+      return loadResult;
     });
   }
 

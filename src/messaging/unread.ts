@@ -62,15 +62,15 @@ export class UnreadCount {
   /** Applies the server's count of all unread messages up to a time. */
   withServerCount(count: number, lastTime: string): UnreadCount {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
-    const upTo = parseTime(lastTime);
+    const countedUpTo = parseTime(lastTime);
     // the count is wrong, because the server doesn't know yet what the user has seen
     if (seenUpTo > serverReadUpTo) return this;
     // a response with a newer count arrived before this one
-    if (upTo < serverCount.upTo) return this;
-    const isSameTime = upTo === serverCount.upTo && upTo > 0n;
+    if (countedUpTo < serverCount.upTo) return this;
+    const isSameTime = countedUpTo === serverCount.upTo && countedUpTo > 0n;
     return this.withChanges({
-      serverCount: { count: isSameTime ? Math.min(count, serverCount.count) : count, upTo },
-      uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > upTo),
+      serverCount: { count: isSameTime ? Math.min(count, serverCount.count) : count, upTo: countedUpTo },
+      uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > countedUpTo),
     });
   }
 

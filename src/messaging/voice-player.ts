@@ -6,18 +6,18 @@ import { messageKindOf } from "./message-text.ts";
 /** Plays a voice message and then those that follow it directly. */
 export class VoicePlayer {
   readonly state = shallowReactive({ playing: null as CImMsg | null });
-  private audio: HTMLAudioElement | null = null;
+  private audioElement: HTMLAudioElement | null = null;
 
   /** @param getCurrentMessages returns the messages on the screen; more may have arrived when the sound ends */
   playOrStop(message: CImMsg, getCurrentMessages: () => readonly CImMsg[]): void {
     const wasPlaying = this.state.playing === message;
     this.stop();
-    if (!wasPlaying) this.play(message, getCurrentMessages);
+    if (!wasPlaying) this.playMessage(message, getCurrentMessages);
   }
 
-  private play(message: CImMsg, getCurrentMessages: () => readonly CImMsg[]): void {
-    this.audio ??= Object.assign(new Audio(), { preload: "metadata" });
-    this.audio.src = attachmentUrl(message.attachmentId);
+  private playMessage(message: CImMsg, getCurrentMessages: () => readonly CImMsg[]): void {
+    this.audioElement ??= Object.assign(new Audio(), { preload: "metadata" });
+    this.audioElement.src = attachmentUrl(message.attachmentId);
     this.state.playing = message;
     const playNext = () => {
       this.stop();
@@ -31,9 +31,9 @@ export class VoicePlayer {
       )
         this.playOrStop(nextMessage, getCurrentMessages);
     };
-    this.audio.onended = playNext;
-    this.audio.onerror = () => this.stop();
-    void this.audio.play().catch((error: Error) => {
+    this.audioElement.onended = playNext;
+    this.audioElement.onerror = () => this.stop();
+    void this.audioElement.play().catch((error: Error) => {
       // AbortError: another message was started
       if (error.name !== "AbortError") this.stop();
     });
@@ -41,8 +41,8 @@ export class VoicePlayer {
 
   stop(): void {
     this.state.playing = null;
-    if (!this.audio) return;
-    this.audio.pause();
-    this.audio.currentTime = 0;
+    if (!this.audioElement) return;
+    this.audioElement.pause();
+    this.audioElement.currentTime = 0;
   }
 }

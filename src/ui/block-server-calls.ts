@@ -36,9 +36,13 @@ function isForbiddenAddress(address: string): boolean {
     if (!URL.canParse(address, base)) return false;
     const url = new URL(address, base);
     const { hostname, pathname } = url;
-    const path = normalizePath(pathname);
-    if (findProxiedAddresses(url, path).some(isForbiddenAddress)) return true;
-    return hostNames.includes(hostname) && path.startsWith(serverCallPath) && path !== allowedAttachmentPath;
+    const normalizedPath = normalizePath(pathname);
+    if (findProxiedAddresses(url, normalizedPath).some(isForbiddenAddress)) return true;
+    return (
+      hostNames.includes(hostname) &&
+      normalizedPath.startsWith(serverCallPath) &&
+      normalizedPath !== allowedAttachmentPath
+    );
   });
 }
 

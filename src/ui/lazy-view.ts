@@ -44,15 +44,16 @@ export function openWhenLoaded<T>(loading: Promise<T>, open: (loadedValue: T) =>
  */
 export function makeLazyComponent<T extends Component>(load: () => Promise<T | { default: T }>): T {
   const loadingError = shallowRef<unknown>();
-  let retry = () => {};
+  let retryLoading = () => {};
 
-  async function onRefresh(): Promise<void> {
+  async function onRefreshTap(): Promise<void> {
     const previousError = loadingError.value;
     loadingError.value = undefined;
     if (await isPageOutdated(previousError)) reloadPage();
-    else retry();
+    else retryLoading();
   }
-  const renderButton = () => h("button", { type: "button", class: "link-button", onClick: onRefresh }, lpk("Refresh"));
+  const renderButton = () =>
+    h("button", { type: "button", class: "link-button", onClick: onRefreshTap }, lpk("Refresh"));
   // looks like EmptyView
   const renderFailure = () =>
     h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), renderButton()]);
@@ -65,7 +66,7 @@ export function makeLazyComponent<T extends Component>(load: () => Promise<T | {
           loadingError.value = reason;
           throw reason;
         });
-      retry = () => void tryToLoad().catch(() => {});
+      retryLoading = () => void tryToLoad().catch(() => {});
       void retryLoadingUntilDone(tryToLoad);
     });
   return defineAsyncComponent({

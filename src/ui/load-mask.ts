@@ -41,11 +41,11 @@ export class CLoadMask implements LoadMask {
   }
 
   EnsureHide(): void {
-    const isNeeded = this.nRC > 0;
+    const isMaskRequested = this.nRC > 0;
     this.cancelledShowCount += Math.max(0, this.nRC - this.waitingCallers.size);
     this.waitingCallers.clear();
     this.nRC = 0;
-    if (isNeeded) this.hideAfterDelay();
+    if (isMaskRequested) this.hideAfterDelay();
   }
 
   SetShowDelay(milliseconds: number): void {

@@ -2,7 +2,7 @@
 
 /** Browsers need 1 to 2 seconds to sanitize and render this many elements. Enough for a table of 1,000 rows. */
 const maxElements = 40_000;
-const maxDepth = 100;
+const maxNestingDepth = 100;
 const tagsPerPiece = 100;
 
 /** Splits markup before tags only, because parsing is slow if plain text comes in many pieces. */
@@ -13,10 +13,10 @@ function* splitIntoPieces(markup: string): Generator<string> {
   }
 }
 
-function depthOf(body: Element): number {
-  let depth = 0;
-  for (let element: Element | null = body; element; element = element.lastElementChild) depth += 1;
-  return depth;
+function nestingDepthOf(body: Element): number {
+  let nestingDepth = 0;
+  for (let element: Element | null = body; element; element = element.lastElementChild) nestingDepth += 1;
+  return nestingDepth;
 }
 
 /**
@@ -33,7 +33,11 @@ function parseInPieces(markup: string): HTMLElement | null {
     parsedDocument.write(piece);
     parsedLength += piece.length;
     const elementLimit = Math.min(maxElements, parsedLength + tagsPerPiece);
-    if (elements.length > elementLimit || (parsedDocument.body && depthOf(parsedDocument.body) > maxDepth)) return null;
+    if (
+      elements.length > elementLimit ||
+      (parsedDocument.body && nestingDepthOf(parsedDocument.body) > maxNestingDepth)
+    )
+      return null;
   }
   parsedDocument.close();
   return parsedDocument.body;

@@ -13,13 +13,13 @@ export function showMessageBox(newBox: BoxContent): void {
   if ([...visibleBoxes].some((box) => mergeIfSameCause(box, newBox))) return;
   const box = shallowReactive(newBox);
   const element = document.createElement("div");
-  const unmount = () => {
+  const removeBox = () => {
     visibleBoxes.delete(box);
     app.unmount();
     element.remove();
   };
   const dismiss = () => {
-    unmount();
+    removeBox();
     box.dismissed?.();
   };
   const removeLayer = layers.open({
@@ -30,7 +30,7 @@ export function showMessageBox(newBox: BoxContent): void {
   });
   const onDone = (id: string) => {
     if (!removeLayer()) return;
-    unmount();
+    removeBox();
     box.done?.(id);
   };
   const app = makeApp({ render: () => h(MessageBox, { box, onDone }) });

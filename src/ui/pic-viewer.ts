@@ -37,23 +37,23 @@ export class CPicViewer {
     document.body.append(this.viewerElement);
     const [close, element] = [() => this.Close(), () => this.viewerElement];
     this.removeLayer = layers.open({ kind: "sheet", name: "ShowPic", close, element });
-    const hide = () => {
+    const markAsHidden = () => {
       this.bIsShow = false;
       this.removeLayer();
     };
-    const gallery = await import("./gallery.ts").catch((error) => {
-      hide();
+    const galleryModule = await import("./gallery.ts").catch((error) => {
+      markAsHidden();
       throw error;
     });
     if (!this.bIsShow) return;
-    this.gallery = gallery.showImagePreview({
+    this.gallery = galleryModule.showImagePreview({
       images: gitems.map(({ src }) => src),
       startPosition: nActiveIndex,
       showIndex: false,
       showIndicators: bShowDot && gitems.length > 1,
       teleport: this.viewerElement,
       onClose: () => {
-        hide();
+        markAsHidden();
         fnCloseCb?.();
       },
     });

@@ -223,30 +223,33 @@ export function TextAreaAutoHeight(
   extra = 10,
   maximum?: number,
 ): { fnAutoHeight: () => void } {
-  const style = getComputedStyle(textArea);
-  const minHeight = parsePixels(style.height, 100);
-  const padding =
-    style.boxSizing === "border-box" ? 0 : parsePixels(style.paddingTop) + parsePixels(style.paddingBottom);
-  let height = minHeight;
+  const textAreaStyle = getComputedStyle(textArea);
+  const minHeight = parsePixels(textAreaStyle.height, 100);
+  const verticalPadding =
+    textAreaStyle.boxSizing === "border-box"
+      ? 0
+      : parsePixels(textAreaStyle.paddingTop) + parsePixels(textAreaStyle.paddingBottom);
+  let currentHeight = minHeight;
   let lastTextLength = -1;
   textArea.style.resize = "none";
   const fnAutoHeight = () => {
     if (textArea.value.length === lastTextLength) return;
     lastTextLength = textArea.value.length;
-    const scroller = findScrollingParentOf(textArea) ?? document.scrollingElement;
-    const scrollTop = scroller?.scrollTop ?? 0;
-    const previousHeight = height;
-    height = minHeight;
+    const scrollingElement = findScrollingParentOf(textArea) ?? document.scrollingElement;
+    const scrollTop = scrollingElement?.scrollTop ?? 0;
+    const previousHeight = currentHeight;
+    currentHeight = minHeight;
     textArea.style.height = `${minHeight}px`;
     const neededHeight = textArea.scrollHeight;
     if (neededHeight > minHeight) {
       const isTooTall = maximum !== undefined && neededHeight > maximum;
-      height = (isTooTall ? maximum : neededHeight) - padding + extra;
-      textArea.style.height = `${height}px`;
+      currentHeight = (isTooTall ? maximum : neededHeight) - verticalPadding + extra;
+      textArea.style.height = `${currentHeight}px`;
       textArea.style.overflowY = isTooTall ? "auto" : "hidden";
     }
     // keep the line with the caret in view
-    if (scroller && document.activeElement === textArea) scroller.scrollTop = scrollTop + height - previousHeight;
+    if (scrollingElement && document.activeElement === textArea)
+      scrollingElement.scrollTop = scrollTop + currentHeight - previousHeight;
   };
   for (const event of ["input", "change", "focus"]) textArea.addEventListener(event, fnAutoHeight);
   fnAutoHeight();
