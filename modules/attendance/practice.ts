@@ -44,16 +44,16 @@ const createTables = () => ({
 
 /** The attendance type of each job grade. */
 function createDefaultAttendanceTypeTable() {
-  let defaultTypesTree = makeTree({ Grade: { 0: 2, 10: 1 } });
+  let defaultAttendanceTypesTree = makeTree({ Grade: { 0: 2, 10: 1 } });
   const routes: Routes = {
-    [`GET ${apiPath}/DftAT/RetriveList`]: () => defaultTypesTree,
+    [`GET ${apiPath}/DftAT/RetriveList`]: () => defaultAttendanceTypesTree,
     [`POST ${apiPath}/DftAT/ResetAll`]: (call) => {
       requirePermission(call, "#hr.am.dftattype.", BIT_MANAGE);
-      defaultTypesTree = call.body;
+      defaultAttendanceTypesTree = call.body;
     },
     [`GET ${apiPath}/DftAT/GetAdvOpt`]: () => new CConfig(),
   };
-  return { routes, writeTo: (tree: CConfig) => tree.Import("", defaultTypesTree) };
+  return { routes, writeTo: (tree: CConfig) => tree.Import("", defaultAttendanceTypesTree) };
 }
 
 export default function createAttendanceRoutes(company: Company): Routes {

@@ -36,12 +36,12 @@ function toMinutesArgument(time: string): readonly [number] {
 
 function GetAttendantLogState({ bAddAny = true } = {}) {
   // all states that a day can have, as nodes for the tree view of desktop pages
-  const nodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
+  const stateNodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
     text: TranslateStates(id),
     id,
   }));
-  if (bAddAny) nodes.push({ text: lpk("<Any>"), id: -1 });
-  return nodes.map((node) => ({ ...node, leaf: true, checked: false }));
+  if (bAddAny) stateNodes.push({ text: lpk("<Any>"), id: -1 });
+  return stateNodes.map((node) => ({ ...node, leaf: true, checked: false }));
 }
 
 /** The server's operator for regular expressions: "[EA]" finds days with one of the two states. */

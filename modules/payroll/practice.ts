@@ -31,14 +31,15 @@ export default function createPayrollRoutes(company: Company): Routes {
 
   const readNumber = ({ body }: ApiCall, name: string) => body.ReadDWord("", name);
   const findPerson = (call: ApiCall) => company.findPerson(readNumber(call, "UID"));
-  const requireManageRightFor =
+  const makeRouteWithManageRight =
     (run: (call: ApiCall) => unknown, right = "#hr.pr.payroll."): Routes[string] =>
     (call) => {
       requirePermission(call, right, BIT_MANAGE);
       const response = run(call);
       return response instanceof CConfig ? response : undefined;
     };
-  const requirePayRightFor = (run: (call: ApiCall) => unknown) => requireManageRightFor(run, "#hr.pr.payroll.pay.");
+  const makeRouteWithPayRight = (run: (call: ApiCall) => unknown) =>
+    makeRouteWithManageRight(run, "#hr.pr.payroll.pay.");
 
   const makePayslipValues = (call: ApiCall): Partial<StoredPayslip> => {
     const salaryValues = { ...new StoredPayslip().iSalary, nCompDays: readNumber(call, "CompDays") };
@@ -59,7 +60,7 @@ export default function createPayrollRoutes(company: Company): Routes {
   const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.routes;
   return {
     ...createTableRoutes(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
-    [`POST ${apiPath}/SSoB/CalcSalary`]: requireManageRightFor((call) => {
+    [`POST ${apiPath}/SSoB/CalcSalary`]: makeRouteWithManageRight((call) => {
       const salaryItems = payroll.calculateSalaryItems(
         findPerson(call),
         readNumber(call, "ID"),
@@ -70,25 +71,25 @@ export default function createPayrollRoutes(company: Company): Routes {
       response.Replace("Rules", salaryItems);
       return response;
     }),
-    [`POST ${apiPath}/SalGrdAdj/Create`]: requireManageRightFor(({ body, user, push }) =>
+    [`POST ${apiPath}/SalGrdAdj/Create`]: makeRouteWithManageRight(({ body, user, push }) =>
       makeTree({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
     ),
 
     ...readHandlers,
-    [`POST ${payslipPath}/Create`]: requireManageRightFor((call) => {
+    [`POST ${payslipPath}/Create`]: makeRouteWithManageRight((call) => {
       payroll.createNextPayslip(findPerson(call), makePayslipValues(call));
     }),
-    [`POST ${payslipPath}/BatchCreate`]: requireManageRightFor((call) =>
+    [`POST ${payslipPath}/BatchCreate`]: makeRouteWithManageRight((call) =>
       payroll.createMissingPayslips(readNumber(call, "PrPrd"), makePayslipValues(call)),
     ),
-    [`POST ${payslipPath}/Recalculate`]: requireManageRightFor((call) => {
+    [`POST ${payslipPath}/Recalculate`]: makeRouteWithManageRight((call) => {
       // clients don't send the number of days if it is 0
       payroll.editPayslip(idIn(call), makePayslipAdjuster(call, call.body.ReadDWord("Args", "CompDays")), true);
     }),
-    [`POST ${payslipPath}/PayAdjust`]: requireManageRightFor((call) =>
+    [`POST ${payslipPath}/PayAdjust`]: makeRouteWithManageRight((call) =>
       payroll.editPayslip(idIn(call), makePayslipAdjuster(call)),
     ),
-    [`POST ${payslipPath}/BatchRecalculate`]: requireManageRightFor((call) => {
+    [`POST ${payslipPath}/BatchRecalculate`]: makeRouteWithManageRight((call) => {
       const compensationDays = readNumber(call, "CompDays");
       for (const id of payroll.findPayslipIds(
         STATUS.AUDIT,
@@ -97,25 +98,27 @@ export default function createPayrollRoutes(company: Company): Routes {
         payroll.editPayslip(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compensationDays }), true);
       }
     }),
-    [`POST ${payslipPath}/Confirm`]: requireManageRightFor((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
-    [`POST ${payslipPath}/BatchConfirm`]: requireManageRightFor((call) => {
+    [`POST ${payslipPath}/Confirm`]: makeRouteWithManageRight((call) =>
+      payroll.changeState(idIn(call), STATUS.CONFIRMED),
+    ),
+    [`POST ${payslipPath}/BatchConfirm`]: makeRouteWithManageRight((call) => {
       const payslipIds = payroll.findPayslipIds(
         STATUS.AUDIT,
         ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
       );
       for (const id of payslipIds) payroll.changeState(id, STATUS.CONFIRMED);
     }),
-    [`POST ${payslipPath}/Pay`]: requirePayRightFor((call) =>
+    [`POST ${payslipPath}/Pay`]: makeRouteWithPayRight((call) =>
       payroll.changeState(idIn(call), STATUS.PAID, call.user.id),
     ),
-    [`POST ${payslipPath}/BatchPay`]: requirePayRightFor((call) => {
+    [`POST ${payslipPath}/BatchPay`]: makeRouteWithPayRight((call) => {
       const payslipIds = payroll.findPayslipIds(
         STATUS.CONFIRMED,
         ({ nPeriod }) => nPeriod === readNumber(call, "PrPrd"),
       );
       for (const id of payslipIds) payroll.changeState(id, STATUS.PAID, call.user.id);
     }),
-    [`POST ${payslipPath}/Remove`]: requireManageRightFor((call) => {
+    [`POST ${payslipPath}/Remove`]: makeRouteWithManageRight((call) => {
       if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),

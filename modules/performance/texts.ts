@@ -7,8 +7,8 @@ import { HREMPPLANTYPE, statesWithPhase } from "./codes.ts";
  * @param indexes the title's index by number, or a count if number and index are equal
  */
 const makeTitleLookup = (key: string, indexes: Record<number, number> | number) => (value: number) => {
-  const index = typeof indexes === "number" ? (value < indexes ? value : undefined) : indexes[value];
-  return index === undefined ? "" : lpk(key, null, index);
+  const titleIndex = typeof indexes === "number" ? (value < indexes ? value : undefined) : indexes[value];
+  return titleIndex === undefined ? "" : lpk(key, null, titleIndex);
 };
 
 export const planStateTitleOf = makeTitleLookup("hr_pe.emp.comm_state_list", 3);

@@ -174,13 +174,13 @@ it("if vacations can't be loaded, the list doesn't appear as empty, and the next
     server.refusedCalls.add(refused);
     vacations.loadOnce();
     await vi.waitFor(() => expect(boxTexts.length).toBe(index + 1));
-    expect([vacations.pageList.ready, vacations.pageList.failed]).toEqual([false, {}]);
+    expect([vacations.balanceList.ready, vacations.balanceList.failed]).toEqual([false, {}]);
     server.refusedCalls.clear();
   }
   const before = requestCount();
   vacations.loadOnce();
   await vi.waitFor(() =>
-    expect(vacations.pageList.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
+    expect(vacations.balanceList.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
   );
   vacations.loadOnce();
   expect(requestCount()).toBe(before + 1);

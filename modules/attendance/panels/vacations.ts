@@ -7,7 +7,7 @@ import { attendanceModel } from "../managers.ts";
 export class VacationBalanceList {
   private balances: VacationBalance[] = [];
 
-  readonly pageList = new PageList<VacationBalance>({
+  readonly balanceList = new PageList<VacationBalance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
       // the balances need the names of the vacation types
@@ -23,6 +23,6 @@ export class VacationBalanceList {
   });
 
   loadOnce(): void {
-    if (!this.pageList.ready) void this.pageList.load();
+    if (!this.balanceList.ready) void this.balanceList.load();
   }
 }

@@ -50,7 +50,7 @@ export const makeManagerConfirmSection = (textPrefix: string) =>
   });
 
 /** Saves a negative number as the server expects it here: as an unsigned one, 2³² - 30 for -30. */
-const saveAsUnsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
+const makeFieldSavedAsUnsigned = (type: ReturnType<typeof number>): ReturnType<typeof number> => ({
   ...type,
   write(field, section, context) {
     type.write(field, section, context);
@@ -70,7 +70,7 @@ export const makeHrConfirmSection = (
     start: () => 0,
   });
   return fieldSet(`${textPrefix}.HR Confirm`, {
-    "Adj. Mintues": isUnsigned ? saveAsUnsigned(adjustmentField) : adjustmentField,
+    "Adj. Mintues": isUnsigned ? makeFieldSavedAsUnsigned(adjustmentField) : adjustmentField,
     "!HRCDuration": makeDurationField(
       `${textPrefix}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },

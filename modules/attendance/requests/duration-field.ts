@@ -14,7 +14,7 @@ export interface Duration {
 }
 
 /** Requests of earlier versions have the minutes and the text as two values, or only the text. */
-interface LegacyNames {
+interface LegacyValueNames {
   minutes?: string;
   text: string;
 }
@@ -37,7 +37,7 @@ function parseDuration(text: string, commonDayLength: number | undefined): Durat
 function readDuration(
   tree: CConfig,
   name: string,
-  legacy: LegacyNames,
+  legacy: LegacyValueNames,
   { dayLength, legacyDayLength = 8 }: DurationFieldOptions,
 ): Duration | null {
   if (name !== legacy.minutes && name !== legacy.text)
@@ -48,7 +48,7 @@ function readDuration(
 
 export function makeDurationField(
   label: string,
-  legacy: LegacyNames,
+  legacy: LegacyValueNames,
   fieldOptions: DurationFieldOptions,
 ): FieldType<Field<Duration | null>> {
   const { dayLength } = fieldOptions;

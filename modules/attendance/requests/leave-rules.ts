@@ -10,12 +10,12 @@ import { listOfferedTypeChoices, separatorChoice, vacationTypeOf } from "./offer
 import { clearInvalidEndOnChange, lockWholeDayTimes } from "./time-span.ts";
 
 function bindVacationType(form: LeaveForm): void {
-  const leave = form.fields["Leave Info"];
-  const { "Vacation Type": type } = leave;
+  const leaveFields = form.fields["Leave Info"];
+  const { "Vacation Type": type } = leaveFields;
   const updateTimeLocks = () => {
     if (type.value === separatorChoice.value) type.value = null;
     const chosenType = vacationTypeOf(type);
-    if (chosenType) lockWholeDayTimes(leave, chosenType.bWithNatureDay);
+    if (chosenType) lockWholeDayTimes(leaveFields, chosenType.bWithNatureDay);
   };
   form.on([type], updateTimeLocks);
   updateTimeLocks();
@@ -39,20 +39,20 @@ function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
  * function that waits for the employee's record and returns their day length, or null if the record can't be loaded.
  */
 function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
-  const leave = form.fields["Leave Info"];
-  const { Employee: employee, "Vacation Type": type } = leave;
+  const leaveFields = form.fields["Leave Info"];
+  const { Employee: employee, "Vacation Type": type } = leaveFields;
   let previousTypeId: number | null = null;
   let hoursPerDay: number | null = null;
 
   // offer nothing until the employee's record has been loaded
-  if (leave["!Dpt"].value === "") type.choices = [];
+  if (leaveFields["!Dpt"].value === "") type.choices = [];
   form.on([employee], () => {
     previousTypeId = type.value ?? previousTypeId;
     hoursPerDay = null;
     type.choices = [];
     type.input(null);
   });
-  const ensureEmployeeLoaded = bindApplicantFields(form, leave, {
+  const ensureEmployeeLoaded = bindApplicantFields(form, leaveFields, {
     needsRecord: true,
     async fill(person, isSaved, ask) {
       const vacationTypes = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
@@ -73,20 +73,25 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
 }
 
 export function bindLeaveInfo(form: LeaveForm): void {
-  const leave = form.fields["Leave Info"];
-  const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leave;
+  const leaveFields = form.fields["Leave Info"];
+  const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leaveFields;
   const loadHoursPerDay = bindLeaveApplicant(form);
   bindVacationType(form);
-  clearInvalidEndOnChange(form, leave);
+  clearInvalidEndOnChange(form, leaveFields);
 
-  const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  const spanFields = [
+    leaveFields["Begin Day"],
+    leaveFields["Begin Offset"],
+    leaveFields["End Day"],
+    leaveFields["End Offset"],
+  ];
   bindDuration(form, duration, [employee, type, ...spanFields], async (ask) => {
     const hoursPerDay = await ask<number | null>(loadHoursPerDay().then((value) => ({ bOk: true, value })));
     const chosenType = vacationTypeOf(type);
     // the record could not be loaded
     if (!chosenType || hoursPerDay === null) return null;
     const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");
-    const minutes = await countLeaveMinutes(ask, leave, chosenType, employee.value!, readSchemeHolidayOption);
+    const minutes = await countLeaveMinutes(ask, leaveFields, chosenType, employee.value!, readSchemeHolidayOption);
     return { minutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
   });
 }

@@ -100,11 +100,11 @@ function formulaInputOf({ type, resultType }: SheetColumn, { value }: Field): un
 
 function setCellResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
   const text = resultText(result);
-  const amount = text === "" ? Number.NaN : Number(text);
+  const numberValue = text === "" ? Number.NaN : Number(text);
   if (resultType !== "number") {
     cell.value = text;
   } else {
-    cell.value = Number.isFinite(amount) ? amount : null;
+    cell.value = Number.isFinite(numberValue) ? numberValue : null;
     cell.text = text;
   }
 }

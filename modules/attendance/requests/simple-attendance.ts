@@ -91,9 +91,9 @@ const loadErrorKey = "hr_am.err.user.al.loadcfg";
 /** Loads the days of the range, earliest first. A long range takes several pages. Some days may have no record. */
 async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
-  const lastDay = GetUTCSecond(end.value);
-  const dayCount = (lastDay - GetUTCSecond(begin.value)) / nOneDayMs + 1;
-  const dayQuery = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDay) };
+  const lastDayMicroseconds = GetUTCSecond(end.value);
+  const dayCount = (lastDayMicroseconds - GetUTCSecond(begin.value)) / nOneDayMs + 1;
+  const dayQuery = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDayMicroseconds) };
   const attendanceDayMgr = attendanceModel().GetAttendantLogMgr();
   const days: CPartAttendantLog[] = [];
   let daysOfPage: CPartAttendantLog[];

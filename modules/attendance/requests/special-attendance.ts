@@ -60,8 +60,8 @@ export class CWftSpecialCheckAttend extends formModel(formSections, {
 
 /** If the end is before the begin, it is on the next day. */
 const countWorkingMinutes: CountMinutes = (ask, { day, ...times }) => {
-  const endDay = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
-  const timeSpan = { ...times, BeginDay: String(day), EndDay: String(endDay) };
+  const endDayMicroseconds = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
+  const timeSpan = { ...times, BeginDay: String(day), EndDay: String(endDayMicroseconds) };
   return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
 };
 

@@ -213,6 +213,6 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 }
 
 function readLastEvaluationId(response: CConfig): string {
-  const lastKey = response.GetAllSubkeys(false).at(-1);
-  return lastKey === undefined ? "" : response.ReadQWord(lastKey, "ID");
+  const lastEvaluationKey = response.GetAllSubkeys(false).at(-1);
+  return lastEvaluationKey === undefined ? "" : response.ReadQWord(lastEvaluationKey, "ID");
 }

@@ -43,7 +43,7 @@ const commentsColumn = mapColumn(
 );
 
 /** The user's own score for a competency or target, or "". */
-const readOwnScore = (tree: CConfig, id: string): number | "" =>
+const readCurrentUserScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
 /** The score of all reviewers together for a competency or target, or "". */
 const readCombinedScore = (tree: CConfig, id: string): number | "" =>
@@ -75,7 +75,7 @@ export class CPart360Check extends record({ ...rowIdColumns, ...feedbackColumns,
 
 type CompetencyScore = [id: number, level: number, score: number | ""];
 
-const makeCompetencyColumn = (readScore: typeof readOwnScore) =>
+const makeCompetencyColumn = (readScore: typeof readCurrentUserScore) =>
   computed((tree) =>
     rows("CmpMdl", [dword("ID"), dword("Lv")], "index")
       .read(tree, "")
@@ -87,7 +87,7 @@ const FeedbackRecord = record({
   ...feedbackColumns,
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
-  gCmpMdl: makeCompetencyColumn(readOwnScore),
+  gCmpMdl: makeCompetencyColumn(readCurrentUserScore),
   gmixScoreItemsCmpMdl: makeCompetencyColumn(readCombinedScore),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
@@ -121,7 +121,7 @@ export class CPartDptCheck extends record({ ...rowIdColumns, ...departmentColumn
 type TargetScoreRow = [target: string, name: string, score: number | "", position: number];
 
 /** Returns a row with the score of each target. The positions in the rows begin with 1. */
-const readTargetScores = (tree: CConfig, ids: string[], readScore: typeof readOwnScore): TargetScoreRow[] =>
+const readTargetScores = (tree: CConfig, ids: string[], readScore: typeof readCurrentUserScore): TargetScoreRow[] =>
   ids.map((id, index) => [id, tree.ReadString(`Targets\\${id}`, "Target"), readScore(tree, id), index + 1]);
 
 const readValueNames = (tree: CConfig, path: string): string[] =>
@@ -155,10 +155,10 @@ const DepartmentRecord = record({
   bExistEval: exists("Eval"),
   gEval: computed((tree) => {
     const scoredTargetIds = readValueNames(tree, "Eval").filter((name) => !nonScoreValueNames.includes(name));
-    return readTargetScores(tree, scoredTargetIds, readOwnScore);
+    return readTargetScores(tree, scoredTargetIds, readCurrentUserScore);
   }),
   gnScoreItems: computed((tree) => readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScore)),
-  gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readOwnScore)),
+  gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readCurrentUserScore)),
   stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${readTargetIds(tree).at(-1)}`, "Category")),
   tblTargetLevel: computed(
     (tree): Record<string, TargetLevel[]> =>

@@ -66,8 +66,8 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
   const periodEnds = routine.gnAvaPrdEndList;
   return periodEnds.map((end, index) => {
-    const begin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(periodEnds[index - 1]);
-    const periodText = `${begin} - ${ReadDate(Number(end) - nOneDayMs)}`;
+    const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(periodEnds[index - 1]);
+    const periodText = `${periodBegin} - ${ReadDate(Number(end) - nOneDayMs)}`;
     const cumulatedValue = routine.iCumuValues[end]?.value;
     const periodScore = routine.iScores[end];
     if (periodScore) {

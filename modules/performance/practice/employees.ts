@@ -30,7 +30,7 @@ import {
   requireState,
   type StoredEvaluation,
 } from "./stored-evaluations.ts";
-import { type EvaluationSettings, employeeStateOf } from "./tables.ts";
+import { type EvaluationSettings, evaluationStateOfPeriod } from "./tables.ts";
 
 const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
@@ -85,7 +85,7 @@ export class EmployeeEvaluations {
   private updateStates(): void {
     for (const [id, { state, period }] of this.evaluations.entries()) {
       const periodSettings = this.getSettings().periodOf(period);
-      const newState = periodSettings ? findCurrentState(state, employeeStateOf(periodSettings)) : state;
+      const newState = periodSettings ? findCurrentState(state, evaluationStateOfPeriod(periodSettings)) : state;
       if (newState !== state) this.evaluations.change(id, ({ tree }) => tree.WriteDWord("", "State", newState));
     }
   }

@@ -20,11 +20,11 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
   if (gradePercentages.reduce((sum, share) => sum + share, 0) !== 100)
     throw new Refusal("err.pe.emp.sum_of_grade_percentage");
   const queryNames = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
-  const hasPeriod = queryNames.some((name) => {
+  const hasPeriodCondition = queryNames.some((name) => {
     const conditions = body.ObtainSubkeyIfExist(`${name}\\Expr`);
     return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
   });
-  if (!hasPeriod) throw new Refusal("err.pe.emp.no_period_query");
+  if (!hasPeriodCondition) throw new Refusal("err.pe.emp.no_period_query");
   const matchingEvaluations = closed.filter(([, evaluation]) =>
     queryNames.every((name) => matchesQuery(evaluationQueryFields, body.ObtainSubkey(name), evaluation)),
   );

@@ -119,13 +119,13 @@ export class ReviewedEvaluations {
   }
 
   private updateScores(tree: CConfig): void {
-    const sheets = tree.ObtainSubkeyIfExist("Sheets");
-    const reviewerIds = sheets.GetAllSubkeys(false);
+    const scoreSheets = tree.ObtainSubkeyIfExist("Sheets");
+    const reviewerIds = scoreSheets.GetAllSubkeys(false);
     const scoresByItem = new Map<string, number[]>();
     for (const reviewerId of reviewerIds) {
-      for (const { stValue } of sheets.ObtainSubkey(reviewerId).GetAllValues(false)) {
+      for (const { stValue } of scoreSheets.ObtainSubkey(reviewerId).GetAllValues(false)) {
         if (!/^\d+$/.test(stValue)) continue;
-        scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), sheets.ReadDWord(reviewerId, stValue)]);
+        scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), scoreSheets.ReadDWord(reviewerId, stValue)]);
       }
     }
     const averageOf = (list: number[]) => list.reduce((sum, score) => sum + score, 0) / Math.max(1, list.length);

@@ -39,7 +39,7 @@ const stateOfDateRange = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }
  * Returns today's state of the employees' evaluations in a period: 0 not begun, 1 planning, 2 first half, 3 mid-term,
  * 4 second half, 5 final evaluation, 6 finished.
  */
-export function employeeStateOf(period: CPePrd): number {
+export function evaluationStateOfPeriod(period: CPePrd): number {
   const today = getToday();
   const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
   const hasBegun = (begin: string) => begin !== "" && today >= begin;
@@ -56,7 +56,7 @@ export function employeeStateOf(period: CPePrd): number {
 class StoredPeriod extends CPePrd {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
-      this._stState = employeeStateOf(this);
+      this._stState = evaluationStateOfPeriod(this);
       this._st360State = stateOfDateRange(this.i360PePrdDef);
       this._nDptState = stateOfDateRange(this.iDptPePrdDef);
     }
@@ -76,13 +76,16 @@ function makePeriodTable() {
     sampleRecords: [makeYearPeriod(currentYear - 1), makeYearPeriod(currentYear), makeYearPeriod(currentYear + 1)],
   });
   const currentPeriodId = 2; // id of this year's period
-  const writeTo = (tree: CConfig) => {
+  const writePeriodTable = (tree: CConfig) => {
     periodTable.writeTo(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, currentPeriodId);
     return tree;
   };
-  const routes = { ...periodTable.routes, [`GET ${apiPath}/Period/RetriveList`]: () => writeTo(new CConfig()) };
-  return { table: periodTable, current: currentPeriodId, writeTo, routes };
+  const routes = {
+    ...periodTable.routes,
+    [`GET ${apiPath}/Period/RetriveList`]: () => writePeriodTable(new CConfig()),
+  };
+  return { table: periodTable, current: currentPeriodId, writeTo: writePeriodTable, routes };
 }
 
 // ---- targets ----

@@ -18,9 +18,10 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   /** Rows by category, deprecated ones included. Numeric categories come first, because object keys are sorted so. */
   get m_tblType(): Record<string, CPartDptPeTarget[]> {
     if (!this.rowsByCategory) {
-      const groups = Object.create(null) as Record<string, CPartDptPeTarget[]>;
-      for (const row of this.listAllRows()) groups[row.stCategory] = [...(groups[row.stCategory] ?? []), row];
-      this.rowsByCategory = groups;
+      const newRowsByCategory = Object.create(null) as Record<string, CPartDptPeTarget[]>;
+      for (const row of this.listAllRows())
+        newRowsByCategory[row.stCategory] = [...(newRowsByCategory[row.stCategory] ?? []), row];
+      this.rowsByCategory = newRowsByCategory;
     }
     return this.rowsByCategory;
   }

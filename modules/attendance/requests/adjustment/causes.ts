@@ -56,11 +56,11 @@ const subtractDurations = (planned: Duration | null, actual: Duration | null): n
  * "unanswered".
  */
 function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
-  const leave = fields["Leave Info"];
-  if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
+  const leaveFields = fields["Leave Info"];
+  if (isNew || leaveFields["!AdjLeaveDuration"].value?.minutes) return;
   const storedSection = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
   for (const fieldName of ["Begin Offset", "End Offset"] as const) {
-    if (!codecs.dword.read(storedSection, fieldName)) leave[fieldName].value = null;
+    if (!codecs.dword.read(storedSection, fieldName)) leaveFields[fieldName].value = null;
   }
 }
 
@@ -160,8 +160,8 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
 // ---- travel ----
 
 export function bindTravelSection(form: AdjustmentForm, balance: AdjustedBalance): void {
-  const travel = form.fields["Travel Info"];
-  const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travel;
+  const travelFields = form.fields["Travel Info"];
+  const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travelFields;
   if (!days.present) return;
 
   function updateDayCount(): void {

@@ -116,8 +116,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text; // as text
   GetVacationRollInAdj = () => {
     // change of the rolled-in time, in hours or days
-    const rollIn = this.balance["Roll-in Minutes Detla"];
-    return rollIn.value === null ? "" : amountInUnitOf(rollIn);
+    const rollInField = this.balance["Roll-in Minutes Detla"];
+    return rollInField.value === null ? "" : amountInUnitOf(rollInField);
   };
   GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text; // text of the change
   GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text; // text of the result
