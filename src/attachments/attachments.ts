@@ -41,11 +41,12 @@ export class CAttMgr {
   }
 
   GetCurAddAttInfo(): AttachmentRow[] {
+    // only those that were added here, not those that came with the record
     return this.GetAttInfo().filter(([id]) => this.addedIds.has(id));
   }
 
-  /** Returns all pictures, or only the one with this id. */
   GetAttImg(onlyId?: string): { src: string; text: string }[] {
+    // all pictures, or only the one with this id
     return this.attachmentRows
       .filter(([id, , type]) => type.startsWith("image/") && (onlyId === undefined || id === onlyId))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));

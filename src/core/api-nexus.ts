@@ -2,8 +2,8 @@ export type MessageProcessor = (this: unknown, message: never) => unknown;
 
 /** A message bus. Messages without a processor are queued until one registers. */
 export class CApiNexus {
-  private readonly m_tblApiProc = new Map<string, { processor: MessageProcessor; scope: unknown }>();
-  private readonly m_tblBufferQueue = new Map<string, unknown[]>();
+  private readonly m_tblApiProc = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
+  private readonly m_tblBufferQueue = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
 
   RegisterProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
     if (!processor) {
@@ -18,6 +18,7 @@ export class CApiNexus {
   }
 
   PostCall(name: string, message: unknown): boolean {
+    // without a processor, the message waits until one is registered
     const registration = this.m_tblApiProc.get(name);
     if (registration) {
       registration.processor.call(registration.scope, message as never);

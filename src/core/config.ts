@@ -116,6 +116,7 @@ export class CConfig {
   }
 
   EnumSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+    // calls `run` for each subkey
     const { tblSubkeys } = this.m_iKey;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
@@ -228,6 +229,7 @@ export class CConfig {
   }
 
   EnumValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+    // calls `run` for each value
     const { tblValues } = this.m_iKey;
     for (const key in tblValues) run(this, tblValues[key]!.stNameWithCase, arg as A);
   }

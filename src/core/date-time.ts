@@ -32,6 +32,7 @@ export function millisecondsOf(storedMicroseconds: string | number | null | unde
 }
 
 export function GetUTCSecond(day?: string | null): Microseconds {
+  // returns microseconds, although the name says "second"
   const parts = (day ?? "").split("-");
   if (parts.length !== 3) return NOT_VALID_Number;
   const [year, month, date] = parts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
@@ -70,6 +71,7 @@ export function ReadTime(microseconds: string | number | null | undefined, layou
 }
 
 export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true): Microseconds {
+  // returns microseconds, although the name says "second"
   const [day, time] = (text ?? "").split(" ");
   if (!day || !time) return NOT_VALID_Number;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];
@@ -91,6 +93,7 @@ export const GetNowDate = (separator = "-"): string =>
   FormatTime(new Date(), TimeFormat.YMD).replaceAll("-", () => separator);
 
 export function GetMinutes(text?: string | null): number {
+  // from midnight to a time such as "08:30"
   if (!text) return 0;
   const [hour = 0, minute = 0] = text.split(":").map((part) => Number.parseInt(part, 10) || 0);
   return hour * 60 + minute;
@@ -101,6 +104,7 @@ export const clockOf = (minutes: number): string =>
   `${toTwoDigits(Math.floor(minutes / 60))}:${toTwoDigits(minutes % 60)}`;
 
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
+  // a time of day; negative minutes belong to the day before
   if (!minutes) return bEndOfDay ? "24:00" : "00:00";
   if (minutes <= -1440) return "";
   if (minutes < 0) return clockOf(minutes + 1440);

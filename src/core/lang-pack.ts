@@ -35,6 +35,7 @@ export class CLangPack {
   }
 
   GetData(key: string, index = 0, bDecode = true): string {
+    // the language file stores data as hex digits
     const hexText = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return hexText;
     const hexPairs = hexText.match(/[\s\S]{1,2}/g) ?? [];

@@ -9,8 +9,8 @@ function toRegExpSource(wildcardPattern: string): string {
   });
 }
 
-/** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
 export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
+  // the pattern is a text with the wildcards ? and *, or "/" followed by a regular expression
   if (searchPattern === "") return () => true;
   const regExpSource = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
   const expression = new RegExp(regExpSource, bIgnoreCase ? "i" : "");

@@ -17,9 +17,9 @@ function runTask(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
 
 /** Runs asynchronous tasks one after the other; each task calls `GoNext` when it is done. */
 export class CTaskQueue {
-  m_queTasks: TaskEntry[] = [];
+  m_queTasks: TaskEntry[] = []; // the tasks that still have to run
   m_fnDone: TaskEntry | null = null; // runs after the last task
-  m_tblVars = new Map<string, unknown>();
+  m_tblVars = new Map<string, unknown>(); // values that the tasks share, by name
 
   constructor(task?: QueueTask<never>, scope?: unknown, args?: unknown) {
     if (task) this.AppendTask(task, scope, args);

@@ -77,6 +77,7 @@ export abstract class ConversationStore extends Service {
   }
 
   AddConJ(given: NewConversation): CConJ {
+    // puts a new conversation at the top of the recent ones
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.stTime = given.stTime ?? "";
@@ -254,14 +255,15 @@ export abstract class ConversationStore extends Service {
   GetConJUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
-  /** Called after each message that the user has sent. Ignores messages to the user's own account. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
+    // the other side hasn't read this message yet; messages to the user's own account don't count
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withNewMessage(stSent),
     }));
   }
   ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadPosition): void {
+    // the other side has read the user's messages
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withMessagesReadOnServer(stUpTo),
     }));

@@ -170,8 +170,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     return { iMsg: newMessage, response };
   }
 
-  /** Marks a conversation as read. The server includes new messages that the client hasn't received yet. */
   AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
+    // marks a conversation as read; the server includes new messages that the client hasn't received yet
     const unreadCountAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);

@@ -68,8 +68,8 @@ export class CContainerStatus {
     else if (status === 1) this.runWhenLoaded(() => {});
     else this.takePendingAction();
   }
-  IsInit = (): boolean => this.nCurStatus === 0;
-  IsWaiting = (): boolean => this.nCurStatus === 1;
+  IsInit = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
+  IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
   IsCompleted = (): boolean => this.isLoaded;
   ChangeStatusToWaiting(fnCompleted: () => void): void {
     this.runWhenLoaded(fnCompleted);

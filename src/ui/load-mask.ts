@@ -41,6 +41,7 @@ export class CLoadMask implements LoadMask {
   }
 
   EnsureHide(): void {
+    // hides the mask, even if some callers of `Show` are still waiting
     const isMaskRequested = this.nRC > 0;
     this.cancelledShowCount += Math.max(0, this.nRC - this.waitingCallers.size);
     this.waitingCallers.clear();

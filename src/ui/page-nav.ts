@@ -146,6 +146,7 @@ export class CPageNav {
   BatchPush(): void {} // the same for several views
 
   GoPrePage(): void {
+    // closes the top layer, or goes back from the view
     if (layers.closeTop()) return;
     cancelNavigationAndMask();
     viewport.active?.GoBack?.();

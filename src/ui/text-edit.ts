@@ -68,6 +68,7 @@ export function IsWholeLineSelect(options: {
   stExcludeHeadStr?: string;
   bUseExclude?: boolean;
 }): boolean {
+  // is the caret's line selected? `stExcludeHeadStr` at its beginning may be left out
   const [line, selected, head] = [
     GetCursorLineCnt(options.txt),
     GetSelectText(options.txt),
@@ -85,6 +86,7 @@ export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSele
 export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
 
 export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
+  // are whole lines selected, from the first character to the last?
   const selectedLines = GetSelectText(txt).split("\n");
   const firstLineIndex = GetCursorLineIndex(txt);
   return (
