@@ -83,7 +83,7 @@ export class Outbox {
     const preparedUpload = await this.prepareUpload(upload);
     const failedMessage = this.addFailedFile(
       preparedUpload?.file ?? new File([], upload.name),
-      preparedUpload?.send,
+      preparedUpload?.sendFile,
       upload.stTo,
     );
     // the file is missing, because the previous page was closed before it was stored
@@ -157,23 +157,23 @@ export class Outbox {
   private async sendFile(upload: MessageUpload, chosen?: File): Promise<boolean> {
     const preparedUpload = await this.prepareUpload(upload, chosen);
     if (!preparedUpload) return false;
-    const response = await preparedUpload.send();
+    const response = await preparedUpload.sendFile();
     if (response) this.addSentFile(response, upload.stTo);
-    else this.addFailedFile(preparedUpload.file, preparedUpload.send, upload.stTo);
+    else this.addFailedFile(preparedUpload.file, preparedUpload.sendFile, upload.stTo);
     return response !== null;
   }
 
   /** Returns the file and a function that sends it. The file stays stored until it has arrived. */
-  private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
+  private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; sendFile: SendFile } | null> {
     const file = chosen ?? (await this.pendingFiles.resume(upload));
     if (!file) return null;
     const uploadFile = makeSendMessageFile(file, uploadUrlOf(upload.stTo), upload);
-    const send = async () => {
+    const sendFile = async () => {
       const response = await uploadFile();
       if (response) this.pendingFiles.finish(upload);
       return response;
     };
-    return { file, send };
+    return { file, sendFile };
   }
 
   /** Deletes the pending files of a conversation that the user has left. */
