@@ -164,7 +164,10 @@ export class Outbox {
   }
 
   /** Returns the file and a function that sends it. The file stays stored until it has arrived. */
-  private async prepareUpload(upload: MessageUpload, chosen?: File): Promise<{ file: File; sendFile: SendFile } | null> {
+  private async prepareUpload(
+    upload: MessageUpload,
+    chosen?: File,
+  ): Promise<{ file: File; sendFile: SendFile } | null> {
     const file = chosen ?? (await this.pendingFiles.resume(upload));
     if (!file) return null;
     const uploadFile = makeSendMessageFile(file, uploadUrlOf(upload.stTo), upload);
