@@ -10,7 +10,7 @@ export const makeAttachmentRowsColumn = (path: string) => rows(path, [key(), tex
 export class CAttMgr {
   private attachmentRows: AttachmentRow[];
   /** Ids of files that were uploaded after the record had been read. */
-  private readonly addedIds = new Set<string>();
+  private readonly uploadedIds = new Set<string>();
 
   constructor(tree?: CConfig) {
     this.attachmentRows = tree ? makeAttachmentRowsColumn("").read(tree, "") : [];
@@ -29,7 +29,7 @@ export class CAttMgr {
     const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
     this.attachmentRows.push(row);
-    this.addedIds.add(row[0]);
+    this.uploadedIds.add(row[0]);
   }
 
   RemoveAtt(id: string): void {
@@ -42,7 +42,7 @@ export class CAttMgr {
 
   GetCurAddAttInfo(): AttachmentRow[] {
     // only those that were added here, not those that came with the record
-    return this.GetAttInfo().filter(([id]) => this.addedIds.has(id));
+    return this.GetAttInfo().filter(([id]) => this.uploadedIds.has(id));
   }
 
   GetAttImg(onlyId?: string): { src: string; text: string }[] {

@@ -20,7 +20,7 @@ export interface KeyNode {
 }
 
 /** Codes of the value types. The names are also used in INI, JSON and CSV texts. */
-export const TYPE = {
+export const valueTypeCodes = {
   STRING: 1,
   STRING_EXP: 2,
   BLOB: 3,
@@ -30,7 +30,7 @@ export const TYPE = {
   FLOAT: 7,
   BOOL: 8,
 };
-const typeNames = Object.keys(TYPE);
+const typeNames = Object.keys(valueTypeCodes);
 
 /**
  * Constructor for objects without inherited members. JavaScript engines read them faster than `Object.create(null)`.

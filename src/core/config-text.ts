@@ -5,13 +5,13 @@ import {
   hexToBinaryString,
   type KeyNode,
   type StoredValue,
-  TYPE,
   toBool,
   toDouble,
   toDWord,
   toQWord,
   toTextList,
   typeNameOf,
+  valueTypeCodes,
 } from "./config-node.ts";
 import { CSV } from "./csv.ts";
 import { parseJsonText } from "./json.ts";
@@ -83,14 +83,21 @@ interface ValueType {
 }
 
 const valueTypes = new Map<string, ValueType>([
-  ["STRING", { eType: TYPE.STRING, parseText: unescapeText, convertCell: String }],
-  ["STRING_EXP", { eType: TYPE.STRING_EXP, parseText: unescapeText, convertCell: String }],
-  ["BLOB", { eType: TYPE.BLOB, parseText: hexToBinaryString, convertCell: (cell) => hexToBinaryString(String(cell)) }],
-  ["DWORD", { eType: TYPE.DWORD, parseText: toDWord, convertCell: toDWord }],
-  ["QWORD", { eType: TYPE.QWORD, parseText: (text) => toQWord(unescapeText(text)), convertCell: toQWord }],
-  ["STRING_SET", { eType: TYPE.STRING_SET, parseText: parseTextList, convertCell: toTextList }],
-  ["FLOAT", { eType: TYPE.FLOAT, parseText: toDouble, convertCell: toDouble }],
-  ["BOOL", { eType: TYPE.BOOL, parseText: toBool, convertCell: toBool }],
+  ["STRING", { eType: valueTypeCodes.STRING, parseText: unescapeText, convertCell: String }],
+  ["STRING_EXP", { eType: valueTypeCodes.STRING_EXP, parseText: unescapeText, convertCell: String }],
+  [
+    "BLOB",
+    {
+      eType: valueTypeCodes.BLOB,
+      parseText: hexToBinaryString,
+      convertCell: (cell) => hexToBinaryString(String(cell)),
+    },
+  ],
+  ["DWORD", { eType: valueTypeCodes.DWORD, parseText: toDWord, convertCell: toDWord }],
+  ["QWORD", { eType: valueTypeCodes.QWORD, parseText: (text) => toQWord(unescapeText(text)), convertCell: toQWord }],
+  ["STRING_SET", { eType: valueTypeCodes.STRING_SET, parseText: parseTextList, convertCell: toTextList }],
+  ["FLOAT", { eType: valueTypeCodes.FLOAT, parseText: toDouble, convertCell: toDouble }],
+  ["BOOL", { eType: valueTypeCodes.BOOL, parseText: toBool, convertCell: toBool }],
 ]);
 
 /** The part before "=" in a line `name:TYPE=value`. */
@@ -169,9 +176,9 @@ const escapeNameCharacters = makeEscapeFunction(/[\r\n~:]/g);
 const escapeName = (name: string): string => (/^[#;[]/.test(name) ? "~" : "") + escapeNameCharacters(name);
 
 function formatIniValue({ eType, mixValue }: StoredValue): string {
-  if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE.BLOB) return binaryStringToHex(mixValue as string);
-  if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeListItem).join("|");
+  if (eType === valueTypeCodes.BOOL) return mixValue ? "yes" : "no";
+  if (eType === valueTypeCodes.BLOB) return binaryStringToHex(mixValue as string);
+  if (eType === valueTypeCodes.STRING_SET) return (mixValue as string[]).map(escapeListItem).join("|");
   // QWORDs are stored as the given text, which may contain any character
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
@@ -210,8 +217,8 @@ export function toIni(root: KeyNode): string {
 type ValueRow = [path: string, name: string, typeName: string, value: string | number | string[]];
 
 function toCellValue({ eType, mixValue }: StoredValue): ValueRow[3] {
-  if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE.BLOB) return binaryStringToHex(mixValue as string, true, "");
+  if (eType === valueTypeCodes.BOOL) return mixValue ? "yes" : "no";
+  if (eType === valueTypeCodes.BLOB) return binaryStringToHex(mixValue as string, true, "");
   return mixValue as Exclude<ConfigValue, boolean>;
 }
 
@@ -240,7 +247,7 @@ function fillFromRows(tree: CConfig, rows: readonly unknown[], readItems: (cell:
     const valueType = valueTypes.get(typeName as string);
     if (!valueType) continue;
     const { eType, convertCell } = valueType;
-    const cellValue = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
+    const cellValue = eType === valueTypeCodes.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
     const stNameWithCase = String(name);
     const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
     tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(cellValue), stNameWithCase };

@@ -7,13 +7,13 @@ import {
   makeDictionary,
   makeNode,
   type StoredValue,
-  TYPE,
   toBool,
   toDouble,
   toDWord,
   toQWord,
   toTextList,
   typeNameOf,
+  valueTypeCodes,
 } from "./config-node.ts";
 import { fillFromCsv, fillFromIni, fillFromJson, toCsv, toIni, toJson } from "./config-text.ts";
 
@@ -52,14 +52,14 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
 
 /** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
 export class CConfig {
-  static readonly TYPE_STRING = TYPE.STRING;
-  static readonly TYPE_STRING_EXP = TYPE.STRING_EXP;
-  static readonly TYPE_BLOB = TYPE.BLOB;
-  static readonly TYPE_DWORD = TYPE.DWORD;
-  static readonly TYPE_QWORD = TYPE.QWORD;
-  static readonly TYPE_STRING_SET = TYPE.STRING_SET;
-  static readonly TYPE_DOUBLE = TYPE.FLOAT;
-  static readonly TYPE_BOOL = TYPE.BOOL;
+  static readonly TYPE_STRING = valueTypeCodes.STRING;
+  static readonly TYPE_STRING_EXP = valueTypeCodes.STRING_EXP;
+  static readonly TYPE_BLOB = valueTypeCodes.BLOB;
+  static readonly TYPE_DWORD = valueTypeCodes.DWORD;
+  static readonly TYPE_QWORD = valueTypeCodes.QWORD;
+  static readonly TYPE_STRING_SET = valueTypeCodes.STRING_SET;
+  static readonly TYPE_DOUBLE = valueTypeCodes.FLOAT;
+  static readonly TYPE_BOOL = valueTypeCodes.BOOL;
 
   m_iKey: KeyNode; // root of this tree
 
@@ -162,32 +162,32 @@ export class CConfig {
 
   ReadString(path: string, name: string, defaultValue?: string): string {
     const value = this.findValue(path, name);
-    if (value?.eType === TYPE.STRING_EXP) return value.mixValue as string;
-    return this.readValueOfType<string>("ReadString", TYPE.STRING, path, name, value) ?? (defaultValue || "");
+    if (value?.eType === valueTypeCodes.STRING_EXP) return value.mixValue as string;
+    return this.readValueOfType<string>("ReadString", valueTypeCodes.STRING, path, name, value) ?? (defaultValue || "");
   }
 
   ReadBlob(path: string, name: string, defaultValue?: string): string {
-    return this.readValueOfType<string>("ReadBlob", TYPE.BLOB, path, name) ?? (defaultValue || "");
+    return this.readValueOfType<string>("ReadBlob", valueTypeCodes.BLOB, path, name) ?? (defaultValue || "");
   }
 
   ReadDWord(path: string, name: string, defaultValue?: number): number {
-    return this.readValueOfType<number>("ReadDWord", TYPE.DWORD, path, name) ?? (defaultValue || 0);
+    return this.readValueOfType<number>("ReadDWord", valueTypeCodes.DWORD, path, name) ?? (defaultValue || 0);
   }
 
   ReadQWord(path: string, name: string, defaultValue?: string | number): string {
-    return this.readValueOfType<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(defaultValue || "0");
+    return this.readValueOfType<string>("ReadQWord", valueTypeCodes.QWORD, path, name) ?? String(defaultValue || "0");
   }
 
   ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
-    return this.readValueOfType<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (defaultValue || []);
+    return this.readValueOfType<string[]>("ReadVStr", valueTypeCodes.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
   ReadDouble(path: string, name: string, defaultValue?: number): number {
-    return this.readValueOfType<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (defaultValue || 0);
+    return this.readValueOfType<number>("ReadDouble", valueTypeCodes.FLOAT, path, name) ?? (defaultValue || 0);
   }
 
   ReadBool(path: string, name: string, defaultValue?: boolean): boolean {
-    return this.readValueOfType<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (defaultValue || false);
+    return this.readValueOfType<boolean>("ReadBool", valueTypeCodes.BOOL, path, name) ?? (defaultValue || false);
   }
 
   /** Returns a value of any type, or undefined if it is missing. */
@@ -196,31 +196,31 @@ export class CConfig {
   }
 
   WriteString(path: string, name: string, value: unknown, bExp = false): void {
-    this.storeValue(path, name, bExp ? TYPE.STRING_EXP : TYPE.STRING, String(value ?? ""));
+    this.storeValue(path, name, bExp ? valueTypeCodes.STRING_EXP : valueTypeCodes.STRING, String(value ?? ""));
   }
 
   WriteBlob(path: string, name: string, bytes: string): void {
-    this.storeValue(path, name, TYPE.BLOB, bytes);
+    this.storeValue(path, name, valueTypeCodes.BLOB, bytes);
   }
 
   WriteDWord(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, TYPE.DWORD, toDWord(value));
+    this.storeValue(path, name, valueTypeCodes.DWORD, toDWord(value));
   }
 
   WriteQWord(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, TYPE.QWORD, toQWord(value));
+    this.storeValue(path, name, valueTypeCodes.QWORD, toQWord(value));
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, TYPE.STRING_SET, toTextList(value));
+    this.storeValue(path, name, valueTypeCodes.STRING_SET, toTextList(value));
   }
 
   WriteDouble(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, TYPE.FLOAT, toDouble(value));
+    this.storeValue(path, name, valueTypeCodes.FLOAT, toDouble(value));
   }
 
   WriteBool(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, TYPE.BOOL, toBool(value));
+    this.storeValue(path, name, valueTypeCodes.BOOL, toBool(value));
   }
 
   RemoveValue(path: string, name: string): void {

@@ -15,16 +15,16 @@ export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
   const { nGrpLeader, gnMembers, stId, isGroup } = conversation;
   const mayManageGroup = groupEditor.mayManageGroup(conversation);
   const membersText = lpk(mayManageGroup ? "im.Management Group Member..." : "im.Add New Member...");
-  const makePageOpener = (kind: GroupSettingsPage["kind"]) => () => {
+  const makeGroupPageOpener = (kind: GroupSettingsPage["kind"]) => () => {
     state.groupPage = { kind, conversation };
   };
   const startNewGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
   const menuChoices: MenuChoice[] = [
     { value: () => panel.ViewHistory(), text: lpk("History...") },
     { value: () => panel.pickMembers(conversation, gnMembers), text: membersText, isShown: isGroup },
-    { value: makePageOpener("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
-    { value: makePageOpener("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManageGroup },
-    { value: makePageOpener("members"), text: lpk("im.View Members..."), isShown: isGroup },
+    { value: makeGroupPageOpener("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
+    { value: makeGroupPageOpener("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManageGroup },
+    { value: makeGroupPageOpener("members"), text: lpk("im.View Members..."), isShown: isGroup },
     {
       value: () => groupEditor.leaveGroup(conversation),
       text: lpk("im.Exit The Group"),

@@ -32,11 +32,11 @@ class ListPaging {
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
   /** Returns false after the next `restartFromFirstPage`: responses to earlier requests are ignored. */
-  isLatestRestart = this.restartTracker.start();
+  isPagingCurrent = this.restartTracker.start();
 
   restartFromFirstPage(): void {
     this.shouldLoadFirstPage = true;
-    this.isLatestRestart = this.restartTracker.start();
+    this.isPagingCurrent = this.restartTracker.start();
   }
 }
 
@@ -68,13 +68,13 @@ export abstract class ConversationRequests extends ConversationStore {
     listName: ConversationListName,
   ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
     const listPaging = this.pagingByList[listName];
-    const { isLatestRestart, shouldLoadFirstPage } = listPaging;
+    const { isPagingCurrent, shouldLoadFirstPage } = listPaging;
     const nOffset = shouldLoadFirstPage ? 0 : listPaging.nextOffset;
     listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
     const loadedCount = shouldLoadFirstPage ? this.lists[listName].length - listPaging.keptConversationCount : 0;
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
-      if (!isLatestRestart()) return;
+      if (!isPagingCurrent()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;

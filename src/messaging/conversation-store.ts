@@ -132,14 +132,14 @@ export abstract class ConversationStore extends Service {
     const conversation = this.GetConJById(options.stConJId);
     if (!conversation) return;
     const currentMemberIds = options.stMembers === undefined ? conversation.gnMembers : parseIds(options.stMembers);
-    const removedIds = parseIds(options.stRemoveMembers ?? "");
+    const removedMemberIds = parseIds(options.stRemoveMembers ?? "");
     const newMemberIds = [...currentMemberIds, ...parseIds(options.stAddMembers ?? "")].filter(
-      (id) => !removedIds.includes(id),
+      (id) => !removedMemberIds.includes(id),
     );
     const leaderId = options.nLeader ?? conversation.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
     if (currentMemberIds.length > 0)
-      conversation.setMembers(newMemberIds, removedIds.includes(leaderId) ? 0 : leaderId);
+      conversation.setMembers(newMemberIds, removedMemberIds.includes(leaderId) ? 0 : leaderId);
     conversation.stName = options.stGrpName ?? conversation.stName;
     this.groupChangeCount += 1;
     conversation.lastGroupChangeNumber = this.groupChangeCount;

@@ -6,7 +6,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
-export type PageTurn = "earlier" | "later" | "latest";
+export type HistoryPageTurn = "earlier" | "later" | "latest";
 
 function readPageSize(): number {
   const browserMgr = models().GetBrowserMgr();
@@ -21,10 +21,10 @@ function readPageSize(): number {
  * newer messages.
  */
 function findPossiblePageTurns(
-  origin: PageTurn | "open",
+  origin: HistoryPageTurn | "open",
   isFull: boolean,
   isAudit: boolean,
-): Record<PageTurn, boolean> {
+): Record<HistoryPageTurn, boolean> {
   const possibleTurnsByOrigin = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
@@ -43,7 +43,7 @@ export class MessageHistory {
     messages: [] as readonly CImMsg[],
     possibleTurns: { earlier: false, later: false, latest: false },
     /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
-    turn: "latest" as PageTurn,
+    turn: "latest" as HistoryPageTurn,
   });
   private readonly manager: CInstantMessageMgr;
   private readonly pageSize = readPageSize();
@@ -53,7 +53,7 @@ export class MessageHistory {
   }
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
-  async open(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
+  async openHistoryOf(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
     const messages = await this.loadPage(conversation, auditedUserId, { nLimit: this.pageSize });
     if (!messages || !isLatest()) return false;
     const possibleTurns = findPossiblePageTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
@@ -74,7 +74,7 @@ export class MessageHistory {
   }
 
   /** Loads another page. Further taps are ignored until it has loaded. */
-  turnPage = shareInFlight(async (turn: PageTurn): Promise<void> => {
+  turnPage = shareInFlight(async (turn: HistoryPageTurn): Promise<void> => {
     const { conversation, auditedUserId, messages: currentMessages } = this.state;
     if (!conversation) return;
     const edgeMessage = turn === "earlier" ? currentMessages[0] : turn === "later" ? currentMessages.at(-1) : undefined;

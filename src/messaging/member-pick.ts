@@ -101,14 +101,14 @@ export class MemberPick {
   /** Removes and adds members. If one step fails, the next "OK" repeats only the steps that have not succeeded. */
   private async changeMembers(conversation: CConJ): Promise<boolean> {
     const { tickedIds } = this.state;
-    const removedIds = this.initialMemberIds.filter((id) => !tickedIds.has(id));
-    const addedIds = [...tickedIds].filter((id) => !this.initialMemberIds.includes(id));
+    const removedMemberIds = this.initialMemberIds.filter((id) => !tickedIds.has(id));
+    const addedMemberIds = [...tickedIds].filter((id) => !this.initialMemberIds.includes(id));
     const changeSteps = [
-      () => this.removeMembers(conversation, removedIds),
-      () => this.addMembers(conversation, addedIds),
+      () => this.removeMembers(conversation, removedMemberIds),
+      () => this.addMembers(conversation, addedMemberIds),
     ];
     // add members first if the user leaves the group, because that is impossible afterwards
-    if (removedIds.includes(this.groupEditor.userId)) changeSteps.reverse();
+    if (removedMemberIds.includes(this.groupEditor.userId)) changeSteps.reverse();
     for (const step of changeSteps) if (!(await step())) return false;
     return true;
   }

@@ -54,7 +54,7 @@ export class PanelLists {
 
   clearAuditedUser(): void {
     this.auditedUserId = 0;
-    this.auditedUserSearch.clear();
+    this.auditedUserSearch.clearSearch();
     this.manager.ClearAuditConJCache();
   }
 

@@ -213,7 +213,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   /** Opens the conversation with a user, and creates it if necessary. */
   openConversationWith(conversationId: string): Promise<void> {
-    this.lists.contactSearch.clear();
+    this.lists.contactSearch.clearSearch();
     this.AddSessionConJIfNotExist({ stConJId: conversationId });
     return this.OnSessionConJItemClick(conversationId);
   }
@@ -278,7 +278,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   private openHistory(conversation: CConJ, auditedUserId = 0): Promise<void> {
     return runCancellable(async (isLatest) => {
-      if (await this.history.open(conversation, auditedUserId, isLatest)) this.showPage("history");
+      if (await this.history.openHistoryOf(conversation, auditedUserId, isLatest)) this.showPage("history");
     });
   }
 

@@ -24,7 +24,7 @@ function nestingDepthOf(body: Element): number {
  * following paragraph, so a few thousand tags can become millions of elements. The document runs no scripts and loads
  * nothing.
  */
-function parseInPieces(markup: string): HTMLElement | null {
+function parseMarkupInPieces(markup: string): HTMLElement | null {
   const parsedDocument = document.implementation.createHTMLDocument("");
   const elements = parsedDocument.getElementsByTagName("*");
   parsedDocument.open();
@@ -50,5 +50,5 @@ const removeTags = (markup: string): string =>
     .replace(/<[^<>]*>/g, "")
     .replaceAll("<", "&lt;");
 
-export const parseWithinLimits = (markup: string): HTMLElement =>
-  parseInPieces(markup) ?? new DOMParser().parseFromString(`<pre>${removeTags(markup)}</pre>`, "text/html").body;
+export const parseMarkupWithinLimits = (markup: string): HTMLElement =>
+  parseMarkupInPieces(markup) ?? new DOMParser().parseFromString(`<pre>${removeTags(markup)}</pre>`, "text/html").body;

@@ -2,7 +2,7 @@
 import DOMPurify from "dompurify";
 import { environment, mediaUrl, serverUrl } from "../app/address.ts";
 import "./block-server-calls.ts";
-import { parseWithinLimits } from "./markup-limits.ts";
+import { parseMarkupWithinLimits } from "./markup-limits.ts";
 
 const sanitizeOptions = {
   FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"],
@@ -78,7 +78,7 @@ export function findAnchor(document: Element, address: string): Element | null {
 
 /** Sanitizes a notice or document. Keeps its text styles, but no classes and ids that the client uses itself. */
 export function sanitizeDocument(markup: string): string {
-  const body = addServerAddresses(parseWithinLimits(markup));
+  const body = addServerAddresses(parseMarkupWithinLimits(markup));
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = textStylesOf(element.style);
   }

@@ -68,7 +68,7 @@ export class PageList<R> {
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshFirstPage = refreshWithRetry(
     ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
-      this.startLoad(
+      this.startLoadingRows(
         isAgain ? optionsWithoutLoadMask : options,
         isAgain ? () => this.offerRetry(optionsWithoutLoadMask) : onFailure,
       ),
@@ -151,12 +151,12 @@ export class PageList<R> {
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
     const { bOk } = await (isLoadOfMoreRows(options)
-      ? (this.currentLoadPromise ?? this.startLoad(options, onFailure))
+      ? (this.currentLoadPromise ?? this.startLoadingRows(options, onFailure))
       : this.refreshFirstPage([options, onFailure]));
     return bOk;
   }
 
-  private startLoad(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
+  private startLoadingRows(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
       this.isLatestRefresh = this.refreshTracker.start();
       this.isOutdated = false;

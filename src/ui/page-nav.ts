@@ -29,9 +29,9 @@ interface HistoryEntry {
  * Delay in ms before the page moves to its first entry, from which "back" leaves the client. A second press within this time
  * was still meant for the view before the main list.
  */
-const returnToFirstEntryDelayMs = 350;
+const returnToFirstHistoryEntryDelayMs = 350;
 /** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
-const maxMsFromTapToNewEntry = 9000;
+const maxMsFromTapToNewHistoryEntry = 9000;
 
 /** Returns the number of the history entry that matches the open views and layers. */
 function countNeededHistoryEntries(): number {
@@ -42,11 +42,12 @@ function countNeededHistoryEntries(): number {
 
 export class CPageNav {
   /** Number of the page's history entry, or of the one that it is moving to. */
-  private currentEntryNumber = countEarlierHistoryEntries();
+  private currentHistoryEntryNumber = countEarlierHistoryEntries();
   /** Number of the highest entry that exists. */
-  private highestEntryNumber = this.currentEntryNumber;
+  private highestHistoryEntryNumber = this.currentHistoryEntryNumber;
   /** Time of the last tap or key, unless the history has moved since. */
-  private lastTapTime = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -maxMsFromTapToNewEntry;
+  private lastTapTime =
+    (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -maxMsFromTapToNewHistoryEntry;
   /** The browser is loading another page, which a move in the history would cancel. */
   private isUnloading = false;
 
@@ -54,7 +55,7 @@ export class CPageNav {
     window.addEventListener("popstate", () => this.onHistoryMove());
     // after a return from the back/forward cache, the entries above may belong to another page
     window.addEventListener("pageshow", ({ persisted }) => {
-      if (persisted) this.highestEntryNumber = this.currentEntryNumber;
+      if (persisted) this.highestHistoryEntryNumber = this.currentHistoryEntryNumber;
     });
     window.addEventListener("beforeunload", () => {
       this.isUnloading = true;
@@ -67,35 +68,38 @@ export class CPageNav {
     this.lastTapTime = performance.now();
     this.isUnloading = false;
     // keep entries in reserve for a box that opens by itself
-    if (this.highestEntryNumber === 0) this.addEntriesUpTo(2);
+    if (this.highestHistoryEntryNumber === 0) this.addHistoryEntriesUpTo(2);
     this.syncHistory();
   }
 
   private onHistoryMove(): void {
-    const [now, before] = [countEarlierHistoryEntries(), this.currentEntryNumber];
-    this.lastTapTime = -maxMsFromTapToNewEntry;
+    const [now, before] = [countEarlierHistoryEntries(), this.currentHistoryEntryNumber];
+    this.lastTapTime = -maxMsFromTapToNewHistoryEntry;
     this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
-    this.currentEntryNumber = now;
+    this.currentHistoryEntryNumber = now;
     this.syncHistory();
   }
 
   private get canAddEntries(): boolean {
-    return performance.now() - this.lastTapTime < maxMsFromTapToNewEntry;
+    return performance.now() - this.lastTapTime < maxMsFromTapToNewHistoryEntry;
   }
 
-  /** False while the browser still moves to `currentEntryNumber`; `onHistoryMove` then updates the page. */
+  /** False while the browser still moves to `currentHistoryEntryNumber`; `onHistoryMove` then updates the page. */
   private get isAtRest(): boolean {
-    return this.currentEntryNumber === countEarlierHistoryEntries();
+    return this.currentHistoryEntryNumber === countEarlierHistoryEntries();
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
   syncHistory(): void {
     if (!this.isAtRest) return;
     const neededEntryCount = countNeededHistoryEntries();
-    if (neededEntryCount === 0) setTimeout(() => this.goToFirstEntry(), returnToFirstEntryDelayMs);
-    else if (this.canAddEntries) this.addEntriesUpTo(neededEntryCount);
-    else this.goToEntry(Math.max(this.currentEntryNumber, Math.min(neededEntryCount, this.highestEntryNumber)));
+    if (neededEntryCount === 0) setTimeout(() => this.goToFirstHistoryEntry(), returnToFirstHistoryEntryDelayMs);
+    else if (this.canAddEntries) this.addHistoryEntriesUpTo(neededEntryCount);
+    else
+      this.goToHistoryEntry(
+        Math.max(this.currentHistoryEntryNumber, Math.min(neededEntryCount, this.highestHistoryEntryNumber)),
+      );
     this.writeViewName();
   }
 
@@ -103,31 +107,31 @@ export class CPageNav {
     const viewName = viewport.active?.name;
     const canWriteName = !this.isUnloading && this.isAtRest;
     if (viewName && viewName !== readOwnHistoryState().view && canWriteName)
-      this.writeEntry("replaceState", { query: viewName });
+      this.writeHistoryEntry("replaceState", { query: viewName });
   }
 
-  private goToFirstEntry(): void {
-    if (countNeededHistoryEntries() === 0 && this.isAtRest) this.goToEntry(0);
+  private goToFirstHistoryEntry(): void {
+    if (countNeededHistoryEntries() === 0 && this.isAtRest) this.goToHistoryEntry(0);
   }
 
-  private goToEntry(entryNumber: number): void {
-    if (entryNumber === this.currentEntryNumber || this.isUnloading) return;
-    history.go(entryNumber - this.currentEntryNumber);
-    this.currentEntryNumber = entryNumber;
+  private goToHistoryEntry(entryNumber: number): void {
+    if (entryNumber === this.currentHistoryEntryNumber || this.isUnloading) return;
+    history.go(entryNumber - this.currentHistoryEntryNumber);
+    this.currentHistoryEntryNumber = entryNumber;
   }
 
-  private addEntriesUpTo(entryNumber: number): void {
-    while (this.currentEntryNumber < entryNumber) this.addEntry({ query: viewport.active?.name });
+  private addHistoryEntriesUpTo(entryNumber: number): void {
+    while (this.currentHistoryEntryNumber < entryNumber) this.addHistoryEntry({ query: viewport.active?.name });
   }
 
-  private addEntry(page: HistoryEntry): void {
-    this.currentEntryNumber += 1;
-    this.highestEntryNumber = this.currentEntryNumber;
-    this.writeEntry("pushState", page);
+  private addHistoryEntry(page: HistoryEntry): void {
+    this.currentHistoryEntryNumber += 1;
+    this.highestHistoryEntryNumber = this.currentHistoryEntryNumber;
+    this.writeHistoryEntry("pushState", page);
   }
 
-  private writeEntry(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
-    const ownState = { depth: this.currentEntryNumber, view: viewport.active?.name };
+  private writeHistoryEntry(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
+    const ownState = { depth: this.currentHistoryEntryNumber, view: viewport.active?.name };
     // third-party code may use the same names; earlier versions of the client, to which a server may return, read `ownState` there
     history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
   }
@@ -135,11 +139,11 @@ export class CPageNav {
   /** Third-party code calls this for each place that it shows. After a step back the place has an entry already. */
   PushState(page: HistoryEntry): void {
     cancelNavigation();
-    if (this.canAddEntries && this.isAtRest) this.addEntry(page);
+    if (this.canAddEntries && this.isAtRest) this.addHistoryEntry(page);
   }
 
   ReplaceState(page: HistoryEntry): void {
-    this.writeEntry("replaceState", page);
+    this.writeHistoryEntry("replaceState", page);
   }
 
   Push(): void {} // third-party views register here how they can be reopened; "back" works without that

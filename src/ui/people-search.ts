@@ -31,5 +31,5 @@ export class PeopleSearch {
   }
 
   /** Must be called if the choice opens another view: otherwise the field still shows the choice when the user returns. */
-  clear = (): void => this.field.ClearValue();
+  clearSearch = (): void => this.field.ClearValue();
 }

@@ -7,7 +7,7 @@ export type CellValue = string | number;
 export type ChoiceRow = readonly CellValue[];
 
 const simpleColumnNames = ["value", "text", "sp"];
-const allColumnNames = [...simpleColumnNames, "rawtext", "parentpath", "path"];
+const defaultColumnNames = [...simpleColumnNames, "rawtext", "parentpath", "path"];
 /** Time in ms after the last key before the search starts. */
 const searchDelayMs = 200;
 
@@ -37,7 +37,7 @@ export abstract class SelectFieldBase<C extends SelectFieldConfig> {
 
   constructor(config: C) {
     this.config = config;
-    this.columnNames = config.gstFields ?? (config.bUseSimpleFields ? simpleColumnNames : allColumnNames);
+    this.columnNames = config.gstFields ?? (config.bUseSimpleFields ? simpleColumnNames : defaultColumnNames);
     this.textColumnIndex = this.columnNames.indexOf(config.displayField ?? "text");
     this.valueColumnIndex = this.columnNames.indexOf(config.valueField ?? "value");
   }
