@@ -23,7 +23,7 @@ export interface GroupUpdate {
 /** Messages of a conversation up to a time. Without `stUpTo` all of them. */
 interface ReadPosition {
   stConJId: ConversationId;
-  stUpTo?: string;
+  stUpTo?: string; // time of the latest message that has been read
 }
 
 export interface NewConversation {

@@ -45,7 +45,7 @@ export interface GroupSettingsPage {
 }
 
 export class IMsgIFramePanel implements ViewPanel, MessageScreen {
-  readonly name = "IMsgMain";
+  readonly name = "IMsgMain"; // in the page's address
   readonly component = panelComponent(MessagePanel);
   readonly state = shallowReactive({
     page: "lists" as "lists" | "talk" | "history",

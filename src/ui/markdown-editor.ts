@@ -82,6 +82,7 @@ export class CMarkDownEditor {
     if (this.bIsPreview) this.state.preview = text;
   }
   val(text?: string): string {
+    // sets the text if one is given; returns the current text
     if (text !== undefined) {
       this.SetValue(text);
       this.adjustHeight();

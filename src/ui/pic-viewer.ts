@@ -16,7 +16,7 @@ interface ShowPictureOptions {
 type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
-  bIsShow = false;
+  bIsShow = false; // is a picture open?
   private readonly iEvents = new Map<string, ViewerListener[]>(); // by the event's name
   private giDoOnceOnClose: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;

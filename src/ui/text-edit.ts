@@ -49,7 +49,7 @@ function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
 
 export const IsSelectExist = (markup: MarkupOptions): boolean => isWrappedInMarkup(GetSelectText(markup.txt), markup);
 export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
-  isWrappedInMarkup(GetCursorLineCnt(markup.txt), markup);
+  isWrappedInMarkup(GetCursorLineCnt(markup.txt), markup); // does the caret's line begin and end with the markup?
 
 export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
