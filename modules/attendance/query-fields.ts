@@ -20,8 +20,8 @@ import { allStateLetters, TranslateStates } from "./states.ts";
 /** Offers all half hours from "00:00" to `lastTime`. */
 const makeTimeEditor = (lastTime: string): ValueEditor =>
   choiceEditor(() => {
-    const times = [...timesOfDay(24, 30), "24:00"];
-    return times.slice(0, times.indexOf(lastTime) + 1).map((time) => [time]);
+    const offeredTimes = [...timesOfDay(24, 30), "24:00"];
+    return offeredTimes.slice(0, offeredTimes.indexOf(lastTime) + 1).map((time) => [time]);
   });
 const timeOfDayFieldOptions = {
   operators: "comparison",

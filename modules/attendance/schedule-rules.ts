@@ -87,9 +87,9 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
 
   GetTreeData(bWithAny = false) {
     // the rules as nodes of a tree view
-    const rows: [Id, string, string][] = this.choices();
-    if (bWithAny) rows.push(["", lpk("<Any>"), ""]);
-    return rows.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
+    const ruleChoices: [Id, string, string][] = this.choices();
+    if (bWithAny) ruleChoices.push(["", lpk("<Any>"), ""]);
+    return ruleChoices.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
   SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?

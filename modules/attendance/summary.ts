@@ -150,7 +150,7 @@ export function TranslateTime(requestTypeId: number, storedSummary: string): str
 
 export function TranslateDesc(requestTypeId: number, storedSummary: string, requestId: string): string {
   // the description in the summary, such as the reason
-  const cells = new SummaryCells(storedSummary || "", requestId);
+  const summaryCells = new SummaryCells(storedSummary || "", requestId);
   const [current, earlier] = summaryFormats[requestTypeId]?.descriptionIndexes ?? [-1, -1];
-  return cells.textAt(cells.hasDayLength ? current : earlier);
+  return summaryCells.textAt(summaryCells.hasDayLength ? current : earlier);
 }

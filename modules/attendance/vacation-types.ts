@@ -19,8 +19,8 @@ type VacationTypeRow = [
 const maxPrecursorChainLength = 33;
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
-  const content = response.ObtainSubkeyIfExist("Content");
-  return content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
+  const contentTree = response.ObtainSubkeyIfExist("Content");
+  return contentTree.GetAllSubkeys(false).map((id) => new CPartVacationType(id, contentTree.ObtainSubkey(id)));
 };
 
 /** Vacation types: annual leave, marriage leave… */
@@ -45,8 +45,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
   GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
-    const rows = this.listActiveRows().map(makeVacationTypeRow);
-    return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
+    const typeRows = this.listActiveRows().map(makeVacationTypeRow);
+    return bAddNone ? [...typeRows, [0, this.GetNameById(0), ""]] : typeRows;
   }
 
   /** Loads the types that apply to one employee. They are the callback's first argument. */
@@ -54,9 +54,9 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     "POST RetriveList",
     dword("As UID"),
     (response) => {
-      const types = readVacationTypes(response);
-      for (const type of types) this.typesLoadedForEmployee.set(type.nId, type);
-      return types;
+      const loadedTypes = readVacationTypes(response);
+      for (const type of loadedTypes) this.typesLoadedForEmployee.set(type.nId, type);
+      return loadedTypes;
     },
     [] as CPartVacationType[],
   );

@@ -23,9 +23,9 @@ export default function createPayrollRoutes(company: Company): Routes {
     rights: { "#hr.pr.payroll.review.": BIT_VIEW },
   });
   grantPermissions(company, ["hr", "admin"], { mainListKeys: ["#payroll_mgr."] });
-  const tables = makePayrollTables();
+  const payrollTables = makePayrollTables();
   seedSalaries(company);
-  const payroll = new Payroll(company, tables);
+  const payroll = new Payroll(company, payrollTables);
   seedPayslips(company, payroll);
   const createPlanRequest = addSalarySchemes(company);
 
@@ -59,7 +59,11 @@ export default function createPayrollRoutes(company: Company): Routes {
 
   const { [`DELETE ${payslipPath}/Remove`]: _, ...readHandlers } = payroll.payslips.routes;
   return {
-    ...createTableRoutes(apiPath, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
+    ...createTableRoutes(apiPath, {
+      Period: payrollTables.periods,
+      SoSec: payrollTables.ruleSets,
+      SSoB: payrollTables.books,
+    }),
     [`POST ${apiPath}/SSoB/CalcSalary`]: makeRouteWithManageRight((call) => {
       const salaryItems = payroll.calculateSalaryItems(
         findPerson(call),

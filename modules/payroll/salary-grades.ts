@@ -29,8 +29,8 @@ const [gradeCount, bandCount] = [5, 7];
 
 /** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
 function raiseLevelAt(nRow: number, nCol: number): (typeof raiseLevels)[number] {
-  const index = nCol - nRow + 3;
-  return raiseLevels[index === 4 && nRow < 2 ? 5 : index]!;
+  const raiseLevelIndex = nCol - nRow + 3;
+  return raiseLevels[raiseLevelIndex === 4 && nRow < 2 ? 5 : raiseLevelIndex]!;
 }
 
 export function GetSalaryGradeStatisticsModelData(): GradeRow[] {

@@ -34,9 +34,9 @@ function seedTodos(company: Company): void {
   for (const ownerId of [1, 2]) {
     for (const [type, count] of Object.entries(causeCountByType)) {
       for (let cause = 1; cause <= count; cause += 1) {
-        const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
+        const todoContent = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
         todoStoreOf(company).add(
-          { ownerId, type: Number(type), targetId: 5, time: latestTime - cause * 60_000, content },
+          { ownerId, type: Number(type), targetId: 5, time: latestTime - cause * 60_000, content: todoContent },
           skipPush,
         );
       }

@@ -22,10 +22,10 @@ const todoTextKeys = {
 
 const makeTodoTextGetter = (keys: readonly string[]) => (id: string) => {
   const todo = models().GetTodoMgr().GetTodoById(id);
-  const key = todo && keys[todo.cfgContent.ReadDWord("", "Caused By") - 1];
-  if (!key) return "";
+  const textKey = todo && keys[todo.cfgContent.ReadDWord("", "Caused By") - 1];
+  if (!textKey) return "";
   const userMgr = models().GetUserMgr();
-  return lpk(key, {
+  return lpk(textKey, {
     Employee: userMgr.GetUserNameById(todo.nTarget),
     Department: userMgr.GetGroupEntityById(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
   });

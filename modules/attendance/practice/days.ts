@@ -65,8 +65,8 @@ export class AttendanceDays {
   }
 
   private getDayData(person: Person, day: number): AttendanceDayData {
-    const key = `${person.id}/${day}`;
-    let dayData = this.dataByPersonAndDay.get(key);
+    const personAndDayKey = `${person.id}/${day}`;
+    let dayData = this.dataByPersonAndDay.get(personAndDayKey);
     if (!dayData) {
       const rule = this.scheduleRuleOf(person);
       const hasRecords = day <= getCurrentTime().day && day > getCurrentTime().day - recordedDayCount;
@@ -74,7 +74,7 @@ export class AttendanceDays {
       const isPresent = day === getCurrentTime().day || (rule !== undefined && workDaySpanOf(rule, day) !== null);
       const punches = hasRecords && isPresent ? makeSamplePunches(person, day) : [];
       dayData = { punches, requests: [] };
-      this.dataByPersonAndDay.set(key, dayData);
+      this.dataByPersonAndDay.set(personAndDayKey, dayData);
     }
     return dayData;
   }

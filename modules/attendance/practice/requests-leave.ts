@@ -74,7 +74,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     const leave = form.ObtainSubkey("Leave Info");
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
-  const scheme = requestStoreOf(company).addScheme({
+  const leaveScheme = requestStoreOf(company).addScheme({
     name: localize("请假|Leave"),
     searchWords: "leave vacation absence",
     type: requestTypeIds.nLeaveWftId,
@@ -128,7 +128,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
       Reason: localize("搬家|Moving house"),
     };
     requestStoreOf(company).addSampleRequest({
-      scheme,
+      scheme: leaveScheme,
       applicantId: id,
       state: RequestState.approved,
       daysAgo: 40,

@@ -12,8 +12,8 @@ import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from
 import { minutesPerDay } from "./working-time.ts";
 
 const sheetRowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
-  const sheet = form.ObtainSubkeyIfExist(section);
-  return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
+  const sheetTree = form.ObtainSubkeyIfExist(section);
+  return sheetTree.GetAllSubkeys(false).map((name) => sheetTree.ObtainSubkey(name));
 };
 const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
 

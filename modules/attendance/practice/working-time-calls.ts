@@ -27,12 +27,12 @@ export function createWorkingTimeRoutes(
   ];
   const makeWorkingTimeRoute = (firstDayKey: string) => (call: ApiCall) =>
     respondWithDuration(call, (rule) => {
-      const minutes = countWorkingMinutes(
+      const workingMinutes = countWorkingMinutes(
         rule,
         readMinuteSpan(call, firstDayKey, "EndDay"),
         call.body.ReadDWord("", "HDayOpt"),
       );
-      return roundToSteps(rule, "Minimal Step", minutes, call.body.ReadBool("", "RoundUp"));
+      return roundToSteps(rule, "Minimal Step", workingMinutes, call.body.ReadBool("", "RoundUp"));
     });
 
   return {

@@ -34,8 +34,10 @@ const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
   {
     control: "text",
     read(tree, name) {
-      const minutes = codecs.dword.read(tree, name);
-      return minutes === null ? null : { minutes, dayLength: 0, text: formatSavedDuration(minutes) };
+      const storedMinutes = codecs.dword.read(tree, name);
+      return storedMinutes === null
+        ? null
+        : { minutes: storedMinutes, dayLength: 0, text: formatSavedDuration(storedMinutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
     show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
@@ -164,8 +166,8 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   }
   GetDate = () => {
     // microseconds, as text
-    const day = this.fields["OT Info"].Date.value;
-    return day === "" ? "0" : String(GetUTCSecond(day));
+    const overtimeDay = this.fields["OT Info"].Date.value;
+    return overtimeDay === "" ? "0" : String(GetUTCSecond(overtimeDay));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
   GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow); // rows for third-party code

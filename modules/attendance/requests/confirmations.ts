@@ -95,9 +95,9 @@ export function bindDayDuration(
   count: CountMinutes,
 ): void {
   bindDuration(form, duration, [employee, day, begin, end], async (ask) => {
-    const times = { BeginOffset: begin.value!, EndOffset: end.value! };
+    const enteredTimes = { BeginOffset: begin.value!, EndOffset: end.value! };
     return {
-      minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...times }),
+      minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...enteredTimes }),
       dayLength: 0,
     };
   });

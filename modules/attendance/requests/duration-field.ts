@@ -42,8 +42,8 @@ function readDuration(
 ): Duration | null {
   if (name !== legacy.minutes && name !== legacy.text)
     return parseDuration(codecs.text.read(tree, name), dayLength) ?? null;
-  const minutes = (legacy.minutes && codecs.dword.read(tree, legacy.minutes)) || 0;
-  return { minutes, dayLength: dayLength ?? legacyDayLength, text: codecs.text.read(tree, legacy.text) };
+  const storedMinutes = (legacy.minutes && codecs.dword.read(tree, legacy.minutes)) || 0;
+  return { minutes: storedMinutes, dayLength: dayLength ?? legacyDayLength, text: codecs.text.read(tree, legacy.text) };
 }
 
 export function makeDurationField(
@@ -53,8 +53,8 @@ export function makeDurationField(
 ): FieldType<Field<Duration | null>> {
   const { dayLength } = fieldOptions;
   const toSavedText = (value: Duration | null) => {
-    const minutes = String(value?.minutes ?? 0);
-    return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
+    const minutesText = String(value?.minutes ?? 0);
+    return dayLength === undefined ? `${minutesText},${value?.dayLength ?? 0}` : minutesText;
   };
   return fieldType(
     {

@@ -91,7 +91,13 @@ export function bindLeaveInfo(form: LeaveForm): void {
     // the record could not be loaded
     if (!chosenType || hoursPerDay === null) return null;
     const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");
-    const minutes = await countLeaveMinutes(ask, leaveFields, chosenType, employee.value!, readSchemeHolidayOption);
-    return { minutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
+    const leaveMinutes = await countLeaveMinutes(
+      ask,
+      leaveFields,
+      chosenType,
+      employee.value!,
+      readSchemeHolidayOption,
+    );
+    return { minutes: leaveMinutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
   });
 }

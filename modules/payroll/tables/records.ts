@@ -7,8 +7,8 @@ export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
     const entriesTree = tree.ObtainSubkeyIfExist(path);
-    const names = entriesTree.GetAllSubkeys(false);
-    return Object.fromEntries(names.map((name) => [name, column.read(entriesTree.ObtainSubkey(name), name)]));
+    const entryNames = entriesTree.GetAllSubkeys(false);
+    return Object.fromEntries(entryNames.map((name) => [name, column.read(entriesTree.ObtainSubkey(name), name)]));
   },
   write(tree, map, server) {
     const entriesTree = tree.GainSubkey(path);

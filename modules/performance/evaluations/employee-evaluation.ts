@@ -37,10 +37,10 @@ type PlanRow = (string | number)[];
 
 /** The score is "" until somebody has evaluated the routine. */
 function readRoutineResult(plan: CConfig): [score: number | "", status: string] {
-  const status = evaluationStatusOf(plan);
+  const evaluationStatus = evaluationStatusOf(plan);
   return [
-    status ? plan.ReadDouble("", "WeightedScore") : "",
-    status === undefined ? "" : evaluationStatusTitleOf(status),
+    evaluationStatus ? plan.ReadDouble("", "WeightedScore") : "",
+    evaluationStatus === undefined ? "" : evaluationStatusTitleOf(evaluationStatus),
   ];
 }
 

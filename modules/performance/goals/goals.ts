@@ -207,8 +207,8 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   async GetOnGoingPlanByGoalIds(query?: { stEmpCheckID: string; gnGoalIds?: number[]; bHaveProject?: boolean }) {
     const goals: CConfig[] = [];
     for (const nGoalID of query?.gnGoalIds ?? []) {
-      const result = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
-      if (result.bOk) goals.push(result.value);
+      const goalResult = await this.fetchGoal({ stWorkFlowId: query!.stEmpCheckID, nGoalID, bWithPermInfo: false });
+      if (goalResult.bOk) goals.push(goalResult.value);
     }
     const projects = goals.flatMap(listOpenProjects);
     if (projects.length > 0) query!.bHaveProject = true;

@@ -16,14 +16,14 @@ type PlanRow = [
 ];
 
 function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, plan: CConfig][] {
-  const plans = goal.ObtainSubkeyIfExist(subkey);
-  return plans.GetAllSubkeys(false).map((id) => [id, plans.ObtainSubkey(id)]);
+  const plansTree = goal.ObtainSubkeyIfExist(subkey);
+  return plansTree.GetAllSubkeys(false).map((id) => [id, plansTree.ObtainSubkey(id)]);
 }
 
 function makePlanRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
-  const state = plan.ReadDWord("", "State");
+  const planState = plan.ReadDWord("", "State");
   const numberAndName = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
-  return [id, ...numberAndName, state, type, planStateTitleOf(state), planTypeTitleOf(type), evaluation];
+  return [id, ...numberAndName, planState, type, planStateTitleOf(planState), planTypeTitleOf(type), evaluation];
 }
 
 export const listOpenProjects = (goal: CConfig): PlanRow[] =>

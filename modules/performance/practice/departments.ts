@@ -13,12 +13,12 @@ const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 
 export function makeDepartmentRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
-  const right = "#hr.pe.dpt.";
+  const evaluationRight = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
   const personQueryFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
-    right,
+    right: evaluationRight,
     row: CPartDptCheck,
     todo: 66064,
     states: { review: nREVIEW, closed: nCLOSED },
@@ -53,7 +53,7 @@ export function makeDepartmentRoutes(company: Company, settings: EvaluationSetti
     ...evaluations.routes,
     [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
-      requirePermission(call, right, BIT_MANAGE);
+      requirePermission(call, evaluationRight, BIT_MANAGE);
       const department = company.departments.find(({ id }) => id === body.ReadString("", "DptID"));
       const manager = department && company.people.get(department.managerId);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);

@@ -13,12 +13,12 @@ const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
 export function makeFeedbackRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
-  const right = "#hr.pe.360.";
+  const evaluationRight = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
   const queryFieldNames = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,
-    right,
+    right: evaluationRight,
     row: CPart360Check,
     todo: 66065,
     states: { review: nREVIEW, closed: nCLOSED },
@@ -30,7 +30,7 @@ export function makeFeedbackRoutes(company: Company, settings: EvaluationSetting
     [`POST ${apiPath}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-      if (!company.isManagerOf(user, employee)) requirePermission({ user }, right, BIT_MANAGE);
+      if (!company.isManagerOf(user, employee)) requirePermission({ user }, evaluationRight, BIT_MANAGE);
       const evaluationTree = makeTree({
         "Under Evaluation": employee.id,
         JobPos: body.ReadDWord("", "JobPos"),

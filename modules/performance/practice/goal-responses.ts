@@ -5,8 +5,8 @@ import { calculateProjectScore, calculateRoutineScore, makePlanSummary } from ".
 
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
 export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: CConfig][] => {
-  const plans = evaluation.ObtainSubkeyIfExist("Plans");
-  const allPlans = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
+  const plansTree = evaluation.ObtainSubkeyIfExist("Plans");
+  const allPlans = plansTree.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plansTree.ObtainSubkey(id)]);
   return goal === undefined ? allPlans : allPlans.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
 
@@ -32,9 +32,9 @@ export const calculateEvaluationScore = (evaluation: CConfig): number =>
 
 export function makeGoalResponse(evaluation: CConfig, id: string): CConfig {
   const goalResponse = evaluation.ObtainSubkey(`Goals\\${id}`).Export();
-  const score = calculateGoalScore(evaluation, id);
+  const goalScore = calculateGoalScore(evaluation, id);
   goalResponse.WriteDWord("", "_State", goalResponse.ReadDWord("", "State"));
-  for (const name of ["WeightedScore", "_WeightedScore"]) goalResponse.WriteDouble("", name, score);
+  for (const name of ["WeightedScore", "_WeightedScore"]) goalResponse.WriteDouble("", name, goalScore);
   for (const [planId, tree] of plansOf(evaluation, id))
     goalResponse.Replace(`${planTypeOf(tree)}\\${planId}`, makePlanSummary(tree));
   return goalResponse;

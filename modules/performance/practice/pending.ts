@@ -17,12 +17,12 @@ const planStatusesByList = [[evaluatingStatus, expiringStatus], [executingStatus
  * the employee's manager owns a routine.
  */
 function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number | undefined {
-  const state = plan.ReadDWord("", "_State");
-  if (state === HREMPPROJECTSTATUS.PREPARING) return undefined;
+  const planState = plan.ReadDWord("", "_State");
+  if (planState === HREMPPROJECTSTATUS.PREPARING) return undefined;
   const isProject = plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT;
   const ownerId = isProject ? plan.ReadDWord("", "PM") : evaluation.ReadDWord("", "1rd Manager");
   if (ownerId !== user) return undefined;
-  if (state === HREMPPROJECTSTATUS.CLOSED) return processedStatus;
+  if (planState === HREMPPROJECTSTATUS.CLOSED) return processedStatus;
   if (!isProject) {
     const evaluatedPeriodCount = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false).length;
     return evaluatedPeriodCount < listPeriodEnds(plan).length ? evaluatingStatus : executingStatus;

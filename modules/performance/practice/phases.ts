@@ -68,10 +68,10 @@ function writeManagerEvaluation(evaluation: CConfig, body: CConfig): void {
 }
 
 function adjustGrade(evaluation: CConfig, body: CConfig): void {
-  const adjustment = body.ReadDWord("", "AdjGrade");
-  const grade = evaluation.ReadDWord("Final", "System Grade") + (adjustment | 0);
+  const gradeAdjustment = body.ReadDWord("", "AdjGrade");
+  const grade = evaluation.ReadDWord("Final", "System Grade") + (gradeAdjustment | 0);
   if (grade < 1 || grade > lowestScoreByGrade.length) refuse("err.pe.emp.adj_grade_overflow");
-  evaluation.WriteDWord("Final", "Grade Adjustment", adjustment);
+  evaluation.WriteDWord("Final", "Grade Adjustment", gradeAdjustment);
   evaluation.WriteDWord("", "Final Grade", grade);
 }
 

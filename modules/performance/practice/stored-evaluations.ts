@@ -89,13 +89,13 @@ export function addRights(
   if (!call.body.ReadBool("", "WithPermInfo")) return;
   const ownBits = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
   const rightBits = isClerk(call, right) ? ownBits | BIT_EDIT | BIT_MANAGE : ownBits;
-  for (const part of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${part}`, rightBits);
+  for (const rightSuffix of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${rightSuffix}`, rightBits);
 }
 
 export const getTimestamp = (): string => String(Date.now() * 1000);
 
 /** Next free number among the subkeys of `path`. */
 export function findNextKey(tree: CConfig, path: string): number {
-  const names = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
-  return Math.max(0, ...names.map(Number)) + 1;
+  const subkeyNames = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
+  return Math.max(0, ...subkeyNames.map(Number)) + 1;
 }

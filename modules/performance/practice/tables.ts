@@ -222,7 +222,12 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
     makeGoalSampleTable(),
   ];
   const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", getCompanyOptions()) };
-  const tables = { Period: periodTable, GoalTmpl: templateTable, EmpSample: sampleTable, DptTarget: targetTable };
+  const settingTables = {
+    Period: periodTable,
+    GoalTmpl: templateTable,
+    EmpSample: sampleTable,
+    DptTarget: targetTable,
+  };
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
     const targetsTree = new CConfig();
@@ -233,7 +238,7 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
     }
     return targetsTree;
   };
-  const routes = createTableRoutes(apiPath, { ...tables, EmpSvoAdvOpt: optionsTable });
+  const routes = createTableRoutes(apiPath, { ...settingTables, EmpSvoAdvOpt: optionsTable });
   return { routes, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
 export type EvaluationSettings = ReturnType<typeof makeSettingTables>;

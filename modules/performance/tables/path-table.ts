@@ -31,12 +31,18 @@ export abstract class PathTable<
   protected makeTree(flagName: string, bIncDeprecated = false, bPastTime = false): PathTreeNode[] {
     const segmentsOf = ({ stName }: R) => pathSegments(stName);
     return treeFromPaths<R, PathTreeNode>(this.listAllRows(bPastTime), segmentsOf, (segments, row) => {
-      const name = segments.at(-1) ?? "";
-      const node: PathTreeNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
+      const lastSegment = segments.at(-1) ?? "";
+      const node: PathTreeNode = {
+        text: lastSegment,
+        stNormalText: lastSegment,
+        expanded: false,
+        children: [],
+        sorttext: lastSegment,
+      };
       if (!row) return Object.assign(node, { [flagName]: false });
       const { nId: stId, _stSeq, _stSp: stSp } = row;
-      if (row.bIsDeprecated) Object.assign(node, { text: MarkGridColumnBg(name), hidden: !bIncDeprecated });
-      return Object.assign(node, { [flagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + name });
+      if (row.bIsDeprecated) Object.assign(node, { text: MarkGridColumnBg(lastSegment), hidden: !bIncDeprecated });
+      return Object.assign(node, { [flagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + lastSegment });
     });
   }
 

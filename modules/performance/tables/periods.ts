@@ -15,10 +15,10 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   protected override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
-    const content = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
-    this.currentEmployeePeriodId = content.ReadDWord("", "_Current");
-    this.current360PeriodId = content.ReadDWord("", "_Current360");
-    this.currentDepartmentPeriodId = content.ReadDWord("", "_CurrentDpt");
+    const contentTree = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
+    this.currentEmployeePeriodId = contentTree.ReadDWord("", "_Current");
+    this.current360PeriodId = contentTree.ReadDWord("", "_Current360");
+    this.currentDepartmentPeriodId = contentTree.ReadDWord("", "_CurrentDpt");
   }
 
   RefreshPePrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
