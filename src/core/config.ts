@@ -32,10 +32,10 @@ function copyValue(value: StoredValue): StoredValue {
 }
 
 function copyNode(node: KeyNode, name = node.stNameWithCase): KeyNode {
-  const copy = makeNode(name);
-  for (const key in node.tblValues) copy.tblValues[key] = copyValue(node.tblValues[key]!);
-  for (const key in node.tblSubkeys) copy.tblSubkeys[key] = copyNode(node.tblSubkeys[key]!);
-  return copy;
+  const nodeCopy = makeNode(name);
+  for (const key in node.tblValues) nodeCopy.tblValues[key] = copyValue(node.tblValues[key]!);
+  for (const key in node.tblSubkeys) nodeCopy.tblSubkeys[key] = copyNode(node.tblSubkeys[key]!);
+  return nodeCopy;
 }
 
 function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overwrite: boolean): void {
@@ -255,9 +255,9 @@ export class CConfig {
 
   Export(path = "", bWithSubkeys = true): CConfig {
     const source = this.findOrCreateNode(path);
-    const copy = makeNode("");
-    mergeNode(copy, source, bWithSubkeys, true);
-    return new CConfig(copy);
+    const nodeCopy = makeNode("");
+    mergeNode(nodeCopy, source, bWithSubkeys, true);
+    return new CConfig(nodeCopy);
   }
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
@@ -268,9 +268,9 @@ export class CConfig {
 
   Replace(path: string, src: CConfig, bWithSubkeys = true): void {
     const node = this.findOrCreateNode(path);
-    const copy = copyNode(src.m_iKey);
-    node.tblValues = copy.tblValues;
-    if (bWithSubkeys) node.tblSubkeys = copy.tblSubkeys;
+    const nodeCopy = copyNode(src.m_iKey);
+    node.tblValues = nodeCopy.tblValues;
+    if (bWithSubkeys) node.tblSubkeys = nodeCopy.tblSubkeys;
   }
 
   /** Inserts `src` without copying it: both trees then share their values and subkeys. */

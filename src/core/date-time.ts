@@ -33,9 +33,9 @@ export function millisecondsOf(storedMicroseconds: string | number | null | unde
 
 export function GetUTCSecond(day?: string | null): Microseconds {
   // returns microseconds, although the name says "second"
-  const parts = (day ?? "").split("-");
-  if (parts.length !== 3) return NOT_VALID_Number;
-  const [year, month, date] = parts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
+  const dateParts = (day ?? "").split("-");
+  if (dateParts.length !== 3) return NOT_VALID_Number;
+  const [year, month, date] = dateParts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
   return Date.UTC(year, month - 1, date) * 1000;
 }
 
@@ -85,8 +85,8 @@ export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true)
 }
 
 export function GetNowDateTime({ stFormat }: { stFormat?: string } = {}): string {
-  const now = FormatTime(new Date(), stFormat === TimeFormat.YMDHM ? stFormat : undefined);
-  return stFormat === TimeFormat.YYYYMMDDHHMMSS ? now.replace(/\D/g, "") : now;
+  const nowText = FormatTime(new Date(), stFormat === TimeFormat.YMDHM ? stFormat : undefined);
+  return stFormat === TimeFormat.YYYYMMDDHHMMSS ? nowText.replace(/\D/g, "") : nowText;
 }
 
 export const GetNowDate = (separator = "-"): string =>
@@ -127,8 +127,8 @@ export const GetDaysOfMonth = (month: number, year: number): number =>
 
 /** Adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month. */
 export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
-  const parts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
-  const [year, month, day] = parts as [number, number, number];
+  const dateParts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
+  const [year, month, day] = dateParts as [number, number, number];
   const monthsFromJanuary = month - 1 + months;
   const yearOffset = Math.floor(monthsFromJanuary / 12);
   const [newYear, newMonth] = [year + yearOffset, monthsFromJanuary - yearOffset * 12 + 1];

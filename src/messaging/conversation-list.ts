@@ -18,7 +18,7 @@ const [maxRows, pageSize] = [100, 20];
 
 /** Shows a list of conversations in a `PageListView`, at most 100 rows at a time. */
 export class ConversationList {
-  private readonly source: ConversationSource;
+  private readonly conversationSource: ConversationSource;
   private readonly state = shallowReactive({
     ready: false,
     failed: null as LoadOptions | null,
@@ -27,14 +27,16 @@ export class ConversationList {
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
     refreshCount: 0,
   });
-  private readonly visibleRows = computed(() => this.source.rows().slice(this.countAbove, this.countAbove + maxRows));
+  private readonly visibleRows = computed(() =>
+    this.conversationSource.rows().slice(this.countAbove, this.countAbove + maxRows),
+  );
   private readonly enqueueLoad = makeSerialQueue();
   private readonly refreshRows = refreshWithRetry((options: LoadOptions, isAgain) =>
     this.enqueueLoad(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : options, isAgain)),
   );
 
   constructor(source: ConversationSource, isReady = false) {
-    this.source = source;
+    this.conversationSource = source;
     this.state.ready = isReady;
   }
 
@@ -46,7 +48,7 @@ export class ConversationList {
     return Math.min(this.state.countAbove, this.maxAbove);
   }
   private get maxAbove(): number {
-    return Math.max(0, this.source.rows().length - maxRows);
+    return Math.max(0, this.conversationSource.rows().length - maxRows);
   }
   get ready(): boolean {
     return this.state.ready;
@@ -61,7 +63,7 @@ export class ConversationList {
     return this.countAbove < this.maxAbove;
   }
   get bHasNext(): boolean {
-    return this.hasBelow || this.source.hasMore();
+    return this.hasBelow || this.conversationSource.hasMore();
   }
   get refreshCount(): number {
     return this.state.refreshCount;
@@ -101,8 +103,8 @@ export class ConversationList {
   }
 
   private async requestRows(options: LoadOptions, isAgain: boolean): Promise<RetryResult> {
-    if (!options.bIsBottomLoad) this.source.startOver();
-    const response = await this.source.load({ bShowLoadMask: options.bShowLoadMask });
+    if (!options.bIsBottomLoad) this.conversationSource.startOver();
+    const response = await this.conversationSource.load({ bShowLoadMask: options.bShowLoadMask });
     const isUserWaiting = options.bShowLoadMask !== false;
     if (response.bOk) Object.assign(this.state, { ready: true, failed: null });
     // the first failure of an automatic refresh shows no error, because the automatic retry usually succeeds

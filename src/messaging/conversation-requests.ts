@@ -26,7 +26,7 @@ class ListPaging {
   /** Number of rows that the server has returned. */
   nextOffset = 0;
   /** Number of rows that were added locally and don't count for the server's offset. */
-  keptConversationCount = 0;
+  locallyAddedCount = 0;
   hasMorePages = false;
   /** True if the next response replaces the list. */
   shouldLoadFirstPage = true;
@@ -72,16 +72,19 @@ export abstract class ConversationRequests extends ConversationStore {
     const nOffset = shouldLoadFirstPage ? 0 : listPaging.nextOffset;
     listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
-    const loadedCount = shouldLoadFirstPage ? this.lists[listName].length - listPaging.keptConversationCount : 0;
+    const loadedConversationCount = shouldLoadFirstPage
+      ? this.lists[listName].length - listPaging.locallyAddedCount
+      : 0;
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
       if (!isPagingCurrent()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;
       listPaging.nextOffset = nOffset + rows.length;
-      listPaging.keptConversationCount = this.lists[listName].length - listPaging.nextOffset;
+      listPaging.locallyAddedCount = this.lists[listName].length - listPaging.nextOffset;
     });
-    return (options, ...rest) => requestPage({ nOffset, nLimit: Math.max(pageSize, loadedCount), ...options }, ...rest);
+    return (options, ...rest) =>
+      requestPage({ nOffset, nLimit: Math.max(pageSize, loadedConversationCount), ...options }, ...rest);
   }
 
   private applyPage(

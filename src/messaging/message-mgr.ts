@@ -41,8 +41,8 @@ export interface HistoryPageRequest extends RequestOptions {
 function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
   const isSameText = (one: CImMsg) =>
     one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
-  const index = stKnown === "" ? -1 : receivedMessages.findIndex(isSameText);
-  return index >= 0 && receivedMessages.splice(index, 1).length > 0;
+  const matchingMessageIndex = stKnown === "" ? -1 : receivedMessages.findIndex(isSameText);
+  return matchingMessageIndex >= 0 && receivedMessages.splice(matchingMessageIndex, 1).length > 0;
 }
 
 export class CInstantMessageMgr extends ConversationRequests {

@@ -33,7 +33,7 @@ export class PanelLists {
       startOver: manager.ClearSessionConJCache,
       load: manager.RetriveConJs,
     });
-    const auditSource = {
+    const auditedConversationSource = {
       rows: () => manager.lists.audit,
       hasMore: manager.CanLoadAuditConJ,
       startOver: manager.ClearAuditConJCache,
@@ -44,7 +44,7 @@ export class PanelLists {
           : manager.RetriveAuditUserConJs({ ...options, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
-    this.auditedConversationList = new ConversationList(auditSource, true);
+    this.auditedConversationList = new ConversationList(auditedConversationSource, true);
   }
 
   private loadConversationsOfUser(userId: number): void {

@@ -91,7 +91,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     );
     // when the conversation becomes visible again, load and acknowledge the messages that have arrived since
     const isVisible = (id: string) => !isPageHidden() && this.isConversationVisible(id);
-    const isVisibleButOutdated = (id: string) => isVisible(id) && !this.readReceipts.isUpToDate(id);
+    const isVisibleButOutdated = (id: string) => isVisible(id) && !this.readReceipts.isConversationUpToDate(id);
     const loadMissedMessages = refreshWithRetry((id: string) =>
       this.readReceipts.loadMissedMessages(id, () => isVisible(id)),
     );

@@ -18,7 +18,8 @@ export class ReadReceipts {
     this.controller = controller;
   }
 
-  isUpToDate = (id: string): boolean => !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
+  isConversationUpToDate = (id: string): boolean =>
+    !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
   async prepareConversation(
@@ -26,7 +27,7 @@ export class ReadReceipts {
     mayContinue: () => boolean,
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
-    return this.isUpToDate(id)
+    return this.isConversationUpToDate(id)
       ? successResult
       : this.manager.enqueueRequest(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
@@ -60,7 +61,7 @@ export class ReadReceipts {
 
   /** Like `prepareConversation`, for a conversation that is already on the screen. Failures aren't shown. */
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
-    if (this.isUpToDate(id)) return successResult;
+    if (this.isConversationUpToDate(id)) return successResult;
     return this.manager.enqueueRequest(async () => {
       const loadResult = await this.loadAndAcknowledge(id, isVisible);
       if (loadResult.bOk && isVisible()) this.markLoadedAsSeen(id);

@@ -77,10 +77,12 @@ export class UnreadCount {
   /** Adds a message with the server's time. Without a time, the message counts as the latest. */
   withNewMessage(sent = ""): UnreadCount {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
-    const time = parseTime(sent) || this.latest + 1n;
+    const messageTime = parseTime(sent) || this.latest + 1n;
     const isAlreadyCounted =
-      time <= seenUpTo || uncountedTimes.includes(time) || (time > serverReadUpTo && time <= serverCount.upTo);
-    return isAlreadyCounted ? this : this.withChanges({ uncountedTimes: [...uncountedTimes, time] });
+      messageTime <= seenUpTo ||
+      uncountedTimes.includes(messageTime) ||
+      (messageTime > serverReadUpTo && messageTime <= serverCount.upTo);
+    return isAlreadyCounted ? this : this.withChanges({ uncountedTimes: [...uncountedTimes, messageTime] });
   }
 
   /** Marks the messages up to a time as seen by the user; without a time all of them. */
@@ -90,8 +92,10 @@ export class UnreadCount {
 
   /** Like `withMessagesSeen`, for messages that count as read on the server. */
   withMessagesReadOnServer(upTo = ""): UnreadCount {
-    const time = parseTime(upTo) || this.latest;
-    return this.withSeenUpTo(time).withChanges({ serverReadUpTo: latestTimeOf(time, this.state.serverReadUpTo) });
+    const readTime = parseTime(upTo) || this.latest;
+    return this.withSeenUpTo(readTime).withChanges({
+      serverReadUpTo: latestTimeOf(readTime, this.state.serverReadUpTo),
+    });
   }
 
   private withSeenUpTo(upTo: bigint): UnreadCount {

@@ -11,7 +11,7 @@ const allowedAttachmentPath = "/kvb/gen/att/retrive";
 /** Returns the path as the server may read it, without the encodings and extra slashes that could hide it. */
 function normalizePath(path: string): string {
   let normalizedPath = path;
-  for (let round = 0; round < 3; round += 1) {
+  for (let decodingRound = 0; decodingRound < 3; decodingRound += 1) {
     try {
       normalizedPath = decodeURIComponent(normalizedPath);
     } catch {

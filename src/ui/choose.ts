@@ -1,10 +1,10 @@
 import ChoiceSheet from "./ChoiceSheet.vue";
-import { makeApp } from "./make-app.ts";
+import { makeVueApp } from "./make-app.ts";
 
 /** Opens a sheet of choices, for code that has no view. Resolves to undefined if the user closes it. */
 export function choose<V>(choices: readonly { value: V; text: string }[]): Promise<V | undefined> {
   return new Promise((resolve) => {
-    const sheet = makeApp(ChoiceSheet, {
+    const sheet = makeVueApp(ChoiceSheet, {
       choices,
       onChoose: resolve,
       // wait for `choose`, which is emitted after `close`

@@ -11,7 +11,7 @@ export class CContainerStatus {
 
   /** Calls `run` as soon as the view has loaded, unless the user has cancelled it by then. */
   runWhenLoaded(run: () => void): void {
-    const firstAction = this.takePendingAction();
+    const firstPendingAction = this.takePendingAction();
     const { loadingFailure } = this;
     cancelNavigation();
     if (this.isLoaded) {
@@ -22,7 +22,7 @@ export class CContainerStatus {
       // if the user taps twice, the first tap counts
       void runCancellable((isLatest) => {
         const loadingPromise = new Promise<void>((end) => {
-          this.pendingOpening = { run: firstAction ?? run, isLatest, end };
+          this.pendingOpening = { run: firstPendingAction ?? run, isLatest, end };
         });
         return withLoadMask(loadingPromise);
       });

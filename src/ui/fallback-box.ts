@@ -3,17 +3,17 @@ import { type BoxContent, screens } from "../app/screens.ts";
 /** Loads the script of the message boxes, which only the first box needs. Resolves to null if it can't be loaded. */
 export const loadMessageBoxes = () => import("./message-boxes.ts").catch(() => null);
 
-const linesOf = ({ markup }: BoxContent): string[] => markup.split("<br/>");
+const boxLinesOf = ({ markup }: BoxContent): string[] => markup.split("<br/>");
 /** Returns a key that is equal for two boxes with the same cause. Boxes name the cause in their last line. */
 const makeComparisonKey = (box: BoxContent): string =>
-  JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
+  JSON.stringify([box.title, box.detail, box.buttons, boxLinesOf(box).at(-1)]);
 const isPlainMessage = ({ secret, buttons = [] }: BoxContent): boolean => !secret && buttons.length < 2;
 
 /**
  * Merges a new box into a visible one if both report the same cause, such as a lost connection. The visible box then has a
  * line for each failed operation. A repeated question is dismissed. Returns false if the new box needs to be shown.
  */
-export function mergeIfSameCause(visibleBox: BoxContent, newBox: BoxContent): boolean {
+export function mergeBoxesWithSameCause(visibleBox: BoxContent, newBox: BoxContent): boolean {
   if (
     newBox.isQuestion &&
     visibleBox.markup === newBox.markup &&
@@ -29,7 +29,7 @@ export function mergeIfSameCause(visibleBox: BoxContent, newBox: BoxContent): bo
   )
     return false;
   const { done, dismissed } = visibleBox;
-  visibleBox.markup = [...new Set([...linesOf(visibleBox).slice(0, -1), ...linesOf(newBox)])].join("<br/>");
+  visibleBox.markup = [...new Set([...boxLinesOf(visibleBox).slice(0, -1), ...boxLinesOf(newBox)])].join("<br/>");
   visibleBox.done = (id) => {
     done?.(id);
     newBox.done?.(id);
@@ -51,7 +51,7 @@ export function showOrMergeBrowserBox(box: BoxContent): void {
     showInBrowserBox(box);
     return;
   }
-  if (pendingBoxes.some((one) => mergeIfSameCause(one, box))) return;
+  if (pendingBoxes.some((one) => mergeBoxesWithSameCause(one, box))) return;
   pendingBoxes.push(box);
   setTimeout(() => {
     pendingBoxes.splice(pendingBoxes.indexOf(box), 1);

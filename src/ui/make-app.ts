@@ -8,7 +8,7 @@ import { rethrowLater } from "../core/rethrow.ts";
 globalThis.window?.addEventListener("compositionstart", (event) => event.stopPropagation(), true);
 
 /** Like Vue's `createApp`, but errors reach the page's error handler; Vue only writes them to the console. */
-export const makeApp: typeof createApp = (...createArguments) => {
+export const makeVueApp: typeof createApp = (...createArguments) => {
   const app = createApp(...createArguments);
   app.config.errorHandler = rethrowLater;
   return app;

@@ -12,9 +12,11 @@ const sanitizeOptions = {
 export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, sanitizeOptions);
 
 const toServerUrl = (address: string): string => {
-  const serverBase = new URL(serverUrl("/"), location.href);
+  const serverBaseUrl = new URL(serverUrl("/"), location.href);
   const isAlreadyComplete = address.startsWith("/") && !environment.serverBaseUrl;
-  return isAlreadyComplete || !URL.canParse(address, serverBase.href) ? address : new URL(address, serverBase).href;
+  return isAlreadyComplete || !URL.canParse(address, serverBaseUrl.href)
+    ? address
+    : new URL(address, serverBaseUrl).href;
 };
 
 /** The address from which the page loads a picture or other media. */
@@ -62,7 +64,7 @@ function textStylesOf(style: CSSStyleDeclaration): string {
 const idPrefix = "user-content-";
 
 /** Decodes a text. Returns it unchanged if that fails, because old documents use other encodings or a plain "%". */
-function decodeIfPossible(text: string): string {
+function decodeUriIfPossible(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {
@@ -72,7 +74,7 @@ function decodeIfPossible(text: string): string {
 
 /** Finds the element that a link such as "#name" refers to. */
 export function findAnchor(document: Element, address: string): Element | null {
-  const escapedName = CSS.escape(idPrefix + decodeIfPossible(address.slice(1)));
+  const escapedName = CSS.escape(idPrefix + decodeUriIfPossible(address.slice(1)));
   return document.querySelector(`[id="${escapedName}"], [name="${escapedName}"]`);
 }
 

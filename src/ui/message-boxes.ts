@@ -1,22 +1,22 @@
 import { h, shallowReactive } from "vue";
 import type { BoxContent } from "../app/screens.ts";
-import { mergeIfSameCause } from "./fallback-box.ts";
+import { mergeBoxesWithSameCause } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import MessageBox from "./MessageBox.vue";
-import { makeApp } from "./make-app.ts";
+import { makeVueApp } from "./make-app.ts";
 import "vant/es/button/index.css";
 
 const visibleBoxes = new Set<BoxContent>();
 
 /** Shows a box over everything else. */
 export function showMessageBox(newBox: BoxContent): void {
-  if ([...visibleBoxes].some((box) => mergeIfSameCause(box, newBox))) return;
+  if ([...visibleBoxes].some((box) => mergeBoxesWithSameCause(box, newBox))) return;
   const box = shallowReactive(newBox);
-  const element = document.createElement("div");
+  const boxElement = document.createElement("div");
   const removeBox = () => {
     visibleBoxes.delete(box);
     app.unmount();
-    element.remove();
+    boxElement.remove();
   };
   const dismiss = () => {
     removeBox();
@@ -26,15 +26,15 @@ export function showMessageBox(newBox: BoxContent): void {
     kind: box.isQuestion ? "question" : "news",
     name: "ShowError",
     close: dismiss,
-    element: () => element,
+    element: () => boxElement,
   });
   const onDone = (id: string) => {
     if (!removeLayer()) return;
     removeBox();
     box.done?.(id);
   };
-  const app = makeApp({ render: () => h(MessageBox, { box, onDone }) });
+  const app = makeVueApp({ render: () => h(MessageBox, { box, onDone }) });
   visibleBoxes.add(box);
-  document.body.append(element);
-  app.mount(element);
+  document.body.append(boxElement);
+  app.mount(boxElement);
 }

@@ -8,7 +8,7 @@ export type MiniUserRow = (string | number)[];
 const userMgrsWithAllPeople = new WeakSet<object>();
 
 /** Loads all people to whom the user can write, once per page. Returns false after a failure; the next call tries again. */
-export async function loadPeople(): Promise<boolean> {
+export async function loadAllPeople(): Promise<boolean> {
   const userMgr = models().GetUserMgr();
   if (userMgrsWithAllPeople.has(userMgr)) return true;
   const response = await userMgr.RetriveMinInfoList(null, null, { bShowLoadMask: false });
@@ -18,4 +18,4 @@ export async function loadPeople(): Promise<boolean> {
 }
 
 export const loadMiniUserRows = async (): Promise<MiniUserRow[]> =>
-  (await loadPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];
+  (await loadAllPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];

@@ -42,8 +42,8 @@ const optionsWithoutLoadMask = { bShowLoadMask: false };
  * added if it shares a row with the visible ones.
  */
 export class PageList<R> {
-  private readonly source: PageSource<R>;
-  private pages: R[][] = [];
+  private readonly rowSource: PageSource<R>;
+  private loadedPages: R[][] = [];
   private readonly state = shallowReactive({
     rows: [] as R[],
     /** Number of rows that the server has above `rows`. Negative if some of `rows` are no longer in the server's list. */
@@ -63,8 +63,8 @@ export class PageList<R> {
   private isLatestRefresh = this.refreshTracker.start();
   private currentLoadPromise: Promise<RetryResult> | null = null;
   /** True while the user sees the top of the list. The view reports this with `onTopChanged`. */
-  private isAtTop = true;
-  private isOutdated = false;
+  private isScrolledToTop = true;
+  private areRowsOutdated = false;
   /** Retries only at the top of the list, because a refresh would replace the rows that a user has scrolled to. */
   private readonly refreshFirstPage = refreshWithRetry(
     ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
@@ -72,13 +72,13 @@ export class PageList<R> {
         isAgain ? optionsWithoutLoadMask : options,
         isAgain ? () => this.offerRetry(optionsWithoutLoadMask) : onFailure,
       ),
-    () => this.isAtTop,
+    () => this.isScrolledToTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
   private pageCountWithoutNewRows = 0;
 
   constructor(source: PageSource<R>) {
-    this.source = source;
+    this.rowSource = source;
   }
 
   get rows(): readonly R[] {
@@ -99,18 +99,18 @@ export class PageList<R> {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isHighlighted = (row: R): boolean => this.state.highlightedIds.has(this.source.id(row));
+  isHighlighted = (row: R): boolean => this.state.highlightedIds.has(this.rowSource.id(row));
   /** Ends the highlight of new rows, so that it doesn't start again when the user returns to the list. */
   clearHighlight(): void {
     if (this.state.highlightedIds.size > 0) this.state.highlightedIds = new Set();
   }
-  keyOf = (row: R): string => this.source.id(row);
+  keyOf = (row: R): string => this.rowSource.id(row);
 
   /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
   load(options: LoadOptions = {}): Promise<boolean> {
     return this.loadOrRefresh(options, (response) => {
       this.offerRetry(options);
-      this.source.failed(response);
+      this.rowSource.failed(response);
     });
   }
 
@@ -138,15 +138,15 @@ export class PageList<R> {
   invalidate(): void {
     // a list that hasn't been loaded yet can't be stale
     if (!this.state.ready && !this.failed && !this.currentLoadPromise) return;
-    this.isOutdated = true;
+    this.areRowsOutdated = true;
     // several changes at once need only one refresh
-    queueMicrotask(() => this.onTopChanged(this.isAtTop));
+    queueMicrotask(() => this.onTopChanged(this.isScrolledToTop));
   }
 
   /** Called by the view when the user reaches or leaves the top of the list. */
   onTopChanged(isAtTop: boolean): void {
-    this.isAtTop = isAtTop;
-    if (isAtTop && this.isOutdated) this.loadQuietly({});
+    this.isScrolledToTop = isAtTop;
+    if (isAtTop && this.areRowsOutdated) this.loadQuietly({});
   }
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {
@@ -159,7 +159,7 @@ export class PageList<R> {
   private startLoadingRows(options: LoadOptions, onFailure: OnFailure): Promise<RetryResult> {
     if (!isLoadOfMoreRows(options)) {
       this.isLatestRefresh = this.refreshTracker.start();
-      this.isOutdated = false;
+      this.areRowsOutdated = false;
     }
     const newLoadPromise = this.requestRows(options, onFailure, this.isLatestRefresh).finally(() => {
       if (this.currentLoadPromise === newLoadPromise) this.currentLoadPromise = null;
@@ -176,7 +176,7 @@ export class PageList<R> {
         ? this.loadBelow(options)
         : this.loadRange(0, pageSize, options));
     if (!isLatest()) return this.currentLoadPromise ?? response;
-    this.isOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
+    this.areRowsOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
     if (response.bOk) this.addPages(response, isAbove);
     else onFailure(response);
     return response;
@@ -187,7 +187,7 @@ export class PageList<R> {
     limit: number,
     { bShowLoadMask }: LoadOptions,
   ): Promise<LoadedRange<R> | Failure> {
-    const response = await this.source.load({ nOffset: offset, nLimit: limit, bShowLoadMask });
+    const response = await this.rowSource.load({ nOffset: offset, nLimit: limit, bShowLoadMask });
     if (!response.bOk) return response;
     return { bOk: true, pages: [response.value], offset, isFull: response.value.length >= limit };
   }
@@ -219,66 +219,66 @@ export class PageList<R> {
   }
 
   private get ids(): Set<string> {
-    return new Set(this.state.rows.map(this.source.id));
+    return new Set(this.state.rows.map(this.rowSource.id));
   }
 
   /** Returns true if the pages share a row with the current ones. `maxRows` rows needn't, because they replace all others. */
   private overlapsCurrentRows(pages: R[][]): boolean {
     const [{ ids }, rows] = [this, pages.flat()];
-    return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.source.id(row)));
+    return ids.size === 0 || rows.length >= maxRows || rows.some((row) => ids.has(this.rowSource.id(row)));
   }
 
   private addPages({ pages, offset, isFull }: LoadedRange<R>, isAbove: boolean): void {
-    const { state, source } = this;
+    const { state, rowSource } = this;
     // the pages begin with the first row of the list, so they replace all current rows
     const isFirstPage = !isAbove && offset === 0;
     const knownIds = isFirstPage ? new Set<string>() : this.ids;
     // drop repeated rows: a row that has moved between two requests is in both responses
-    const newPages = pages.map((page) => page.filter((row) => knownIds.size < knownIds.add(source.id(row)).size));
+    const newPages = pages.map((page) => page.filter((row) => knownIds.size < knownIds.add(rowSource.id(row)).size));
     if (isAbove) {
       state.countAbove = offset;
-      this.showPages([...newPages, ...this.pages], true);
+      this.showPages([...newPages, ...this.loadedPages], true);
     } else {
       this.pageCountWithoutNewRows = newPages.flat().length > 0 ? 0 : this.pageCountWithoutNewRows + 1;
       // this many pages without a new row mean that the server always returns the same rows
       state.hasNext = isFull && this.pageCountWithoutNewRows <= maxRows / pageSize;
-      this.showPages(isFirstPage ? newPages : [...this.pages, ...newPages]);
+      this.showPages(isFirstPage ? newPages : [...this.loadedPages, ...newPages]);
       state.countAbove = offset + pages.flat().length - state.rows.length;
     }
-    state.highlightedIds = new Set(isFirstPage ? [] : newPages.flat().map(source.id));
+    state.highlightedIds = new Set(isFirstPage ? [] : newPages.flat().map(rowSource.id));
     state.ready = true;
     state.failed = null;
   }
 
   /** Shows these pages. Removes whole ones if there are too many rows, because the server may sort each page separately. */
   private showPages(pages: R[][], isAbove = false): void {
-    this.pages = pages;
-    while (this.pages.length > 1 && this.pages.flat().length > maxRows) {
-      this.pages = isAbove ? this.pages.slice(0, -1) : this.pages.slice(1);
+    this.loadedPages = pages;
+    while (this.loadedPages.length > 1 && this.loadedPages.flat().length > maxRows) {
+      this.loadedPages = isAbove ? this.loadedPages.slice(0, -1) : this.loadedPages.slice(1);
       this.state.hasNext ||= isAbove;
     }
-    this.state.rows = this.pages.flat();
+    this.state.rows = this.loadedPages.flat();
   }
 
   /** Updates rows without changing their order. */
   change(update: (row: R) => R): void {
-    this.showPages(this.pages.map((page) => page.map(update)));
+    this.showPages(this.loadedPages.map((page) => page.map(update)));
   }
 
   remove(id: string): void {
-    this.showPages(this.pages.map((page) => page.filter((row) => this.source.id(row) !== id)));
+    this.showPages(this.loadedPages.map((page) => page.filter((row) => this.rowSource.id(row) !== id)));
   }
 
   /** Adds a row that the server has pushed and that is now the first one of its list. */
   prepend(row: R): void {
-    const { state, source } = this;
-    if (!state.ready || this.ids.has(source.id(row))) return;
+    const { state, rowSource } = this;
+    if (!state.ready || this.ids.has(rowSource.id(row))) return;
     if (this.hasPrevious) {
       // the row will load with the pages above
       state.countAbove += 1;
     } else {
-      this.showPages([[row], ...this.pages], true);
-      state.highlightedIds = new Set([source.id(row)]);
+      this.showPages([[row], ...this.loadedPages], true);
+      state.highlightedIds = new Set([rowSource.id(row)]);
     }
   }
 }

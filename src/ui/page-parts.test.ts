@@ -19,7 +19,7 @@ import { CContainerStatus } from "./container-status.ts";
 import { showOrMergeBrowserBox } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
-import { makeApp } from "./make-app.ts";
+import { makeVueApp } from "./make-app.ts";
 import { showMessageBox } from "./message-boxes.ts";
 import { goBack } from "./page-nav.ts";
 
@@ -255,7 +255,7 @@ describe("message boxes", () => {
       throw new Error("broken tap");
     };
     const element = document.createElement("div");
-    makeApp({ render: () => h("button", { onClick }) }).mount(element);
+    makeVueApp({ render: () => h("button", { onClick }) }).mount(element);
     element.querySelector("button")!.click();
     expect(() => vi.runAllTimers()).toThrow("broken tap");
   });

@@ -17,7 +17,7 @@ it("shows known people at once; names that load later don't change the order", a
   const reply = delayNextResponse(server);
   people.delete(1);
   second.name = "Renamed";
-  const opened = search.open();
+  const opened = search.openSearch();
   const before = shown();
   expect(before.length).toBe(30);
   search.field.state.search = first.employeeNumber;
@@ -37,7 +37,7 @@ it("the fallback rows disappear when a match has loaded", async () => {
   const search = new PeopleSearch({ placeHolder: "", chosen() {}, fallbackRows: () => [[1, 1, "Author"]] });
   const reply = delayNextResponse(server);
   server.company.people.get(2)!.name = "Newcomer";
-  const opened = search.open();
+  const opened = search.openSearch();
   search.field.state.search = "newcomer";
   search.field.showMoreMatches();
   const shown = () => search.field.state.matches.map(search.field.valueOf);

@@ -1,5 +1,5 @@
 import { models } from "../app/models.ts";
-import { loadPeople } from "./mini-users.ts";
+import { loadAllPeople } from "./mini-users.ts";
 import { type ChoiceRow, MultiContentSelectField } from "./multi-content-select.ts";
 
 /** Searches people of the company. Show `field` in a `PickPage`. */
@@ -22,10 +22,10 @@ export class PeopleSearch {
     });
   }
 
-  async open(): Promise<void> {
+  async openSearch(): Promise<void> {
     // show the people that are already known while the list loads
     this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().iterateUserRows() });
-    const loadingPeople = loadPeople();
+    const loadingPeople = loadAllPeople();
     this.field.open(loadingPeople);
     if (await loadingPeople) this.field.refreshMatches();
   }

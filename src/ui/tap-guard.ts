@@ -55,10 +55,10 @@ function checkTappedPoint(): void {
   checkAnimationFrameId = 0;
   if (!lastTap) return;
   const now = performance.now();
-  const control = findControlAt(lastTap.x, lastTap.y);
+  const controlAtTap = findControlAt(lastTap.x, lastTap.y);
   // a view can be read while it slides in, so `changedAt` stays when it has arrived
-  if (control !== lastTap.currentControl && lastTap.currentControl) lastTap.changedAt = now;
-  lastTap.currentControl = control;
+  if (controlAtTap !== lastTap.currentControl && lastTap.currentControl) lastTap.changedAt = now;
+  lastTap.currentControl = controlAtTap;
   if (now > lastTap.changedAt + watchAfterTapMs) forgetLastTap();
 }
 
@@ -95,8 +95,8 @@ function onMouseDown(event: MouseEvent): void {
     return;
   }
   const { clientX: x, clientY: y, timeStamp } = event;
-  const control = findControlAt(x, y);
-  lastTap = { x, y, control, currentControl: control, changedAt: timeStamp, blockedUntil: 0 };
+  const tappedControl = findControlAt(x, y);
+  lastTap = { x, y, control: tappedControl, currentControl: tappedControl, changedAt: timeStamp, blockedUntil: 0 };
   pageChangeObserver.observe(document, { subtree: true, childList: true, attributes: true });
 }
 

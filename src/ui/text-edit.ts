@@ -21,7 +21,7 @@ export interface MarkupOptions {
   bSelectInsertStr?: boolean;
 }
 
-const linesOf = (box: TextBox): string[] => box.value.split("\n");
+const textLinesOf = (box: TextBox): string[] => box.value.split("\n");
 const removeLineEnds = (line = ""): string => line.replace(/[\r\n]/g, "");
 
 /** Position of the first character in the caret's line. */
@@ -31,7 +31,7 @@ export const GetSelectText = (box: TextBox): string => box.value.slice(box.selec
 export const GetCursorLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
 export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
-  removeLineEnds(linesOf(txt)[nRowNumber]); // the line's text
+  removeLineEnds(textLinesOf(txt)[nRowNumber]); // the line's text
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) }); // the text of the caret's line
 
@@ -92,7 +92,7 @@ export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
   return (
     GetSelectText(txt) !== "" &&
     selectedLines.join("") ===
-      linesOf(txt)
+      textLinesOf(txt)
         .slice(firstLineIndex, firstLineIndex + selectedLines.length)
         .join("")
   );
@@ -100,11 +100,11 @@ export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
 
 export function IsSelectTextBeforeExistEmptyLine({ txt }: { txt: TextBox }): boolean {
   const lineIndex = GetCursorLineIndex(txt);
-  return lineIndex > 0 && removeLineEnds(linesOf(txt)[lineIndex - 1]) === "";
+  return lineIndex > 0 && removeLineEnds(textLinesOf(txt)[lineIndex - 1]) === "";
 }
 
 export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): boolean {
-  const nextLine = linesOf(txt)[GetCursorLineIndex(txt) + 1];
+  const nextLine = textLinesOf(txt)[GetCursorLineIndex(txt) + 1];
   return nextLine !== undefined && removeLineEnds(nextLine) === "";
 }
 
@@ -141,16 +141,16 @@ export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: stri
 function insertMarkup(editableElement: HTMLElement, markup: string): void {
   const selection = getSelection();
   const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
-  const fragment = document.createRange().createContextualFragment(sanitize(markup));
-  const lastNode = fragment.lastChild;
+  const markupFragment = document.createRange().createContextualFragment(sanitize(markup));
+  const lastNode = markupFragment.lastChild;
   editableElement.contentEditable = "false";
   if (range && lastNode && editableElement.contains(range.commonAncestorContainer)) {
     range.deleteContents();
-    range.insertNode(fragment);
+    range.insertNode(markupFragment);
     range.setStartAfter(lastNode);
     range.collapse(true);
   } else {
-    editableElement.append(fragment);
+    editableElement.append(markupFragment);
   }
   editableElement.contentEditable = "true";
   selection?.removeAllRanges();
@@ -193,7 +193,7 @@ function changeCaretLine(markup: MarkupOptions, change: (line: string) => string
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = markup;
   const newSelectionStart = txt.selectionStart + nLeftSelectAdj;
   const lineStart = lineStartOf(txt);
-  const line = linesOf(txt)[GetCursorLineIndex(txt)]!;
+  const line = textLinesOf(txt)[GetCursorLineIndex(txt)]!;
   replaceRange(txt, lineStart, lineStart + line.length, change(line));
   SelectText(txt, newSelectionStart, bSelectInsertStr ? selectionEnd + nRightSelectAdj : newSelectionStart);
 }

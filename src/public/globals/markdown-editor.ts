@@ -1,4 +1,4 @@
-import { makeApp } from "../../ui/make-app.ts";
+import { makeVueApp } from "../../ui/make-app.ts";
 import { CMarkDownEditor as Editor, type EditorOptions } from "../../ui/markdown-editor.ts";
 
 /** The editor for third-party code. It adds its view to an element. The text can be set before the view has loaded. */
@@ -12,6 +12,6 @@ export class CMarkDownEditor extends Editor {
     const { default: view } = await import("../../ui/MarkdownEditor.vue");
     const viewContainer = document.createElement("div");
     place?.append(viewContainer);
-    makeApp(view, { editor: this }).mount(viewContainer);
+    makeVueApp(view, { editor: this }).mount(viewContainer);
   }
 }

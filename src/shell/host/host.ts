@@ -15,7 +15,7 @@ import { CLangPack } from "../../core/lang-pack.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
-import { makeApp } from "../../ui/make-app.ts";
+import { makeVueApp } from "../../ui/make-app.ts";
 import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
 import { HostPage } from "./host-page.ts";
@@ -41,7 +41,7 @@ async function startHostPage(): Promise<void> {
   const page = new HostPage(settings);
   document.title = lpk("Setup login host");
   const form = new HostForm(settings, (host) => void page.submit(host));
-  makeApp(HostFormView, { panel: { form } }).mount("#app");
+  makeVueApp(HostFormView, { panel: { form } }).mount("#app");
   form.focusNameField();
   // tells rescue.js that the page works, before the repair of other files, which may take long
   document.documentElement.dataset.runs = "true";

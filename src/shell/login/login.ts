@@ -13,7 +13,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
-import { makeApp } from "../../ui/make-app.ts";
+import { makeVueApp } from "../../ui/make-app.ts";
 import { reloadPageWhenRestored } from "../boot/bfcache.ts";
 import { startPhoneIfNative } from "../boot/phone.ts";
 import { loadServerVersion } from "../boot/version.ts";
@@ -30,7 +30,7 @@ screens.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? 
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);
 
 const app = new LoginApp();
-makeApp(LoginPage, { app }).mount("#app");
+makeVueApp(LoginPage, { app }).mount("#app");
 // on this page, "back" leaves the app
 void startPhoneIfNative({ isAtHome: () => true, goBack() {} })
   .then(() => {

@@ -16,7 +16,7 @@ import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
-import { makeApp } from "../../ui/make-app.ts";
+import { makeVueApp } from "../../ui/make-app.ts";
 import { resizeTextareasOnRotate } from "../../ui/resize-textareas.ts";
 import { installTapGuard } from "../../ui/tap-guard.ts";
 import Viewport from "../../ui/Viewport.vue";
@@ -50,7 +50,7 @@ Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 // the splash screen stays until the first view is ready
 watch(
   () => viewport.active,
-  () => makeApp(Viewport).mount("#app"),
+  () => makeVueApp(Viewport).mount("#app"),
   { once: true, flush: "sync" },
 );
 void launch();

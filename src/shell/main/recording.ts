@@ -1,4 +1,4 @@
-import { makeApp } from "../../ui/make-app.ts";
+import { makeVueApp } from "../../ui/make-app.ts";
 import RecordingScreen from "./RecordingScreen.vue";
 import "vant/es/button/index.css";
 
@@ -6,7 +6,7 @@ import "vant/es/button/index.css";
 export function showRecording(seconds: number): Promise<boolean> {
   return new Promise((resolve) => {
     const container = document.createElement("div");
-    const screen = makeApp(RecordingScreen, {
+    const screen = makeVueApp(RecordingScreen, {
       seconds,
       onEnd(isWanted: boolean) {
         screen.unmount();
