@@ -65,6 +65,7 @@ export class CDiscussEditor {
   }
 
   LoadData(source: DiscussionSource): void {
+    // shows the comments of a record
     const thread = threadOf(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
     thread.showDiscussion(source.iDiz);
@@ -79,6 +80,7 @@ export class CDiscussEditor {
   }
 
   SendFileSuccess(result: UploadResult): void {
+    // adds an uploaded file to the comment that the user is writing
     this.shownThread.value.addPendingFile(uploadedRow(result));
   }
 
@@ -132,6 +134,7 @@ export class CDiscussEditor {
   }
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
+    // makes a comment of the user, as the list shows it
     const userId = models().GetAppMgr().GetLoginUserId();
     return {
       nSeq,

@@ -80,6 +80,7 @@ interface NewPost {
 
 export class CDiscussMgr extends CBaseModel {
   PostDizMsg(post: NewPost, fnCallBack?: AjaxCallback, iCallbackScope?: unknown) {
+    // sends a comment
     const requestTree = new CConfig();
     requestTree.WriteString("", "Title", post.stTitle);
     requestTree.WriteString("", "Content", post.stContent);

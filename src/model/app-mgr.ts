@@ -43,8 +43,8 @@ export class CAppMgr extends Service {
     return this.loggedInUser.nId;
   }
 
-  /** Number of the last event before the user's data was loaded. The long poll starts with the next one. */
   GetLastEvent(): string {
+    // number of the last event before the user's data was loaded. The long poll starts with the next one
     return this.loggedInUser.stLastEvent;
   }
 
@@ -63,6 +63,7 @@ export class CAppMgr extends Service {
   }
 
   PermInfoPropForApp(): CKeywordTree<number> {
+    // the user's rights
     return this.userRights;
   }
 
@@ -71,6 +72,7 @@ export class CAppMgr extends Service {
   }
 
   GetBModVerByName(name: string): string {
+    // version of an installed module
     return this.loggedInUser.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
 

@@ -37,15 +37,18 @@ export class CBrowserMgr extends Service {
     return this.userSettings.cfgCust;
   }
   GetCustString(path: string, name: string): string {
+    // a setting that the client adds
     return this.userSettings.cfgCust.ReadString(path, name);
   }
   GetCustDWord(path: string, name: string): number {
+    // a setting that the client adds
     return this.userSettings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
     return this.userSettings.iStd.nPageSize;
   }
   GetMaxAutoComplete(): number {
+    // how many suggestions a search box shows
     return this.userSettings.iStd.nSuggestions;
   }
   IsIgnoreUncaughtException(): boolean {

@@ -18,10 +18,12 @@ export class GroupTable extends Service {
   }
 
   GetGroupEntityById(id: string): CPartGroup | undefined {
+    // a department
     return this.groups.get(id);
   }
 
   GetGroupManagerId(id: string): number {
+    // the department's manager
     return this.groups.get(id)?.nMgr ?? 0;
   }
 
@@ -58,6 +60,7 @@ export class GroupTable extends Service {
   });
 
   GetCurGroup(): CPartGroup {
+    // the department that was loaded last
     return this.currentGroup;
   }
 }

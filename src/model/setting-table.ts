@@ -67,6 +67,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   RefreshAdvOpt(tree: CConfig): void {
+    // stores the options that the server has sent
     this.advancedOptions = tree;
     this.hasLoadedAdvancedOptions = true;
   }

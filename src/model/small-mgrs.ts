@@ -27,8 +27,8 @@ export class CSiteGeoMgr extends Service {
     return this.sites.pathOf(id);
   }
 
-  /** Returns the path of a site or place, such as "中国\\广州". */
   GetPathById(id: number): string {
+    // returns the path of a site or place, such as "中国\\广州"
     return this.sites.pathOf(id) || this.places.pathOf(id);
   }
 
@@ -42,6 +42,7 @@ export class CSiteGeoMgr extends Service {
   });
 
   GetCurSite(): CSite {
+    // the site that was loaded last
     return this.currentSite;
   }
 
@@ -76,6 +77,7 @@ export class CRoleMgr extends NamedTableMgr {}
 
 export class CCostCenterMgr extends NamedTableMgr {
   GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
+    // cost centers for a picker
     return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }

@@ -110,6 +110,7 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserNameWithBg(id: number): { stBgColor: string; stNameFirstChar: string } {
+    // initial and colour, shown instead of a portrait
     const [first = ""] = this.GetUserNameById(id);
     return { stBgColor: avatarColours[id % avatarColours.length]!, stNameFirstChar: first };
   }
@@ -121,6 +122,7 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserTblEntityById(id: number): { stDepartment: string; nSite: number } | undefined {
+    // the user's department and site
     return this.users.get(id);
   }
 
@@ -142,6 +144,7 @@ export class CUserMgr extends GroupTable {
   }
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
+    // stores a user whom the list from the server lacks
     const newUser = Object.assign(new CPartUser(user.nId), user);
     this.usersMissingInList.set(user.nId, newUser);
     this.users.set(user.nId, newUser);
@@ -190,6 +193,7 @@ export class CUserMgr extends GroupTable {
   }
 
   GetMobileSelectFieldUserInfo({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
+    // users for a picker
     return this.users.all
       .filter((user) => nStatus === undefined || user.nStatus === nStatus)
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
@@ -204,6 +208,7 @@ export class CUserMgr extends GroupTable {
   }
 
   GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
+    // rows of the users who match a typed text
     const searchText = stFilterStr.toLowerCase();
     return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
   }
@@ -216,6 +221,7 @@ export class CUserMgr extends GroupTable {
   });
 
   GetCurUser(): CUser {
+    // the user who was loaded last
     return this.currentUser;
   }
 

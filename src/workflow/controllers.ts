@@ -48,6 +48,7 @@ export class CWorkflowCtl {
   }
 
   EditWfeByTodoTaskId(id: string): void {
+    // opens the request that a to-do is about
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (todo) this.openRequest(readColumns(requestTodoContentColumns, todo.cfgContent).stRequest, true);
   }

@@ -59,8 +59,8 @@ export class CTodoTaskCtl {
     });
   }
 
-  /** Adds a button for the to-dos to the user's card. If there are any, the card opens with their list. */
   TodoRegistUserDetailTopBtn(): void {
+    // adds a button for the to-dos to the user's card. If there are any, the card opens with their list
     if (!models().GetAppMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
       nTag: 2000,
@@ -96,6 +96,7 @@ export class CTodoTaskCtl {
   });
 
   AddTask([, payload]: readonly (string | undefined)[]): void {
+    // the server has reported a new to-do
     const todoTree = new CConfig();
     todoTree.OpenIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
@@ -128,6 +129,7 @@ export class CTodoTaskCtl {
   }
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
+    // the server has removed a to-do
     models().GetTodoMgr().ReduceTaskCount();
     this.refreshRequestLists();
     this.RemoveTodoListItem(id);
@@ -136,6 +138,7 @@ export class CTodoTaskCtl {
   }
 
   UpdateMainPanelTodoCount(): void {
+    // shows the number of to-dos on the main page
     const count = models().GetTodoMgr().GetTodoTaskCount();
     const isCountShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
     const countText = count > maxShownTodoCount ? `${maxShownTodoCount}+` : String(count);
@@ -143,6 +146,7 @@ export class CTodoTaskCtl {
   }
 
   GetPageSize(): number {
+    // how many to-dos a page of the list has
     const browserMgr = models().GetBrowserMgr();
     return browserMgr.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || browserMgr.GetDefaultItemsPerPage();
   }

@@ -76,12 +76,13 @@ export class CBaseWft {
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
-  /** Sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one. */
   SetPrecursorOwnerObjName(record: string): void {
+    // sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one
     this.nameOfSectionWithPrecursor = record;
   }
 
   GetPrecursor(): string {
+    // id of the earlier request that this one refers to
     if (this.nameOfSectionWithPrecursor)
       return this._ReadProperty(this.nameOfSectionWithPrecursor, "stPrecursor", "") ?? "";
     return (
@@ -91,9 +92,11 @@ export class CBaseWft {
     );
   }
   IsExistPrecursor(): boolean {
+    // does this request refer to an earlier one?
     return !isNoneId(this.GetPrecursor());
   }
   GetPrecursorTxt(): string {
+    // id of the earlier request that this one refers to, with hyphens
     return formatIdOrNone(this.GetPrecursor());
   }
 
@@ -133,6 +136,7 @@ export class CBaseWft {
   }
 
   WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
+    // writes a number or a text
     if (typeof value === "number") tree.WriteDWord("", name, value);
     else tree.WriteString("", name, value);
   }
@@ -142,10 +146,11 @@ export class CBaseWft {
     return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
   }
   ResetAdditionalField(values: AdditionalValue[]): void {
+    // replaces the values of the fields that a company has added to the form
     this.additionalValues = values;
   }
-  /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
+    // writes the additional fields into the form. Chosen and computed values are saved as text
     const storedFields = this.cfgAdditionalFieldsCust;
     const valuesToWrite =
       this.additionalValues ??

@@ -45,6 +45,7 @@ export class CTodoMgr extends Service {
   }
 
   GetTodoTaskObj(tree: CConfig): TodoListRow {
+    // stores a to-do from the server and returns its row in the list
     return this.storeTodoAndMakeRow(readColumns(todoColumns, tree));
   }
 
@@ -91,6 +92,7 @@ export class CTodoMgr extends Service {
   loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): unknown[][] {
+    // the rows that were loaded last, as lists of values
     return this.lastLoadedRows.map(Object.values);
   }
 }

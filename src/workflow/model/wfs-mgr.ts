@@ -69,6 +69,7 @@ export class CWfsMgr extends Service {
   }
 
   GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
+    // the schemes for a list of choices
     const idsAndNames = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
     return bWithAny ? [...idsAndNames, [0, lpk("<Any>")]] : idsAndNames;
   }
@@ -77,15 +78,15 @@ export class CWfsMgr extends Service {
     this.schemesOfferedToUser.refill(response),
   );
 
-  /** The schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`. */
   GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
+    // the schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`
     return (bAll ? this.schemes : this.schemesOfferedToUser).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
-  /** Loads a scheme and makes it the current one, unless a newer call was made meanwhile. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions): Promise<Result<CWfs>> {
+    // loads a scheme and makes it the current one, unless a newer call was made meanwhile
     const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
@@ -96,18 +97,22 @@ export class CWfsMgr extends Service {
   }
 
   GetCurWfs(): CWfs | undefined {
+    // the scheme that was loaded last
     return this.currentScheme;
   }
 
   JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
+    // may people type a value that isn't among the choices?
     return choices.includes(ownValueAllowedMarker);
   }
 
   GetJudgeCustStringSetFieldCanEditFlag(): string {
+    // this choice means that people may type other values
     return ownValueAllowedMarker;
   }
 
   GetWfsAp(): [code: string, name: string][] {
+    // names of the codes for approvers
     return this.approvalStepNames;
   }
 }

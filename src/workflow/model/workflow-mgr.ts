@@ -74,8 +74,8 @@ export class CWorkFlowMgr extends Service {
   private readonly requestLoadTracker = new LatestOnly();
   private lastSubmitResponse = new CConfig();
 
-  /** With `bNew` a new request becomes the current one. */
   GetCurWf(bNew = false): CWorkFlow {
+    // with `bNew` a new request becomes the current one
     if (bNew) {
       this.requestLoadTracker.cancel();
       this.currentRequest = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
@@ -146,6 +146,7 @@ export class CWorkFlowMgr extends Service {
     )(...rest);
 
   GetSubmitReturnData(): CConfig {
+    // the server's response to the last submission
     return this.lastSubmitResponse;
   }
 
@@ -193,10 +194,12 @@ export class CWorkFlowMgr extends Service {
   // ---- attachments of the current request ----
 
   SetAddAttInfo(result: string): void {
+    // adds an uploaded file to the current request
     this.currentRequest.iAttInfo.AddAtt(result);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   RemoveTblAtt(id: string): void {
+    // removes a file from the current request's list
     this.currentRequest.iAttInfo.RemoveAtt(id);
   }
 }

@@ -101,20 +101,25 @@ export class CWorkFlow extends record({
   }
 
   GetSelWorkFlowApproveDefaultsComments(step: number): string {
+    // the comments that the scheme suggests for an approval step
     return this.cfgScheme.ReadString("Default Comments", keyOfStep(step - 1));
   }
   GetApproveDraftComments(): string {
+    // the approver's comments that were saved as a draft
     return this.stDraftComments;
   }
 
   GetAttInfo(): AttachmentRow[] {
+    // the attached files
     return this.iAttInfo.GetAttInfo();
   }
 
   GetSelWorkFlowRequestWfsAdditionalFields(): CConfig {
+    // definitions of the fields that the scheme adds to the request
     return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
   }
   GetSelWorkFlowApproveWfsAdditionalFields(): CConfig {
+    // definitions of the fields that the scheme adds to the pending approval step
     return this.getPendingStepTree("Step Fields").ObtainSubkeyIfExist("Additional Fields");
   }
 

@@ -145,12 +145,15 @@ export class CWorkFlowPanel implements ViewPanel {
   // ---- pages of the request ----
 
   ActiveEditWfeReqInfo(): void {
+    // shows the tab with the request's form
     this.shownRequest.state.tab = "info";
   }
   ActiveWfeApprovalInfo(): void {
+    // shows the tab with the approvals
     this.shownRequest.state.tab = "approvals";
   }
   ActiveDiz(): void {
+    // shows the tab with the comments
     this.shownRequest.state.tab = "diz";
     this.loadDiscussion(this.shownRequest);
   }
@@ -169,6 +172,7 @@ export class CWorkFlowPanel implements ViewPanel {
     await this.discussEditor.refresh(read);
   }
   ActiveApprove(): void {
+    // shows the page for the approver's decision
     this.openRequests.showDecisionPage(this.shownRequest);
   }
 
@@ -185,12 +189,15 @@ export class CWorkFlowPanel implements ViewPanel {
     if (await confirmRemoval(shownRequest)) await this.openRequests.runActionAndClose(shownRequest, removeRequest);
   }
   OnCreateFromModel(): Promise<void> {
+    // makes a new request from this rejected or revoked one
     return this.openRequests.runActionAndClose(this.shownRequest, createSuccessor);
   }
   OnApproveWfe(): Promise<void> {
+    // sends the approver's decision
     return this.openRequests.runActionAndClose(this.shownRequest, submitDecision);
   }
   OnSaveWfeApproveInfo(): Promise<void> {
+    // saves the approver's form and comments as a draft
     return this.openRequests.runActionAndClose(this.shownRequest, saveDecision);
   }
 
@@ -205,14 +212,15 @@ export class CWorkFlowPanel implements ViewPanel {
   GoBack(): void {
     this.openRequests.goBack();
   }
-  /** Closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more. */
   ActiveMain(): void {
+    // closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more
     if (this.shownRequest !== this.openRequests.state.shownRequest) return;
     cancelNavigation();
     this.openRequests.closeShownRequest();
   }
 
   OnReloadWorkFlow(): Promise<void> {
+    // loads the lists of requests again
     return this.requestLists.refresh();
   }
   UpdateWorkFlow(): void {
