@@ -68,7 +68,7 @@ export class ConversationList {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isHighlighted = (): boolean => false;
+  isHighlighted = (): boolean => false; // new conversations need no highlight
   keyOf = ({ stId }: CConJ): string => stId;
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
