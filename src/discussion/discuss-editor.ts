@@ -12,7 +12,7 @@ import type { CMarkDownEditor } from "../ui/markdown-editor.ts";
 import { loadMiniUserRows, type MiniUserRow } from "../ui/mini-users.ts";
 import { replaceRange, SelectText } from "../ui/text-edit.ts";
 import { type CDiscuss, type Post, toPostAttachments } from "./discuss.ts";
-import { RecordThread, threadOf } from "./record-thread.ts";
+import { getOrCreateThread, RecordThread } from "./record-thread.ts";
 
 export interface DiscussionSource {
   stUrl: string;
@@ -66,7 +66,7 @@ export class CDiscussEditor {
 
   LoadData(source: DiscussionSource): void {
     // shows the comments of a record
-    const thread = threadOf(recordKeyOf(source), source.stAddAttUrl);
+    const thread = getOrCreateThread(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
     thread.showDiscussion(source.iDiz);
     this.discussionSource = source;

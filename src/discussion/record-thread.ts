@@ -83,7 +83,7 @@ export class RecordThread {
     this.discussion = iDiz;
     this.localChanges = this.localChanges.filter(({ changedAt }) => changedAt > Date.now() - maxResponseTimeMs);
     for (const { apply } of this.localChanges) apply(iDiz);
-    this.updateState();
+    this.copyDiscussionToState();
     this.clearEditorIfPosted();
   }
 
@@ -111,7 +111,7 @@ export class RecordThread {
     Object.assign(this.lastPostAttempt, { content: "", text: "" });
   }
 
-  private updateState(): void {
+  private copyDiscussionToState(): void {
     this.state.posts = [...this.discussion.gDizData];
     this.state.pendingFiles = [...this.discussion.gPendingAtt];
   }
@@ -119,7 +119,7 @@ export class RecordThread {
   private applyLocalChange(apply: LocalChange["apply"]): void {
     this.localChanges = [...this.localChanges, { changedAt: Date.now(), apply }];
     apply(this.discussion);
-    this.updateState();
+    this.copyDiscussionToState();
   }
 
   addPendingFile(row: AttachmentRow): void {
@@ -163,7 +163,7 @@ function collectUnsavedComments(): UnsavedComments {
   return Object.fromEntries(allComments.filter(([, comment]) => hasContent(comment)));
 }
 
-export function threadOf(record: string, stAddAttUrl: string): RecordThread {
+export function getOrCreateThread(record: string, stAddAttUrl: string): RecordThread {
   restoredComments ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
   const thread = threadsByRecord.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threadsByRecord.has(record)) {

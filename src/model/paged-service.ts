@@ -171,14 +171,14 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
-    const makeBody = (): CConfig => {
+    const makeRecordRequestBody = (): CConfig => {
       const [record, tree] = [this.getCurrent()!, new CConfig()];
       if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
     return this.currentRecord.updateWith((update) =>
-      this.request(call, makeBody, (response) => {
+      this.request(call, makeRecordRequestBody, (response) => {
         if (!response.IsValueExist("", "ID")) return;
         update((record) => Object.assign(record, { [nameOfIdMember(record)]: response.ReadQWord("", "ID") }));
       }),

@@ -21,7 +21,7 @@ export class CWorkflowCtl {
   /** Opens a request when the request panel has loaded. "Back" leads to the lists, or with `bReturn` to the previous view. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
   /** Resolves when the view scripts of all business modules have loaded. These scripts register the request types. */
-  requestTypesLoaded: Promise<void> = Promise.resolve();
+  requestTypesLoadPromise: Promise<void> = Promise.resolve();
   /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
   private readonly requestPanelStatus = new CContainerStatus();

@@ -46,7 +46,9 @@ export class CTodoTaskCtl {
   private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
   private readonly refreshRequestLists = limitToOncePerTask(() => mainPage()?.UpdateWorkFlow());
-  private readonly scheduleCountReload = limitToOncePerTask(() => queueMicrotask(() => void this.reloadCount()));
+  private readonly scheduleTodoCountReload = limitToOncePerTask(() =>
+    queueMicrotask(() => void this.reloadTodoCount()),
+  );
 
   constructor() {
     const pushedEventMgr = models().GetLpWaitMessageMgr();
@@ -55,7 +57,7 @@ export class CTodoTaskCtl {
     pushedEventMgr.RegistUpLimitCb(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
-      this.scheduleCountReload();
+      this.scheduleTodoCountReload();
     });
   }
 
@@ -86,10 +88,10 @@ export class CTodoTaskCtl {
    */
   private refreshAfterPushedChange(): void {
     if (this.loadingPageCount > 0) this.list.invalidate();
-    this.scheduleCountReload();
+    this.scheduleTodoCountReload();
   }
 
-  private readonly reloadCount = refreshWithRetry(async () => {
+  private readonly reloadTodoCount = refreshWithRetry(async () => {
     const countResult = await models().GetTodoMgr().loadTodoCount();
     this.UpdateMainPanelTodoCount();
     return countResult;
@@ -100,9 +102,9 @@ export class CTodoTaskCtl {
     const todoTree = new CConfig();
     todoTree.OpenIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
-    const isListed = this.list.rows.some(({ stId }) => stId === todoTree.ReadQWord("", "ID"));
+    const isAlreadyListed = this.list.rows.some(({ stId }) => stId === todoTree.ReadQWord("", "ID"));
     const todo = todoMgr.GetTodoTaskObj(todoTree);
-    if (!isListed) todoMgr.AddTaskCount();
+    if (!isAlreadyListed) todoMgr.AddTaskCount();
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.refreshRequestLists();
     this.UpdateMainPanelTodoCount();

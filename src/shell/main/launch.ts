@@ -200,15 +200,15 @@ async function startBackgroundWork(
     .catch(() => {});
   controllers.workflow.loadMissingRequestTypes = async () => (await retryFailedViews()).bOk;
   // third-party tasks request scripts that register request types, but don't wait for them
-  controllers.workflow.requestTypesLoaded = moduleViewsLoaded
+  controllers.workflow.requestTypesLoadPromise = moduleViewsLoaded
     .then(() => runQueue(thirdPartyTasks, reportError))
     .then(waitForScripts);
   // also retry without a tap: only a loaded view can show the dot for news in the main list
-  void controllers.workflow.requestTypesLoaded.then(() => retryUntilDone(retryFailedViews));
-  void controllers.workflow.requestTypesLoaded.then(() =>
+  void controllers.workflow.requestTypesLoadPromise.then(() => retryUntilDone(retryFailedViews));
+  void controllers.workflow.requestTypesLoadPromise.then(() =>
     retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)),
   );
   // the views of modules register the request types that restored requests need
-  await unsavedInputStore.restoreViews(Promise.all([requestsViewLoaded, controllers.workflow.requestTypesLoaded]));
+  await unsavedInputStore.restoreViews(Promise.all([requestsViewLoaded, controllers.workflow.requestTypesLoadPromise]));
   getPageNav().syncHistory();
 }

@@ -72,22 +72,22 @@ export class CBaseWft {
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
-  private nameOfSectionWithPrecursor = "";
+  private nameOfRecordWithPrecursor = "";
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   SetPrecursorOwnerObjName(record: string): void {
     // sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one
-    this.nameOfSectionWithPrecursor = record;
+    this.nameOfRecordWithPrecursor = record;
   }
 
   GetPrecursor(): string {
     // id of the earlier request that this one refers to
-    if (this.nameOfSectionWithPrecursor)
-      return this._ReadProperty(this.nameOfSectionWithPrecursor, "stPrecursor", "") ?? "";
+    if (this.nameOfRecordWithPrecursor)
+      return this._ReadProperty(this.nameOfRecordWithPrecursor, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
-        .map((section) => this.precursorIdIn(section))
+        .map((section) => this.idOfEarlierRequestIn(section))
         .find(Boolean) ?? ""
     );
   }
@@ -104,19 +104,19 @@ export class CBaseWft {
   protected hasSection(section: string): boolean {
     return section in this.sectionTrees || this.sectionsFilledByThirdParty.has(section);
   }
-  private precursorIdIn(section: string): string {
+  private idOfEarlierRequestIn(section: string): string {
     const precursorField = this.fields[section]?.Precursor as Field<string> | undefined;
     return precursorField && (precursorField.present || this.sectionsFilledByThirdParty.has(section))
       ? precursorField.value
       : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  GetTravelInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => formatIdOrNone(this.precursorIdIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.precursorIdIn("Purchase Info"));
+  GetTravelInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {

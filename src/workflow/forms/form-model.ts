@@ -45,14 +45,14 @@ export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identif
   readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ThirdPartyValues) => void;
 } & { readonly [N in keyof S & string as `Export${Identifier<N>}`]: (tree: CConfig) => void };
 
-export interface ImportOptions {
+export interface FormImportOptions {
   isBlank?: boolean;
   notify?: FieldContext["notify"];
 }
 
 export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
-  Import(form: CConfig, context?: FormContext, options?: ImportOptions): string[];
+  Import(form: CConfig, context?: FormContext, options?: FormImportOptions): string[];
   contextOfSection(section: string): FieldContext;
   /** The fields of a section in the order in which they show. */
   fieldsOfSection(section: string): (Field | Rows)[];
@@ -102,13 +102,13 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     return newSections;
   }
 
-  Import(form: CConfig, context = makeReadOnlyContext(form), options: ImportOptions = {}): string[] {
+  Import(form: CConfig, context = makeReadOnlyContext(form), options: FormImportOptions = {}): string[] {
     if (form.IsSubkeyExist(additionalSectionName))
       this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSectionName);
     return this.readSections(this.sectionsOf(context), form, context, options);
   }
 
-  private readSections(all: Sections, form: CConfig, formContext: FormContext, options: ImportOptions): string[] {
+  private readSections(all: Sections, form: CConfig, formContext: FormContext, options: FormImportOptions): string[] {
     const sectionNames: string[] = [];
     for (const [name, section] of Object.entries(all)) {
       const storedTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
@@ -163,11 +163,11 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private replaceSectionValues(name: string, values: ThirdPartyValues): void {
     const context = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsOf(context.form)[name]!;
-    const tree = Object.values(values).find((value) => value instanceof CConfig);
-    if (tree) this.sectionTrees[name] = tree;
+    const givenTree = Object.values(values).find((value) => value instanceof CConfig);
+    if (givenTree) this.sectionTrees[name] = givenTree;
     delete this.thirdPartyTrees[name];
-    if (tree || section.isHidden) this.thirdPartyTrees[name] = tree ?? new CConfig();
-    const newFields = makeFields(section, tree ? { ...context, tree, isBlank: false } : context);
+    if (givenTree || section.isHidden) this.thirdPartyTrees[name] = givenTree ?? new CConfig();
+    const newFields = makeFields(section, givenTree ? { ...context, tree: givenTree, isBlank: false } : context);
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = newFields[key]!;
       // a missing value means "<None>", if the field offers that

@@ -60,11 +60,11 @@ export class Formulas {
 
   /** Computes missing results again. Formulas that have timed out run last, so that the others needn't wait for them. */
   private computeUnfinished(): void {
-    const computations = [...this.unfinishedComputations].sort(
+    const computationsWithSlowOnesLast = [...this.unfinishedComputations].sort(
       ([one], [other]) => Number(this.slowOwners.has(one)) - Number(this.slowOwners.has(other)),
     );
     this.unfinishedComputations.clear();
-    for (const [, computeAgain] of computations) computeAgain();
+    for (const [, computeAgain] of computationsWithSlowOnesLast) computeAgain();
     this.onComplete();
   }
 }

@@ -94,7 +94,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     };
     this.buildPromise = this.loadAndMakeFields(isBlank, previous);
     this.isLoadingInitialValues = true;
-    void this.runningRules.waitUntilDone(this.buildPromise).then(() => {
+    void this.runningRules.waitForRunningRules(this.buildPromise).then(() => {
       this.isLoadingInitialValues = false;
     });
     return this.buildPromise;
@@ -171,7 +171,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
    * then differs from what the user saw when they tapped the button. The error was shown.
    */
   private async waitUntilReady(): Promise<boolean> {
-    const haveRulesSucceeded = await this.runningRules.waitUntilDone(this.buildPromise);
+    const haveRulesSucceeded = await this.runningRules.waitForRunningRules(this.buildPromise);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failedOperationTextKey));
     return this.state === "ready" && haveRulesSucceeded;
   }
@@ -264,7 +264,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
     for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
     const tree = this.makeFormTree();
-    for (const restore of restoreFunctions) restore();
+    for (const restoreField of restoreFunctions) restoreField();
     return tree;
   }
   private makeFormTree(): CConfig {

@@ -24,15 +24,15 @@ export interface PagedList<Q> {
 }
 
 /** A manager of a business module that may not be installed. */
-interface PagedMgr<R> {
+interface MgrWithPagedList<R> {
   RetriveList(query: PageQuery): Promise<Result<readonly R[]>>;
 }
 interface OptionalModuleManagers {
   mdlTrnMgr?: {
-    GetLessonMgr(): PagedMgr<{ nId: string; nCourse: number }>;
+    GetLessonMgr(): MgrWithPagedList<{ nId: string; nCourse: number }>;
     GetCourseMgr(): { GetNameById(id: number): string };
   };
-  mdlStaffingMgr?: { GetJobPostingMgr(): PagedMgr<{ nId: string; stJobName: string }> };
+  mdlStaffingMgr?: { GetJobPostingMgr(): MgrWithPagedList<{ nId: string; stJobName: string }> };
 }
 const getOptionalModuleMgrs = (): OptionalModuleManagers => models() as OptionalModuleManagers;
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };

@@ -102,7 +102,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     const restoreFunctions = rows.flatMap(cellsOfRow).map((cell) => cell.takeSnapshot());
     return () => {
       this.state.rows = rows;
-      for (const restore of restoreFunctions) restore();
+      for (const restoreCell of restoreFunctions) restoreCell();
     };
   }
 

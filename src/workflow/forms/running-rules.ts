@@ -109,7 +109,7 @@ export class RunningRules {
   }
 
   /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
-  async waitUntilDone(built: Promise<void>): Promise<boolean> {
+  async waitForRunningRules(built: Promise<void>): Promise<boolean> {
     const { failedTaskCount } = this;
     await Promise.race([built, this.closePromise]);
     // a rule may start others

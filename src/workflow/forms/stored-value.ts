@@ -18,7 +18,7 @@ export function splitPath(section: CConfig | null, name: string): [path: string,
 }
 const hasValue = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
 const hasValueOrSubkey = (tree: CConfig, name: string): boolean => hasValue(tree, name) || tree.IsSubkeyExist(name);
-const toNameList = (names: string | readonly string[] = []): readonly string[] =>
+const toArrayOfNames = (names: string | readonly string[] = []): readonly string[] =>
   typeof names === "string" ? [names] : names;
 
 /** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
@@ -55,7 +55,7 @@ export class StoredValue<V> {
   constructor(options: Options<V>, context: FieldContext) {
     this.options = options;
     this.context = context;
-    const possibleNames = options.saved === false ? [] : [context.key, ...toNameList(options.legacyNames)];
+    const possibleNames = options.saved === false ? [] : [context.key, ...toArrayOfNames(options.legacyNames)];
     this.storedName = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
   }
 
@@ -79,7 +79,7 @@ export class StoredValue<V> {
     const { section, key } = this.context;
     const { savedText } = this.options;
     if (!savedText) return [];
-    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : toNameList(savedText);
+    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : toArrayOfNames(savedText);
   }
 
   /** The saved text of the value, or "". */

@@ -33,7 +33,8 @@ function sendForm(open: OpenRequest, operation: string, value: FormSubmission, c
 async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   const submission = open.makeSubmission(filled);
   return (
-    (await sendForm(open, "err.wfe.save", submission, open.requestMgr.SaveFormDraft)) && open.runTypeHook("OnSave")
+    (await sendForm(open, "err.wfe.save", submission, open.requestMgr.SaveFormDraft)) &&
+    open.runRequestTypeHook("OnSave")
   );
 }
 
@@ -62,7 +63,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const isSubmissionAllowed = await moduleHooks
     .GetEventCb(typeId, "BeforeSubmit")
     ?.call(panel, submission, filledForm.form);
-  if (isSubmissionAllowed === false || !(await open.runTypeHook("OnSubmit"))) return false;
+  if (isSubmissionAllowed === false || !(await open.runRequestTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
   runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
   void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
@@ -107,17 +108,17 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
   if (!creationResult.bOk) return open.reportFailure("err.wfe.reset", creationResult);
   panel.requestLists.invalidate();
-  const successor = new OpenRequest(panel, request);
-  if (open.isInBackground) successor.buildForms();
-  else panel.openRequests.showRequest(successor);
-  await panel.openRequests.runAction(successor, async () => {
-    const { editedForm } = successor.forms;
+  const successorRequest = new OpenRequest(panel, request);
+  if (open.isInBackground) successorRequest.buildForms();
+  else panel.openRequests.showRequest(successorRequest);
+  await panel.openRequests.runAction(successorRequest, async () => {
+    const { editedForm } = successorRequest.forms;
     await editedForm?.isReadyToSave();
     const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-    moduleHooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, previousRequest);
+    moduleHooks.DoEditWfeFromModelCallback(successorRequest.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
-    const filledForm = await successor.forms.collectEditedForm("draft");
-    const isSaved = filledForm !== null && (await saveDraft(successor, filledForm));
+    const filledForm = await successorRequest.forms.collectEditedForm("draft");
+    const isSaved = filledForm !== null && (await saveDraft(successorRequest, filledForm));
     // a link that isn't saved yet counts as unsaved input
     editedForm!.isTouched = !isSaved;
     panel.requestLists.invalidate();

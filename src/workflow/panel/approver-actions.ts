@@ -23,17 +23,19 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const filledForm = await collectForm(open, "final");
   if (!filledForm) return false;
   // a step without fields has no form; its type's hooks then get the request's form
-  const form = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
-  if (!(await open.runTypeHook("OnApprove"))) return false;
+  const formForHooks = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
+  if (!(await open.runRequestTypeHook("OnApprove"))) return false;
   const isApproved = nResult === decisionCodes.approve;
   const hookArgument = { cfgFormData: filledForm.read(), bIsApprove: isApproved };
-  if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, form)) === false)
+  if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, formForHooks)) === false)
     return false;
   const { cfgFormData } = hookArgument;
   const sendDecision = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, sendDecision))) return false;
-  runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, form));
-  void panel.runOnFinishedHook(nId, typeId, form);
+  runSafely(() =>
+    moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
+  );
+  void panel.runOnFinishedHook(nId, typeId, formForHooks);
   panel.openRequests.savedDecisions.delete(nId);
   panel.requestLists.approvals.remove(nId);
   panel.requestLists.invalidate();
@@ -47,7 +49,7 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   const filledForm = await collectForm(open, "draft");
   if (!filledForm) return false;
   const [stComments, cfgFormData] = [state.comments, filledForm.read()];
-  if (!(await open.runTypeHook("OnSaveApprove"))) return false;
+  if (!(await open.runRequestTypeHook("OnSaveApprove"))) return false;
   const sendDraft = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDraft))) return false;
   panel.openRequests.savedDecisions.set(nId, state.decision);

@@ -182,7 +182,7 @@ export class OpenRequest {
    * Runs the type's hook, which may stop the action by returning exactly false. It lets the action continue by calling its
    * argument, perhaps later; until then the user can start another action, which cancels this one.
    */
-  runTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
+  runRequestTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.GetEventCb(this.typeId, event);
     if (!hook) return Promise.resolve(true);
     const isLatestHook = this.hookTracker.start();

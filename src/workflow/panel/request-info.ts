@@ -41,7 +41,7 @@ export async function ensureTypeCanBeShown(
   isExtension = false,
 ): Promise<boolean> {
   const errorTitle = lpk("Error");
-  if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoaded);
+  if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoadPromise);
   const areRequestTypesLoaded =
     moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
   if (!moduleHooks.IsWftExist(type) && !areRequestTypesLoaded) ShowNetError();

@@ -331,7 +331,7 @@ describe("opening a request", () => {
       daysAgo: 0,
     });
     const lateController = new CWorkflowCtl();
-    lateController.requestTypesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
+    lateController.requestTypesLoadPromise = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
       moduleHooks.AddWfsTypeRenderFormCallback(type, () => {}),
     );
     panel = new CWorkFlowPanel(lateController);

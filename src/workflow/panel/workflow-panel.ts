@@ -56,7 +56,7 @@ export class CWorkFlowPanel implements ViewPanel {
     this.openRequests.unopenedRequests.push(
       ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
     );
-    void ctlWorkFlow.requestTypesLoaded.then(() => lists.updateDisplayTexts());
+    void ctlWorkFlow.requestTypesLoadPromise.then(() => lists.updateDisplayTexts());
   }
 
   // ---- the request on the screen ----

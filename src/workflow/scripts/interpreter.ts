@@ -22,9 +22,13 @@ import { type Outcome, type ScriptInputs, type ScriptRunOptions, type Scripts, S
 import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
-const megabyte = 1024 * 1024;
+const bytesPerMegabyte = 1024 * 1024;
 /** The interpreter's own count of memory is rough; the size of the WebAssembly memory, in pages of 64 KB, is the hard limit. */
-const memoryLimits = { heap: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
+const memoryLimits = {
+  heap: 8 * bytesPerMegabyte,
+  stack: bytesPerMegabyte / 8,
+  pages: { initial: 256, maximum: 1024 },
+};
 /**
  * The interpreter checks the time only between the steps of a script, but a single step, such as a search in a long text,
  * can take hours. So the loops of the interpreter itself are limited, too: this is about what a computer runs in a millisecond.
@@ -32,7 +36,7 @@ const memoryLimits = { heap: 8 * megabyte, stack: megabyte / 8, pages: { initial
 const loopsPerMillisecond = 200_000;
 /** An instance of the WebAssembly module. It can't be used any more after it was stopped within a step. */
 class Engine {
-  isBroken = false;
+  isEngineBroken = false;
   readonly module: QuickJSWASMModule;
   private readonly memory: WebAssembly.Memory;
 
@@ -56,7 +60,7 @@ class Engine {
       return run();
     } catch (error) {
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
-      this.isBroken = true;
+      this.isEngineBroken = true;
       throw new ScriptTimeout();
     } finally {
       this.loopsLeft = 0;
@@ -82,9 +86,9 @@ class Interpreter {
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
     const { context, engine } = this;
-    const inputTrees: CConfig[] = [];
+    const treesInInputs: CConfig[] = [];
     const replaceTreeWithNumber = (_: string, value: unknown) =>
-      value instanceof CConfig ? { [serializedTreeKey]: inputTrees.push(value) - 1 } : value;
+      value instanceof CConfig ? { [serializedTreeKey]: treesInInputs.push(value) - 1 } : value;
     const argumentTexts = [
       script,
       JSON.stringify(inputs, replaceTreeWithNumber),
@@ -92,7 +96,7 @@ class Interpreter {
       JSON.stringify(returnInputs),
     ];
     const fetchTree = context.newFunction("fetchTree", (number) =>
-      context.newString(JSON.stringify(inputTrees[context.getNumber(number)]?.m_iKey)),
+      context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.m_iKey)),
     );
     const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), fetchTree];
     const deadline = Date.now() + timeout;
@@ -109,18 +113,18 @@ class Interpreter {
     } catch (error) {
       throw isStopped ? new ScriptTimeout() : error;
     } finally {
-      if (!engine.isBroken) for (const argumentHandle of argumentHandles) argumentHandle.dispose();
+      if (!engine.isEngineBroken) for (const argumentHandle of argumentHandles) argumentHandle.dispose();
     }
   }
 
   close(): void {
-    if (this.engine.isBroken) return;
+    if (this.engine.isEngineBroken) return;
     try {
       this.runFunctionHandle.dispose();
       this.context.dispose();
     } catch {
       // freeing the objects of a script can fail, for example if they are nested too deeply
-      this.engine.isBroken = true;
+      this.engine.isEngineBroken = true;
     }
   }
 }
@@ -134,7 +138,7 @@ class Engines {
     this.compiledProgram = program;
   }
   async replaceBrokenEngines(): Promise<void> {
-    this.readyEngines = this.readyEngines.filter(({ isBroken }) => !isBroken);
+    this.readyEngines = this.readyEngines.filter(({ isEngineBroken }) => !isEngineBroken);
     while (this.readyEngines.length < 2) {
       await this.addEngine();
     }
@@ -143,13 +147,13 @@ class Engines {
     this.readyEngines.push(await Engine.startEngine(this.compiledProgram));
   });
   get first(): Engine {
-    if (this.readyEngines[0]?.isBroken) this.replaceBrokenEngines().catch(rethrowLater);
+    if (this.readyEngines[0]?.isEngineBroken) this.replaceBrokenEngines().catch(rethrowLater);
     if (!this.readyEngines[0]) throw new ScriptTimeout(false);
     return this.readyEngines[0];
   }
 }
 
-function makeScripts(engines: Engines): Scripts {
+function makeScriptRunner(engines: Engines): Scripts {
   let currentInterpreter: Interpreter | undefined;
   const closeInterpreter = (which: Interpreter) => {
     if (currentInterpreter !== which) return;
@@ -189,7 +193,7 @@ const loadEngines = once(async () => {
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
   const engines = new Engines(await WebAssembly.compile(await response.arrayBuffer()));
-  return { engines, scripts: makeScripts(engines) };
+  return { engines, scripts: makeScriptRunner(engines) };
 });
 
 export async function loadInterpreter(): Promise<Scripts> {
