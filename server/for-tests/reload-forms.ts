@@ -37,8 +37,8 @@ const formContentOf = (form: LiveForm) => ({
 });
 
 /**
- * Opens the form of a new request, and then that of each approval step, and fills in the first `count` fields. Returns
- * the content of each form before and after a reload of the page.
+ * Opens the form of a new request, and then that of each approval step, and fills in its first fields. Returns the
+ * content of each form before and after a reload of the page.
  */
 export async function fillInAndReloadForms(practice: PracticeClient, type: object, filledFieldCount: number) {
   const { company } = practice.server;
