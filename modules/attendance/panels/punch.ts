@@ -106,7 +106,7 @@ export class PunchPage {
     });
     this.userPosition = newPosition;
     this.isPositionInRange = distanceToSite <= site.nPunchRange;
-    this.punchRangeNotification?.showIfInRange(this.isPositionInRange);
+    this.punchRangeNotification?.showOnlyInRange(this.isPositionInRange);
     this.updateIsInRange();
     if (this.map) this.positionMarkers.drawUserPosition(this.map, newPosition);
   }

@@ -74,31 +74,31 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
     steps: [{ approverCode: "TM,1" }, { approverCode: "R,2" }],
     targetIdOf: makeEmployeeIdReader("SchdRule Info"),
     checkRequest({ form }) {
-      const scheduleChange = form.ObtainSubkey("SchdRule Info");
-      const person = employeeOf(company, scheduleChange);
+      const scheduleChangeInfo = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, scheduleChangeInfo);
       const site = company.sites.find(({ id }) => id === person.siteId);
       const offeredRuleIds = site?.sections?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
-      const ruleId = scheduleChange.ReadDWord("", "SchdRule");
+      const ruleId = scheduleChangeInfo.ReadDWord("", "SchdRule");
       if (!offeredRuleIds.includes(String(ruleId)))
         throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
     },
     makeSummaryValues({ form }) {
-      const scheduleChange = form.ObtainSubkeyIfExist("SchdRule Info");
-      const oldAndNewRuleIds = ["!OldSchdRule", "SchdRule"].map((name) => scheduleChange.ReadDWord("", name));
+      const scheduleChangeInfo = form.ObtainSubkeyIfExist("SchdRule Info");
+      const oldAndNewRuleIds = ["!OldSchdRule", "SchdRule"].map((name) => scheduleChangeInfo.ReadDWord("", name));
       return [
-        scheduleChange.ReadQWord("", "Effective Day"),
+        scheduleChangeInfo.ReadQWord("", "Effective Day"),
         ...oldAndNewRuleIds,
-        scheduleChange.ReadString("", "Reason"),
+        scheduleChangeInfo.ReadString("", "Reason"),
       ];
     },
     onApproved({ form }) {
-      const scheduleChange = form.ObtainSubkey("SchdRule Info");
-      const person = employeeOf(company, scheduleChange);
+      const scheduleChangeInfo = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, scheduleChangeInfo);
       const oldRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);
-      const effectiveDay = Number(scheduleChange.ReadQWord("", "Effective Day")) / microsecondsPerDay;
+      const effectiveDay = Number(scheduleChangeInfo.ReadQWord("", "Effective Day")) / microsecondsPerDay;
       // the days before the effective day keep the old rule
       for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldRuleId);
-      person.sections.WriteDWord(scheduleSection, ruleKey, scheduleChange.ReadDWord("", "SchdRule"));
+      person.sections.WriteDWord(scheduleSection, ruleKey, scheduleChangeInfo.ReadDWord("", "SchdRule"));
     },
   });
 }

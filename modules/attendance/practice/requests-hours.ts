@@ -38,10 +38,11 @@ function confirmedMinutesOf({ form, decisions }: StoredRequest, section: string)
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
 function confirmedSpanOf({ form, decisions }: StoredRequest, section: string): MinuteSpan {
   const confirmationSections = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
-  const timeSection = confirmationSections.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
+  const confirmedTimeSection =
+    confirmationSections.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
   const [from, to] = [
-    readTimeInMinutes(timeSection, "Date", "Begin Offset"),
-    readTimeInMinutes(timeSection, "Date", "End Offset"),
+    readTimeInMinutes(confirmedTimeSection, "Date", "Begin Offset"),
+    readTimeInMinutes(confirmedTimeSection, "Date", "End Offset"),
   ];
   return [from, to > from ? to : to + minutesPerDay];
 }

@@ -54,25 +54,25 @@ function takeFromBalance(person: Person, type: number, request: StoredRequest): 
 
 /** Returns the cells from which the client builds the request's one-line summary. */
 function summaryCellsOf(request: StoredRequest): (string | number)[] {
-  const leave = request.form.ObtainSubkeyIfExist("Leave Info");
+  const leaveInfo = request.form.ObtainSubkeyIfExist("Leave Info");
   const { requested, confirmed, dayLength } = durationsOf(request);
   const approvedMinutesAndTimes = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
-  const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
+  const [day, type] = [leaveInfo.ReadQWord("", "Begin Day"), leaveInfo.ReadDWord("", "Vacation Type")];
   return [
     day,
     type,
     requested,
     ...approvedMinutesAndTimes,
     `${requested}/${dayLength * 60}`,
-    leave.ReadString("", "Reason"),
+    leaveInfo.ReadString("", "Reason"),
   ];
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
   const approvalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveDetailsOf = ({ form }: StoredRequest) => {
-    const leave = form.ObtainSubkey("Leave Info");
-    return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
+    const leaveInfo = form.ObtainSubkey("Leave Info");
+    return { leave: leaveInfo, person: employeeOf(company, leaveInfo), type: leaveInfo.ReadDWord("", "Vacation Type") };
   };
   const leaveScheme = requestStoreOf(company).addScheme({
     name: localize("请假|Leave"),

@@ -99,13 +99,13 @@ function formulaInputOf({ type, resultType }: SheetColumn, { value }: Field): un
 }
 
 function setCellResult({ resultType }: SheetColumn, cell: Field, result: unknown): void {
-  const text = resultText(result);
-  const numberValue = text === "" ? Number.NaN : Number(text);
+  const resultAsText = resultText(result);
+  const numberValue = resultAsText === "" ? Number.NaN : Number(resultAsText);
   if (resultType !== "number") {
-    cell.value = text;
+    cell.value = resultAsText;
   } else {
     cell.value = Number.isFinite(numberValue) ? numberValue : null;
-    cell.text = text;
+    cell.text = resultAsText;
   }
 }
 

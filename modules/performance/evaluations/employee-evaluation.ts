@@ -174,8 +174,8 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
   }
   GetGoalUpLinkById(id: Id) {
     // the goal of another evaluation to which this goal is linked
-    const upLink = this.iGoals[String(id)]?.iUpLink;
-    return upLink ? { stProcessId: upLink.stProcID, nGoalId: upLink.nGoalID } : null;
+    const linkedGoal = this.iGoals[String(id)]?.iUpLink;
+    return linkedGoal ? { stProcessId: linkedGoal.stProcID, nGoalId: linkedGoal.nGoalID } : null;
   }
 
   // ---- state ----

@@ -32,9 +32,9 @@ interface CumulatedValue {
 
 export const cumulatedValuesColumn = computed((tree) => {
   const valueByPeriodEnd: Record<string, CumulatedValue | undefined> = {};
-  const storedValues = tree.ObtainSubkeyIfExist("CumuValues");
-  storedValues.EnumValue((_, end) => {
-    valueByPeriodEnd[end] = { name: ReadDate(end), value: storedValues.ReadDouble("", end) };
+  const storedValuesTree = tree.ObtainSubkeyIfExist("CumuValues");
+  storedValuesTree.EnumValue((_, end) => {
+    valueByPeriodEnd[end] = { name: ReadDate(end), value: storedValuesTree.ReadDouble("", end) };
   });
   return valueByPeriodEnd;
 });

@@ -81,12 +81,12 @@ function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
   const progressEntries = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
     const periodBegin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const recordKeys = progressEntries.GetAllSubkeys(false).filter((name) => {
+    const entryKeys = progressEntries.GetAllSubkeys(false).filter((name) => {
       const occurrenceTime = Number(progressEntries.ReadQWord(name, "Occurrence Day"));
       return occurrenceTime >= periodBegin && occurrenceTime < Number(end);
     });
-    const periodSum = recordKeys.reduce((total, name) => total + progressEntries.ReadDouble(name, "Delta"), 0);
-    if (recordKeys.length > 0) plan.WriteDouble("CumuValues", end, periodSum);
+    const periodSum = entryKeys.reduce((total, name) => total + progressEntries.ReadDouble(name, "Delta"), 0);
+    if (entryKeys.length > 0) plan.WriteDouble("CumuValues", end, periodSum);
   });
 }
 
