@@ -32,13 +32,15 @@ export class RequestFormPanel {
   }
 
   SetWftModelEntity = (model: CBaseWft | null): void => {
+    // the object with the form's fields, which all forms of a request share
     this.modelHolder.model = model;
   };
   GetWftModelEntity = (): CBaseWft | null => this.modelHolder.model;
   SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
+    // sets the function that reads what the user has entered
     this.readFormValue = formValue;
   };
-  DoGetFormValueCb = (): CConfig => this.readFormValue?.() ?? new CConfig();
+  DoGetFormValueCb = (): CConfig => this.readFormValue?.() ?? new CConfig(); // what the user has entered
 
   clearForms(): void {
     for (const form of this.forms) form.close();
