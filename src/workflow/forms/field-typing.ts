@@ -87,7 +87,7 @@ export function useTyping(field: Field, focus: FieldFocus, root: Readonly<Ref<HT
     hasTextInput,
     keyboardType,
     textWhileFocused,
-    typeText: handleTypedText,
+    handleTypedText,
     typingError,
     listeners,
   };
