@@ -103,9 +103,9 @@ function toUploadResponse(reply: Reply): UploadResponse {
 export async function showUploadError(text: string): Promise<void> {
   if (text === "") return;
   // a timeout isn't shown as an error, because the server may have stored the file
-  const title = lpk(text === lpk(timeoutErrorId) ? "Message" : "Error");
-  const markup = text.split("<br/>").map(escapeHtml).join("<br/>");
-  await new Promise<void>((resolve) => ShowInfo(title, markup, () => resolve()));
+  const boxTitle = lpk(text === lpk(timeoutErrorId) ? "Message" : "Error");
+  const errorMarkup = text.split("<br/>").map(escapeHtml).join("<br/>");
+  await new Promise<void>((resolve) => ShowInfo(boxTitle, errorMarkup, () => resolve()));
 }
 
 export const shouldUsePhonePicker = ({ useBrowserDialog }: SendOptions): boolean =>
@@ -150,7 +150,7 @@ export class FileUpload {
   /** Saved with the unsaved input, so that the next page can continue these uploads by `resume`. */
   readonly pendingUploads = new PendingUploads();
   private allUploadsSettled: Promise<unknown> = Promise.resolve();
-  private failureCount = 0;
+  private failedUploadCount = 0;
 
   constructor(options: UploadOptions = {}) {
     this.options = options;
@@ -171,8 +171,8 @@ export class FileUpload {
   });
 
   private async pickFileOnPhone(): Promise<File | null | undefined> {
-    const { choose } = await import("../ui/choose.ts");
-    const fileSource = await choose([
+    const { chooseFromSheet } = await import("../ui/choose.ts");
+    const fileSource = await chooseFromSheet([
       { value: "library" as const, text: lpk("Select a file") },
       { value: "camera" as const, text: lpk("Take a photo") },
     ]);
@@ -233,12 +233,12 @@ export class FileUpload {
 
   /** Counts an upload as in flight as soon as its file is chosen, because the record may have to be created first. */
   private trackUpload(upload: Promise<boolean>): Promise<boolean> {
-    const countedUpload = this.countUpload(upload);
+    const countedUpload = this.countRunningUpload(upload);
     this.allUploadsSettled = Promise.allSettled([this.allUploadsSettled, countedUpload]);
     return countedUpload;
   }
 
-  private async countUpload(upload: Promise<boolean>): Promise<boolean> {
+  private async countRunningUpload(upload: Promise<boolean>): Promise<boolean> {
     this.state.sending += 1;
     let isUploaded = false;
     try {
@@ -246,14 +246,14 @@ export class FileUpload {
       return isUploaded;
     } finally {
       this.state.sending -= 1;
-      if (!isUploaded) this.failureCount += 1;
+      if (!isUploaded) this.failedUploadCount += 1;
     }
   }
 
   /** Waits until no upload is in flight. Returns false if one has failed since the call. */
   waitForUploads = async (): Promise<boolean> => {
-    const { failureCount } = this;
+    const { failedUploadCount } = this;
     while (this.state.sending > 0) await this.allUploadsSettled;
-    return failureCount === this.failureCount;
+    return failedUploadCount === this.failedUploadCount;
   };
 }

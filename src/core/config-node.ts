@@ -63,8 +63,8 @@ function parseLeadingDigits(text: string, radix: 2 | 8 | 16): number | undefined
 function parseLeadingInteger(text: string): number | undefined {
   if (text === "0") return 0;
   if (/^[+\-1-9]/.test(text)) {
-    const number = Number.parseInt(text, 10);
-    return Number.isNaN(number) ? undefined : number;
+    const parsedNumber = Number.parseInt(text, 10);
+    return Number.isNaN(parsedNumber) ? undefined : parsedNumber;
   }
   const radixPrefix = /^0?([xb])/i.exec(text);
   if (radixPrefix) return parseLeadingDigits(text.slice(radixPrefix[0].length), /x/i.test(radixPrefix[1]!) ? 16 : 2);

@@ -164,9 +164,9 @@ export class CInstantMessagerCtl {
   private showNotification(conversationId: string, message: CImMsg): void {
     this.notifiedConversationIds.add(conversationId);
     const makeCountText = (messageCount: number) => lpk("im.'{COUNT}' unread messages", { COUNT: messageCount });
-    const makeText = (messageCount: number) =>
+    const makeTextForCount = (messageCount: number) =>
       messageCount > 1 ? makeCountText(messageCount) : this.makeNotificationText(message);
-    raiseNotification(NotificationType.MSG, "", makeText, conversationId);
+    raiseNotification(NotificationType.MSG, "", makeTextForCount, conversationId);
   }
 
   private async makeNotificationText(message: CImMsg): Promise<string> {

@@ -78,7 +78,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
       if (!isPagingCurrent()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
-      this.applyPage(listName, rows, nOffset === 0, groupChangeCount);
+      this.applyConversationPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;
       listPaging.nextOffset = nOffset + rows.length;
       listPaging.locallyAddedCount = this.lists[listName].length - listPaging.nextOffset;
@@ -87,7 +87,7 @@ export abstract class ConversationRequests extends ConversationStore {
       requestPage({ nOffset, nLimit: Math.max(pageSize, loadedConversationCount), ...options }, ...rest);
   }
 
-  private applyPage(
+  private applyConversationPage(
     listName: ConversationListName,
     rows: ConversationPageResponse["rows"],
     isFirstPage: boolean,

@@ -169,7 +169,7 @@ export abstract class ConversationStore extends Service {
 
   /** A group without a name shows its members' names, or its id while they aren't loaded. */
   GetConJName(conversation: ConversationNameParts & ConversationNameOptions): string {
-    const name = this.nameOf(conversation);
+    const name = this.conversationNameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
       const isNameMissing = name === "" && !ConJIDIsGrpID(stId);
@@ -179,7 +179,7 @@ export abstract class ConversationStore extends Service {
     return name;
   }
 
-  private nameOf({ stId, stName, gnMembers }: ConversationNameParts): string {
+  private conversationNameOf({ stId, stName, gnMembers }: ConversationNameParts): string {
     if (!ConJIDIsGrpID(stId)) return userNameOf(Number(stId));
     return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
@@ -215,8 +215,10 @@ export abstract class ConversationStore extends Service {
     this.AddMsgToTbl(iMsg);
     const conversation = this.findRecentConversation(stConJId);
     if (!conversation) return false;
-    const excessCount = Math.max(0, conversation.giMsgs.length + 1 - this.maxMessageCount);
-    const droppedMessages = conversation.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, excessCount);
+    const excessMessageCount = Math.max(0, conversation.giMsgs.length + 1 - this.maxMessageCount);
+    const droppedMessages = conversation.giMsgs
+      .filter(({ bSendFailure }) => !bSendFailure)
+      .slice(0, excessMessageCount);
     conversation.giMsgs = [...conversation.giMsgs.filter((one) => !droppedMessages.includes(one)), iMsg];
     return droppedMessages.length > 0;
   }

@@ -17,8 +17,8 @@ export async function loadEmojiNames(): Promise<string[]> {
 /** Returns an emoji's name for screen readers: for "A05-love" the sixth one in the language pack's text "im.emoji.A". */
 export function emojiLabelOf(name: string): string {
   const [, group, place] = /^([A-D])(\d\d)-/.exec(name) ?? [];
-  const label = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
-  return label || lpk("im.Emoji");
+  const emojiLabel = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
+  return emojiLabel || lpk("im.Emoji");
 }
 
 /** Returns the emoji's picture as HTML. Names come from other users, so they are escaped. */
@@ -39,8 +39,8 @@ const picturePattern = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
 
 export const IMsgReplaceImgToEmj = (markup: string): string =>
   markup.replace(picturePattern, (picture) => {
-    const name = /\srealsrc=["'][^"']*?\[##([^\]"']+)\]/i.exec(picture)?.[1];
-    return name === undefined ? picture : `[##${name}]`;
+    const emojiName = /\srealsrc=["'][^"']*?\[##([^\]"']+)\]/i.exec(picture)?.[1];
+    return emojiName === undefined ? picture : `[##${emojiName}]`;
   });
 
 /** Longer texts are shown without emoji and links, so that they can't block the page. */
@@ -48,9 +48,11 @@ const [maxTextLength, maxEmoji] = [20_000, 500];
 
 /** Returns HTML with emoji and links; everything else is escaped. */
 export function makeMessageMarkup(text: string): string {
-  const parts = text.length > maxTextLength ? [] : text.split(emojiPattern);
-  if (parts.length === 0 || parts.length > 2 * maxEmoji) return escapeHtml(text);
-  return parts.map((part, index) => (index % 2 === 1 ? makeEmojiMarkup(part) : ReplaceStrToURL(part))).join("");
+  const textAndEmojiParts = text.length > maxTextLength ? [] : text.split(emojiPattern);
+  if (textAndEmojiParts.length === 0 || textAndEmojiParts.length > 2 * maxEmoji) return escapeHtml(text);
+  return textAndEmojiParts
+    .map((part, index) => (index % 2 === 1 ? makeEmojiMarkup(part) : ReplaceStrToURL(part)))
+    .join("");
 }
 
 /** Browsers put pasted lines into blocks. An empty line is a block that contains a <br>. */

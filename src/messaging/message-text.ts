@@ -45,9 +45,9 @@ function describeGroupChange({ cfgArgs }: CImMsg): string {
 
 /** Returns a message as plain text, for the view and for "Copy". */
 export function messageTextOf(message: CImMsg): string {
-  const kind = messageKindOf(message);
-  if (kind === "text" || kind === "system") return message.stBody;
-  if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
+  const messageKind = messageKindOf(message);
+  if (messageKind === "text" || messageKind === "system") return message.stBody;
+  if (messageKind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
   return runSafely(() => moduleHooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }

@@ -5,21 +5,21 @@ import { onActivated, onBeforeUnmount, onMounted, type ShallowRef } from "vue";
  * the user scrolls up.
  */
 export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>): { scrollToBottom(): void } {
-  let isAtEnd = true;
+  let isScrolledToEnd = true;
   let lastScrollTop = 0;
   const scrollToBottom = () => {
-    isAtEnd = true;
+    isScrolledToEnd = true;
     if (!box.value) return;
     box.value.scrollTop = box.value.scrollHeight;
     lastScrollTop = box.value.scrollTop;
   };
-  const onResize = () => isAtEnd && scrollToBottom();
+  const onResize = () => isScrolledToEnd && scrollToBottom();
   const onScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
     // content may have been added before this event, so only a smaller position means that the user has left the end
-    const isStillAtEnd = isAtEnd && scrollTop >= lastScrollTop;
+    const isStillAtEnd = isScrolledToEnd && scrollTop >= lastScrollTop;
     lastScrollTop = scrollTop;
-    isAtEnd = isStillAtEnd || scrollHeight - scrollTop - clientHeight < 60;
+    isScrolledToEnd = isStillAtEnd || scrollHeight - scrollTop - clientHeight < 60;
   };
   const sizeObserver = new ResizeObserver(onResize);
   onMounted(() => {
@@ -31,7 +31,7 @@ export function useStickToBottom(box: Readonly<ShallowRef<HTMLElement | null>>):
   });
   // elements lose their scroll position when they are removed from the page
   onActivated(() => {
-    if (isAtEnd) scrollToBottom();
+    if (isScrolledToEnd) scrollToBottom();
     else if (box.value) box.value.scrollTop = lastScrollTop;
   });
   onBeforeUnmount(() => sizeObserver.disconnect());

@@ -115,12 +115,13 @@ export class UnreadCount {
    */
   withFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
-    const countBefore = before.withSeenUpTo(seenUpTo);
+    const earlierUnreadCount = before.withSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
     const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
-    const arrivedTimes = uncountedTimes.filter((time) => !countBefore.state.uncountedTimes.includes(time));
+    const arrivedTimes = uncountedTimes.filter((time) => !earlierUnreadCount.state.uncountedTimes.includes(time));
     const unseenCount =
-      countBefore.count + new Set([...arrivedTimes, ...fetchedTimes.filter((time) => time > countBefore.latest)]).size;
+      earlierUnreadCount.count +
+      new Set([...arrivedTimes, ...fetchedTimes.filter((time) => time > earlierUnreadCount.latest)]).size;
     const allTimes = [...new Set([...uncountedTimes, ...fetchedTimes])].sort(compareTimes);
     const newestTimes = unseenCount === 0 ? [] : allTimes.slice(-unseenCount);
     const unseenTimes = newestTimes.filter((time) => time > seenUpTo);

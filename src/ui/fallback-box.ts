@@ -61,14 +61,14 @@ export function showOrMergeBrowserBox(box: BoxContent): void {
 
 function showInBrowserBox({ title, markup, detail, secret, buttons = [], done }: BoxContent): void {
   const parsedMarkup = new DOMParser().parseFromString(markup.replaceAll("<br/>", "\n"), "text/html");
-  const text = [title, parsedMarkup.body.textContent, detail].filter(Boolean).join("\n");
-  if (secret && globalThis.confirm(`${text} ••••••••`)) screens.alert(secret);
+  const boxText = [title, parsedMarkup.body.textContent, detail].filter(Boolean).join("\n");
+  if (secret && globalThis.confirm(`${boxText} ••••••••`)) screens.alert(secret);
   if (secret) {
     done?.("ok");
   } else if (buttons.length > 1) {
-    done?.(globalThis.confirm(text) ? "ok" : "cancel");
+    done?.(globalThis.confirm(boxText) ? "ok" : "cancel");
   } else {
-    screens.alert(text);
+    screens.alert(boxText);
     done?.("ok");
   }
 }

@@ -118,11 +118,11 @@ export const layers = {
   open(layer: Layer): () => boolean {
     if (!isMessageBox(layer) && !layer.isOpen) cancelNavigation();
     const layerEntry = { layer, view: currentView, focusBefore: layer.element ? document.activeElement : null };
-    const isAbove = (one: LayerEntry) => layerLevelsByKind[one.layer.kind] > layerLevelsByKind[layer.kind];
+    const isLayerAbove = (one: LayerEntry) => layerLevelsByKind[one.layer.kind] > layerLevelsByKind[layer.kind];
     layerStack.value = [
-      ...layerStack.value.filter((one) => !isAbove(one)),
+      ...layerStack.value.filter((one) => !isLayerAbove(one)),
       layerEntry,
-      ...layerStack.value.filter(isAbove),
+      ...layerStack.value.filter(isLayerAbove),
     ];
     if (layer.element) void nextTick(updateInertElements);
     return () => removeLayer(layerEntry);

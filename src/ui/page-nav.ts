@@ -131,9 +131,13 @@ export class CPageNav {
   }
 
   private writeHistoryEntry(how: "pushState" | "replaceState", { state, title = "", query = "" }: HistoryEntry): void {
-    const ownState = { depth: this.currentHistoryEntryNumber, view: viewport.active?.name };
-    // third-party code may use the same names; earlier versions of the client, to which a server may return, read `ownState` there
-    history[how]({ ...ownState, ...state, mobileClient: ownState }, title, `${location.href.split("#")[0]}#${query}`);
+    const historyState = { depth: this.currentHistoryEntryNumber, view: viewport.active?.name };
+    // third-party code may use the same names; earlier versions of the client, to which a server may return, read `historyState` there
+    history[how](
+      { ...historyState, ...state, mobileClient: historyState },
+      title,
+      `${location.href.split("#")[0]}#${query}`,
+    );
   }
 
   /** Third-party code calls this for each place that it shows. After a step back the place has an entry already. */
