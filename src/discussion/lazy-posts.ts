@@ -40,7 +40,7 @@ export function useLazyPosts(
   });
 
   /** Calls `showOlderPosts` when `top` comes near the screen. A new observer also reports this if it is already there. */
-  function updateObservers(): void {
+  function observeNewestPosts(): void {
     const newestPosts = [...(top.value?.parentElement?.children ?? [])].slice(1, 1 + initialPostCount);
     for (const post of newestPosts) {
       if (postHeights.has(post)) continue;
@@ -61,7 +61,7 @@ export function useLazyPosts(
     firstShownPostIndex.value = Math.max(0, posts().length - initialPostCount);
   };
   watch(recordKey, showLastPosts, { immediate: true });
-  watch([firstShownPostIndex, top], updateObservers, { flush: "post" });
+  watch([firstShownPostIndex, top], observeNewestPosts, { flush: "post" });
   onBeforeUnmount(() => {
     scrollObserver?.disconnect();
     sizeObserver.disconnect();

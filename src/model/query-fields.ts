@@ -15,10 +15,10 @@ const codesByOperatorSet = {
 };
 /** Codes of operators with titles of their own. */
 const presenceCodesByOperatorSet = { include: [0], presence: [0, 1] };
-type OperatorSetName =
+type OperatorSetOrFunction =
   keyof typeof codesByOperatorSet | keyof typeof presenceCodesByOperatorSet | (() => readonly OperatorRow[]);
 
-function makeOperatorRows(operators: OperatorSetName): readonly OperatorRow[] {
+function makeOperatorRows(operators: OperatorSetOrFunction): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
   const titlesKey = operators in presenceCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
   return { ...codesByOperatorSet, ...presenceCodesByOperatorSet }[operators].map((code) => [
@@ -36,7 +36,7 @@ export interface QueryField {
   /** Index in the list of titles, or a key of the language pack. */
   title: number | string | readonly [key: string, index: number];
   /** "equality": = !=; "comparison": also > >= < <=; "text": also patterns; "membership": = != and "Belong to". */
-  operators?: OperatorSetName;
+  operators?: OperatorSetOrFunction;
   editor?: ValueEditor;
   /** Converts the typed value for the request. May also return another operator. */
   send?(typed: string): readonly [value: unknown, operator?: number];

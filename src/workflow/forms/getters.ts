@@ -37,11 +37,11 @@ export function makeGetters(
   const getters: GetterFunctions = {};
   for (const [key, field] of Object.entries(fields)) {
     const capitalizedName = capitalize(memberNameOf(key, field));
-    const partNames = isRows(field) ? [] : asFormField(field).partNames;
+    const valuePartNames = isRows(field) ? [] : asFormField(field).partNames;
     for (const getterName of [`Get${capitalizedName}`, `Get${toIdentifier(section)}${capitalizedName}`]) {
       getters[getterName] ??= () => read(key, "value");
       getters[`${getterName}Txt`] ??= () => read(key, "text");
-      for (const partName of partNames) getters[`${getterName}${partName}`] ??= () => read(key, partName);
+      for (const partName of valuePartNames) getters[`${getterName}${partName}`] ??= () => read(key, partName);
     }
   }
   return getters;

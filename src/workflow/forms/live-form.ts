@@ -125,8 +125,8 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private startRules(declared: RulesOrFunction): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
-    for (const section of this.sectionNames)
-      if (Object.hasOwn(rules, section)) this.runningRules.trackPromise(rules[section]?.(this));
+    for (const sectionName of this.sectionNames)
+      if (Object.hasOwn(rules, sectionName)) this.runningRules.trackPromise(rules[sectionName]?.(this));
   }
 
   private makeFields(isBlank: boolean): void {
@@ -195,12 +195,12 @@ export class LiveForm extends ClassWithFormContext implements Form {
   check(): boolean {
     this.clearRuleError();
     const allInvalidFields = this.listFieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
-    const editableFields = allInvalidFields.filter((field) => !field.readOnly);
+    const invalidEditableFields = allInvalidFields.filter((field) => !field.readOnly);
     // a computed value is usually missing because other fields are missing: then mark only those
-    const computedFields = allInvalidFields.filter(
-      (field) => field.readOnly && (!field.isMissing || editableFields.length === 0),
+    const invalidComputedFields = allInvalidFields.filter(
+      (field) => field.readOnly && (!field.isMissing || invalidEditableFields.length === 0),
     );
-    const markedInvalidFields = [...editableFields, ...computedFields];
+    const markedInvalidFields = [...invalidEditableFields, ...invalidComputedFields];
     this.markFieldsInvalid(markedInvalidFields);
     if (markedInvalidFields[0]) this.runningRules.onFieldEvent(markedInvalidFields[0], "invalid");
     return markedInvalidFields.length === 0;

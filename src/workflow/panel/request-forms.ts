@@ -25,7 +25,7 @@ const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean 
 const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
 
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
-function addOptionFieldsTo(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
+function makeFormWithOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
   const cfgForm = stored.Export();
   moduleHooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
   return cfgForm;
@@ -99,7 +99,7 @@ export class RequestForms {
     const { nSchemeType: nWft, nApplicant } = request;
     const cfgCust = schemeOptionsOf(request);
     const storedForm = request.GetRequestFormInfo();
-    const form = canEdit ? addOptionFieldsTo(nWft, storedForm, cfgCust) : storedForm;
+    const form = canEdit ? makeFormWithOptionFields(nWft, storedForm, cfgCust) : storedForm;
     this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
     const isOnlyApplicant = nApplicant === getLoginUserId() && !isWaitingForUser(request);
     const maySeeApprovals = isOnlyApplicant
@@ -180,7 +180,7 @@ export class RequestForms {
       const { nType: nWft, cfgCust } = result.value;
       const formColumns = result.value.GetColFields();
       knownVersions.contents.push(fingerprintOf("", formColumns));
-      const form = addOptionFieldsTo(nWft, formColumns, cfgCust);
+      const form = makeFormWithOptionFields(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.schemeId = 0;
