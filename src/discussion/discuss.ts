@@ -91,6 +91,7 @@ export class CDiscussMgr extends CBaseModel {
   }
 
   DelWorkFlowDizAtt(
+    // removes a file that was uploaded for a comment
     attachment: { nAttID: string; stUrl: string; fnBeforeDelAtt?: (tree: CConfig) => void },
     fnCallBack?: AjaxCallback,
     iCallbackScope?: unknown,
