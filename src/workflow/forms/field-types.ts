@@ -182,8 +182,8 @@ function makeRecordFieldFactory(
   control: string,
   nameOf: (root: Models, id: number) => string,
 ): FieldTypeFactory<NumberOrNone> {
-  const showRecordName = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
-  const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show: showRecordName };
+  const formatRecordName = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
+  const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show: formatRecordName };
   return (label, options) => fieldType(codec, label, { savedText: true, ...options });
 }
 
@@ -201,8 +201,8 @@ export const jobPosition = makeRecordFieldFactory(
 
 /** A field for a department. The ids of departments are texts. */
 export const department: FieldTypeFactory<string> = (label, options) => {
-  const showDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
-  return fieldType({ control: "department", ...codecs.text, show: showDepartmentPath, none: "0" }, label, {
+  const formatDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
+  return fieldType({ control: "department", ...codecs.text, show: formatDepartmentPath, none: "0" }, label, {
     savedText: true,
     ...options,
   });

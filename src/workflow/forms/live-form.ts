@@ -105,7 +105,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
-      const ask = this.runningRules.createAsk();
+      const ask = this.runningRules.makeAskFunction();
       // also for read-only forms, because approvers decide by the names and texts that these show
       const missingCoreTables = this.models.isMissing ? this.models : undefined;
       for (const tablesMgr of [missingCoreTables, ...(this.requestType.tables?.(this) ?? [])])

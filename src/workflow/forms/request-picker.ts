@@ -37,12 +37,12 @@ export function makeRequestPickerType(
       const picker = Object.assign(pagedFieldType.create(context), { link, bNeedSetRefBy: false, renewed: "" });
       // a saved choice can't be changed
       if (!context.isBlank) picker.preset(picker.value);
-      return addLinking(picker);
+      return addRequestLinking(picker);
     },
   };
 }
 
-function addLinking(picker: RequestPicker): RequestPicker {
+function addRequestLinking(picker: RequestPicker): RequestPicker {
   const { input, preset, collectInput, restoreInput } = picker as RequestPicker &
     Pick<FormField<string>, "collectInput" | "restoreInput">;
   return Object.assign(picker, {

@@ -80,7 +80,7 @@ export class RunningRules {
   private async runTask(run: TaskFunction, cancelPromise: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.createAsk(cancelPromise, () => this.failedTasks.set(start, false)));
+      await run(this.makeAskFunction(cancelPromise, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
@@ -91,7 +91,7 @@ export class RunningRules {
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
-  createAsk(cancelPromise: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
+  makeAskFunction(cancelPromise: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
     let isCancelled = false;
     void cancelPromise.then(() => {
       isCancelled = true;
