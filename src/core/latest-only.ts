@@ -13,19 +13,19 @@ export class LatestOnly {
     this.latestRequest = newest;
   }
 
+  /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
-    // makes all earlier requests outdated without starting a new one
     this.latestRequest.value = {};
   };
 
+  /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
   peek = (): IsLatestRequest => {
-    // returns a check like `start()`, but doesn't make earlier requests outdated
     const { value } = this.latestRequest;
     return () => value === this.latestRequest.value;
   };
 
+  /** Starts a request. The returned function is true as long as no later one has started. */
   start = (): IsLatestRequest => {
-    // starts a request; the returned function is true as long as no later one has started
     this.cancel();
     return this.peek();
   };
