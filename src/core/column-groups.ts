@@ -40,11 +40,13 @@ function makeSubkeyColumn<const C extends Columns>(
   };
 }
 
+/** Values in a subkey. Writing keeps the subkey's other values. */
 export const nested = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
-  makeSubkeyColumn(path, columns, false); // values in a subkey; writing keeps the subkey's other values
+  makeSubkeyColumn(path, columns, false);
 
+/** Values in a subkey. Writing clears the subkey first. */
 export const section = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
-  makeSubkeyColumn(path, columns, true); // values in a subkey; writing clears the subkey first
+  makeSubkeyColumn(path, columns, true);
 
 /** Row of a record class. It has its own method for writing. */
 interface WritableRow {

@@ -119,14 +119,14 @@ export const localTime: ColumnFactory<string> = defineColumnFactory(
   writeLocalTime,
 );
 
+/** Column for the name of the subkey that contains the record. */
 export const key = (): Column<string> & { readonly isKey: true } => ({
-  // column for the name of the subkey that contains the record
   ...computed((_, name) => name),
   isKey: true,
 });
 
+/** The record's id, or the requested id if the response doesn't contain it. New records are sent without an id. */
 export const ownId = (): Column<string> => ({
-  // the record's id, or the requested id if the response doesn't contain it; new records are sent without an id
   sent: true,
   has: () => true,
   read: (tree, name) => tree.ReadQWord("", "ID", name || "0"),
@@ -135,8 +135,8 @@ export const ownId = (): Column<string> => ({
   },
 });
 
+/** True if the subkey exists. With `isSent`, writing true creates it. */
 export const exists = (path: string, isSent = false): Column<boolean> => ({
-  // true if the subkey exists; with `isSent`, writing true creates it
   sent: isSent,
   has: () => true,
   read: (tree) => tree.IsSubkeyExist(path),
@@ -145,8 +145,8 @@ export const exists = (path: string, isSent = false): Column<boolean> => ({
   },
 });
 
+/** A read-only member that is calculated from the tree. */
 export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T> => ({
-  // a read-only member that is calculated from the tree
   sent: false,
   has: () => true,
   read,
