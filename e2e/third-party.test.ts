@@ -66,7 +66,9 @@ it("opening a request waits for the scripts that register its type", async () =>
   const isRequested = page.waitForRequest(script);
   await page.reload();
   await isRequested;
-  expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().requestTypesLoadPromise.then(() => ${hasType})`)).toBe(true);
+  expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().requestTypesLoadPromise.then(() => ${hasType})`)).toBe(
+    true,
+  );
 });
 
 it("an entry script that always fails doesn't stop the page, even if it loads another script each time", async () => {
