@@ -116,7 +116,7 @@ it("a late response of an aborted attempt has no effect, because the phone app c
 });
 
 it.each([
-  ["is aborted to make room for retries if the browser has no free connection", false, ["abort 1 8"]],
+  ["is aborted before each retry if the browser has no free connection", false, ["abort 1 8", "abort 2 14"]],
   ["continues if the browser has a free connection", true, []],
 ])("the oldest of several silent requests %s", async (_, hasFreeConnection, aborted) => {
   vi.stubGlobal("fetch", async (_url: string, { signal }: RequestInit) => {

@@ -91,25 +91,24 @@ declare global {
 globalThis.networkState ??= { files: new Map(), isSlow: false };
 const sharedNetworkState = globalThis.networkState;
 
-function abortAttempt(attempts: Set<AbortController>, attempt: AbortController): void {
-  attempts.delete(attempt);
-  attempt.abort();
+/** Returns false if the server doesn't respond in time. Aborting the request closes its connection. */
+async function respondsWithin(timeout: number): Promise<boolean> {
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), timeout);
+  await fetch("", { method: "HEAD", cache: "no-store", signal: controller.signal }).catch(() => {});
+  clearTimeout(timer);
+  return !controller.signal.aborted;
 }
-
-/** The attempts of requests that have been sent again, and still wait for data. */
-const overdueRequests = new Set<Set<AbortController>>();
 
 /**
  * Makes sure that the browser can send retries. Over HTTP/1.1 it has only six connections to a server. If one of them is
- * dead, the others probably are as well.
+ * dead, the others probably are as well. If all are in use, `closeConnection` must abort a request.
  */
-const makeRoomForRetries = shareInFlight(async () => {
-  const requestPage = (timeout: number) => fetchText("", { method: "HEAD", cache: "no-store" }, timeout);
-  // retries would use the idle connections, so close them: a request that times out closes its connection
-  await Promise.all([1, 2, 3, 4, 5, 6].map(() => requestPage(200)));
-  const canSend = (await requestPage(2000)) !== timeoutReply;
-  const [oldestRequest] = overdueRequests;
-  if (!canSend && oldestRequest) abortAttempt(oldestRequest, [...oldestRequest][0]!);
+const makeRoomForRetries = shareInFlight(async (closeConnection: () => void) => {
+  // closes the idle connections, because retries would use them
+  await Promise.all([1, 2, 3, 4, 5, 6].map(() => respondsWithin(200)));
+  const hasFreeConnection = await respondsWithin(2000);
+  if (!hasFreeConnection) closeConnection();
 });
 
 const maxRetries = 2;
@@ -126,12 +125,19 @@ export function retryOnTimeout(
   const activeAttempts = new Set<AbortController>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let retryCount = 0;
+  /** True while no data arrives. */
+  let isSilent = true;
+
+  const abortAttempt = (attempt: AbortController) => {
+    activeAttempts.delete(attempt);
+    attempt.abort();
+  };
 
   return new Promise((resolve, reject) => {
     const stopAttempts = () => {
       clearTimeout(timer);
-      overdueRequests.delete(activeAttempts);
-      for (const attempt of activeAttempts) abortAttempt(activeAttempts, attempt);
+      isSilent = false;
+      activeAttempts.forEach(abortAttempt);
       signal?.removeEventListener("abort", cancel);
     };
 
@@ -159,32 +165,34 @@ export function retryOnTimeout(
       const onData = () => {
         // in the phone app, aborted requests still get a response
         if (!activeAttempts.has(attempt)) return;
-        overdueRequests.delete(activeAttempts);
-        for (const other of activeAttempts) if (other !== attempt) abortAttempt(activeAttempts, other);
+        isSilent = false;
+        for (const otherAttempt of activeAttempts) if (otherAttempt !== attempt) abortAttempt(otherAttempt);
         restartRetryTimer();
       };
       activeAttempts.add(attempt);
-      restartRetryTimer();
       const reply = await send({ signal: attempt.signal, onData }, retryCount > 0);
       if (!activeAttempts.delete(attempt)) return;
       // don't report the failure yet, because the connection may be back before the next retry
-      if (reply === networkErrorReply && activeAttempts.size > 0 && retryCount < maxRetries) return;
+      if (reply === networkErrorReply && retryCount > 0 && retryCount < maxRetries) return;
       if (reply.status !== 0) sharedNetworkState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
       finishWith(reply);
     };
 
-    const retry = () => {
+    const retry = async () => {
       retryCount += 1;
-      if (retryCount === 1) {
-        overdueRequests.add(activeAttempts);
-        void makeRoomForRetries();
-      }
-      startAttempt().catch(failWith);
+      isSilent = true;
+      restartRetryTimer();
+      const [firstAttempt] = activeAttempts;
+      await makeRoomForRetries(() => {
+        if (isSilent && firstAttempt) abortAttempt(firstAttempt);
+      });
+      if (isSilent) startAttempt().catch(failWith);
     };
 
     signal?.addEventListener("abort", cancel);
-    if (signal?.aborted) cancel();
-    else startAttempt().catch(failWith);
+    if (signal?.aborted) return cancel();
+    restartRetryTimer();
+    startAttempt().catch(failWith);
   });
 }
 
