@@ -43,16 +43,16 @@ export declare class NoticePanel implements Panel {
 }
 
 export declare class CNoticeMgr extends Service {
-  path: string;
+  apiPath: string;
   RetriveList: Operation<[]>;
 }
 
 export class CPartVisit extends record({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
 export class CVisit extends CPartVisit {}
 export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
-  path = "Visit";
-  row = CPartVisit;
-  record = CVisit;
+  apiPath = "Visit";
+  rowClass = CPartVisit;
+  recordClass = CVisit;
   RetriveList = this.list({ stSearch: sentIfNonZero(text("Search")) });
 }
 
@@ -70,10 +70,9 @@ export class CPartCourse extends CCourse {}
 
 export declare const days: { GetHours: Operation<[id: number], number> };
 export declare class CGradeMgr extends SettingTable<CPartCourse, CCourse> {
-  path: string;
-  row: typeof CPartCourse;
-  record: typeof CCourse;
-  RefreshGradeTbl(tree: CConfig): void;
+  apiPath: string;
+  rowClass: typeof CPartCourse;
+  recordClass: typeof CCourse;
 }
 
 export class CWftVisit extends formModel({ "Visit Info": fieldSet("", { Host: user("") }) }) {}

@@ -13,9 +13,9 @@ class CSlip extends record(slip) {}
 const filters = { nState: sentIfNonZero(dword("State")), stAfter: sentIfNonZero(qword("After")) };
 
 class CSlipMgr extends PagedService<CPartSlip, CSlip> {
-  path = "HR/Slip";
-  row = CPartSlip;
-  record = CSlip;
+  apiPath = "HR/Slip";
+  rowClass = CPartSlip;
+  recordClass = CSlip;
   RetriveList = this.list(filters);
   Remove = this.request("DELETE Remove", qword("ID"));
   Query = this.request(

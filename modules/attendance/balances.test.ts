@@ -16,7 +16,7 @@ describe("vacation balances", () => {
     models().GetAppMgr().InitVRInfo();
     await attendanceModel().BatchRetriveList();
     await models().GetUserMgr().GetUserById(1);
-    return attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    return attendanceModel().GetExtUserMgr().set(models().GetUserMgr().ExportCurrentUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {
@@ -53,7 +53,7 @@ describe("vacation balances", () => {
       Attendant Type:DWORD=4
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
-    const user = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(info);
+    const user = attendanceModel().GetExtUserMgr().create(info);
     const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([

@@ -22,9 +22,9 @@ const dayRequestColumns = { ...employeeDayColumns, bWithPermInfo: withDefault(bo
 
 /** The attendance days of all employees. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
-  path = "HR/AM/SVO/Attend";
-  row = CPartAttendantLog;
-  record = CAttendantLog;
+  apiPath = "HR/AM/SVO/Attend";
+  rowClass = CPartAttendantLog;
+  recordClass = CAttendantLog;
 
   RetriveList = this.list({
     /** Lists only days with these state letters, see states.ts. -1 lists all days. */

@@ -5,7 +5,7 @@ type GradeAttendanceType = [grade: string, type: number];
 
 /** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
-  path = "HR/AM/DftAT";
+  apiPath = "HR/AM/DftAT";
   private gradeAttendanceTypes: GradeAttendanceType[] = [];
   private advancedOptions = new CConfig();
 

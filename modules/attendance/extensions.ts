@@ -1,6 +1,7 @@
 /** The attendance sections in the records of employees and sites. */
 import { ExtensionMgr, extension, type Failure, models, type RecordExtInfo, Service } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   bool,
   double,
@@ -47,16 +48,19 @@ export class CUserExt extends withRights(extension(userRecordSections), {
 }
 
 export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set; // selects an employee's attendance data
-  GetCurUserExt = this.get; // the selected employee's attendance data
-  CreateTempUseExtUser = this.create; // reads attendance data without selecting it
+  recordClass = CUserExt;
 
   IsVacationValid = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
     // does the employee have a balance of this type that isn't used up?
     Number(vacationTypeId) !== 0 &&
     (employee?.usableBalances.some(({ typeId }) => typeId === Number(vacationTypeId)) ?? false);
 }
+
+addAliases(CHRAMUserExtMgr, {
+  GetCurUserExt: "get",
+  SetCurSelUserExtInfo: "set",
+  CreateTempUseExtUser: "create",
+});
 
 // ---- sites ----
 
@@ -67,7 +71,7 @@ export class CExtSite extends withRights(extension(siteRecordSections), {
 }) {}
 
 class PunchService extends Service {
-  path = "HR/AM/SVO/Attend";
+  apiPath = "HR/AM/SVO/Attend";
   sendPunch = this.request(
     "PUT GpsPunch",
     {
@@ -106,11 +110,8 @@ type PunchCallback = (
 ) => void;
 
 export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
-  record = CExtSite;
+  recordClass = CExtSite;
   private readonly punchService = new PunchService();
-  SetCurSelSiteExtInfo = this.set; // selects a site's attendance data
-  GetCurSiteExt = this.get; // the selected site's attendance data
-  CreateTempUseExtSite = this.create; // reads attendance data without selecting it
 
   async GpsPunch(request: PunchRequest, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
     const response = await this.punchService.sendPunch(request);
@@ -125,3 +126,9 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
     return punchResult;
   }
 }
+
+addAliases(CHRAMSiteExtMgr, {
+  GetCurSiteExt: "get",
+  CreateTempUseExtSite: "create",
+  SetCurSelSiteExtInfo: "set",
+});

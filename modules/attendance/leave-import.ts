@@ -28,7 +28,7 @@ async function findEmployee(employeeNumber: string) {
   const userResult = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
   if (!user || !userResult?.bOk)
     throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
-  const { iSchd } = attendanceModel().GetExtUserMgr().CreateTempUseExtUser(userResult.value);
+  const { iSchd } = attendanceModel().GetExtUserMgr().create(userResult.value);
   return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
 }
 
@@ -36,10 +36,7 @@ async function findEmployee(employeeNumber: string) {
 async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   const [number = "", type = "", beginDay = "", begin = "", endDay = "", end = "", reason = ""] = cells;
   const employee = await findEmployee(number);
-  const { stName } = await getValueOrThrow(
-    attendanceModel().GetVaTypeMgr().GetVaTypeById(type),
-    "hr_am.err.set.vat.loadcfg",
-  );
+  const { stName } = await getValueOrThrow(attendanceModel().GetVaTypeMgr().load(type), "hr_am.err.set.vat.loadcfg");
   const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(GetUTCSecond(day))) as [string, string];
   const [BeginOffset, EndOffset] = [GetMinutes(begin), GetMinutes(end)];
   const durationQuery = { UID: employee.nId, BeginDay, BeginOffset, EndDay, EndOffset, nHDayOpt: 0 };

@@ -15,7 +15,7 @@ declare global {
 }
 
 export class CHRAMModelMgr extends TablesMgr {
-  path = "HR/AM";
+  apiPath = "HR/AM";
   mdlAmPrdMgr = new CAmPrdMgr(); // vacation periods
   mdlSchdRuleMgr = new CSchdRuleMgr(); // schedule rules
   mdlVaTypeMgr = new CVacationTypeMgr(); // vacation types
@@ -39,9 +39,9 @@ export class CHRAMModelMgr extends TablesMgr {
 
   BatchRetriveList = this.loadAllTables({
     DftAT: (part) => this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part),
-    SchdRule: (part) => this.mdlSchdRuleMgr.RefreshSchdRuleTbl(part),
-    Period: (part) => this.mdlAmPrdMgr.RefreshAmPrdTbl(part),
-    Type: (part) => this.mdlVaTypeMgr.RefreshVacationTbl(part),
+    SchdRule: (part) => this.mdlSchdRuleMgr.refill(part),
+    Period: (part) => this.mdlAmPrdMgr.refill(part),
+    Type: (part) => this.mdlVaTypeMgr.refill(part),
   });
   RefreshAll = this.loadInSequence([
     ["hr_am.err.set.sr.loadcfg", this.mdlSchdRuleMgr.RetriveList],

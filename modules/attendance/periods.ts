@@ -1,15 +1,14 @@
 import { gridRow, lpk, markFormer, models, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, FormatColumnQTip, type Id } from "#records";
+import { addAliases, BIT_MANAGE, FormatColumnQTip, type Id } from "#records";
 import module from "./module.json";
 import { CAmPrd, CPartAmPrd } from "./records.ts";
 
 /** The periods for which the server keeps vacation balances. */
 export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
-  path = "HR/AM/VA/Period";
-  row = CPartAmPrd;
-  record = CAmPrd;
+  apiPath = "HR/AM/VA/Period";
+  rowClass = CPartAmPrd;
+  recordClass = CAmPrd;
 
-  RefreshAmPrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the periods as choices
   GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
   PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE); // may the user manage periods?
@@ -28,20 +27,24 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the periods as grid rows
 
-  GetPrdById = this.load; // loads a period and makes it current
-  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew); // the current period
   GetDefaultPrdCust = this.loadDefaultOptions(module.name, "va_prd");
-  AddPrd = this.add; // sends the current period as a new one
-  ResetPrd = this.save; // saves the current period
-  AddOrUpdatePrd = () => this.updateListRow(); // copies the current period into the list
-  RevmoePrd = this.remove; // deletes a period on the server
-  RemovePrdEntity = (id: Id) => this.removeListRow(id); // removes a period from the list
-  RetrivePrdListRev = this.loadListAtTime;
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetPrdRev = this.loadRevision;
-  GetPrdRevLst = this.listRevisions;
-  GetPrdDiffBrief = this.loadChangeSummary;
 }
+
+addAliases(CAmPrdMgr, {
+  GetPrdById: "load",
+  GetCurPrd: "getCurrent",
+  AddPrd: "add",
+  ResetPrd: "save",
+  AddOrUpdatePrd: "updateListRow",
+  RevmoePrd: "remove",
+  RemovePrdEntity: "removeListRow",
+  RetrivePrdListRev: "loadListAtTime",
+  RefreshPrdRevTbl: "refillPastList",
+  GetPrdRev: "loadRevision",
+  GetPrdRevLst: "listRevisions",
+  GetPrdDiffBrief: "loadChangeSummary",
+  RefreshAmPrdTbl: "refill",
+});
 
 function formatScope(scope: string): string {
   if (scope === "D,") return lpk("<Any>");

@@ -1,5 +1,5 @@
-import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, dword, type Id, qword, sentIfNotEmpty, withDefault } from "#records";
+import { gridRow, lpk, SettingTable } from "#client";
+import { addAliases, BIT_MANAGE, bool, CConfig, dword, type Id, qword, sentIfNotEmpty, withDefault } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
@@ -24,11 +24,10 @@ export class ScheduleRuleForEditor extends CSchdRule {
 
 /** Schedule rules. The server computes working hours from them. */
 export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEditor> {
-  path = "HR/AM/SchdRule";
-  row = CPartSchdRule;
-  record = ScheduleRuleForEditor;
+  apiPath = "HR/AM/SchdRule";
+  rowClass = CPartSchdRule;
+  recordClass = ScheduleRuleForEditor;
 
-  RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the rules as choices
   /** Working hours of a day; 0 for an unknown rule. */
   hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
@@ -93,19 +92,23 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   }
 
   SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?
-  GetSchdRuleById = this.load; // loads a rule and makes it current
-  GetCurSchdRule = (bNew?: boolean) => this.getCurrent(bNew);
   GetDefaultSchdRuleCust = this.loadDefaultOptions(module.name, "schd_rule");
-  AddSchdRule = this.add; // sends the current rule as a new one
-  ResetSchdRule = this.save; // saves the current rule
-  AddOrUpdate = () => this.updateListRow(); // copies the current rule into the list
-  Revmoe = this.remove; // deletes a rule on the server
-  RemoveEntity = (id: Id) => this.removeListRow(id); // removes a rule from the list
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
-  RetriveSchdRuleListRev = this.loadListAtTime;
-  RefreshSchdRuleRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetSchdRuleRev = this.loadRevision;
-  GetSchdRuleRevLst = this.listRevisions;
-  GetSchdRuleDiffBrief = this.loadChangeSummary;
-  GetSchdRuleNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
+
+addAliases(CSchdRuleMgr, {
+  GetSchdRuleById: "load",
+  GetCurSchdRule: "getCurrent",
+  AddSchdRule: "add",
+  AddOrUpdate: "updateListRow",
+  Revmoe: "remove",
+  RemoveEntity: "removeListRow",
+  RetriveSchdRuleListRev: "loadListAtTime",
+  RefreshSchdRuleRevTbl: "refillPastList",
+  GetSchdRuleRev: "loadRevision",
+  GetSchdRuleRevLst: "listRevisions",
+  GetSchdRuleDiffBrief: "loadChangeSummary",
+  GetSchdRuleNameByIdRev: "loadNameAtTime",
+  RefreshSchdRuleTbl: "refill",
+  ResetSchdRule: "save",
+});

@@ -46,7 +46,7 @@ describe("the tables", () => {
   it("have names of current, former and unknown schedule rules, and the choices of a site", () => {
     const rules = attendanceModel().GetSchdRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
-    rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
+    rules.refill(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
     expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
       "〈None〉",
       "R12",
@@ -64,12 +64,12 @@ describe("the tables", () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
     const rules = attendanceModel().GetSchdRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
-    rules.RefreshSchdRuleTbl(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
+    rules.refill(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
     const found = [7, 8].map((id) => rules.GetNameById(id));
     const reports = report.mock.calls.length;
     report.mockRestore();
     expect([found, reports]).toEqual([["〈Invalid〉", "B"], 1]);
-    rules.RefreshSchdRuleRevTbl(tree(`[Content\\8]\nName:STRING=Old B\n${live}`));
+    rules.refillPastList(tree(`[Content\\8]\nName:STRING=Old B\n${live}`));
     expect([rules.GetNameById(8, true), rules.GetNameById(8)]).toEqual(["Old B", "B"]);
   });
 
@@ -81,8 +81,8 @@ describe("the tables", () => {
   it("save a schedule rule's week and holidays unchanged, and accept the desktop editor's rows", async () => {
     const rules = attendanceModel().GetSchdRuleMgr();
     practice.server.userId = 4;
-    await rules.GetSchdRuleById(1);
-    const rule = rules.GetCurSchdRule();
+    await rules.load(1);
+    const rule = rules.getCurrent();
     expect(rule.gSchedule[0]).toEqual(["0", "09:00", "12:00", "13:00", "18:00"]);
     expect(rule.gHolidays.slice(-2)).toEqual([
       ["02", 3, 3, true, "国庆节", 4],
@@ -94,9 +94,9 @@ describe("the tables", () => {
     ]);
     expect(before.ObtainSubkey("Holidays").GetAllSubkeys(false)).toEqual(["00", "01", "02"]);
     rule.stName = "新工时";
-    expect((await rules.ResetSchdRule()).bOk).toBe(true);
-    await rules.GetSchdRuleById(1);
-    expect(rules.GetCurSchdRule().Export().ObtainSubkey("Schedule").SaveIni()).toBe(
+    expect((await rules.save()).bOk).toBe(true);
+    await rules.load(1);
+    expect(rules.getCurrent().Export().ObtainSubkey("Schedule").SaveIni()).toBe(
       before.ObtainSubkey("Schedule").SaveIni(),
     );
     // the desktop's editor sets objects instead of arrays

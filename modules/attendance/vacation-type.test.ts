@@ -78,21 +78,21 @@ describe("a vacation type", () => {
     const types = attendanceModel().GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
-    types.RefreshVacationTbl(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
+    types.refill(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
     const cfgExt = tree("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
-    const user = attendanceModel().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = attendanceModel().GetExtUserMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
     expect([1, 2, 3, 4, 99].map((id) => types.CanUse(id, user))).toEqual([false, false, true, true, true]);
     cfgExt.WriteDWord("#user.hr.vacation.\\3", "_Remaining Times", 0);
-    const spent = attendanceModel().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const spent = attendanceModel().GetExtUserMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
     expect(types.CanUse(1, spent)).toBe(true);
   });
 
   it("keeps the values that the server computes when the user changes the name", async () => {
     const types = attendanceModel().GetVaTypeMgr();
     practice.server.userId = 4;
-    await types.GetVaTypeById(1);
-    types.GetCurVaType().stName = "年休假";
-    await types.ResetVacationType();
+    await types.load(1);
+    types.getCurrent().stName = "年休假";
+    await types.save();
     await types.RetriveList();
     const { stName, _bCanUse, _bAutoBinding, iStaging } = types.GetEntityById(1)!;
     expect([stName, _bCanUse, _bAutoBinding, iStaging.nStepMonth]).toEqual(["年休假", true, true, 3]);
@@ -100,7 +100,7 @@ describe("a vacation type", () => {
 
   it("has a name even if only an employee's list contains it", async () => {
     const types = attendanceModel().GetVaTypeMgr();
-    types.RefreshVacationTbl(new CConfig());
+    types.refill(new CConfig());
     const given: unknown[] = [];
     await types.RetriveListByUID(12, (...all: unknown[]) => given.push(all[0], all[1]));
     expect([(given[0] as unknown[]).length, given[1], types.GetNameById(2), types.GetNameById(77)]).toEqual([

@@ -1,5 +1,5 @@
-import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, double, dword, type Id, sentIfGiven, text } from "#records";
+import { gridRow, lpk, SettingTable } from "#client";
+import { addAliases, BIT_MANAGE, type CConfig, double, dword, type Id, sentIfGiven, text } from "#records";
 import type { CUserExt } from "./extensions.ts";
 import { attendanceModel } from "./managers.ts";
 import module from "./module.json";
@@ -25,13 +25,12 @@ const readVacationTypes = (response: CConfig): CPartVacationType[] => {
 
 /** Vacation types: annual leave, marriage leave… */
 export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationType> {
-  path = "HR/AM/VA/Type";
-  row = CPartVacationType;
-  record = CVacationType;
+  apiPath = "HR/AM/VA/Type";
+  rowClass = CPartVacationType;
+  recordClass = CVacationType;
   /** Types that were loaded with `RetriveListByUID`. They may be missing in the user's own list. */
   private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
-  RefreshVacationTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent); // fills the list
   /** Returns an array with the ids as indexes, so it has empty elements. */
   GetVaTypes(): CPartVacationType[] {
     const typesById: CPartVacationType[] = [];
@@ -103,26 +102,30 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
   SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false }); // asynchronous
-  GetVaTypeById = this.load; // loads a type and makes it current
-  GetCurVaType = (bNew?: boolean) => this.getCurrent(bNew); // the current type
   GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
-  AddVacationType = this.add; // sends the current type as a new one
-  ResetVacationType = this.save; // saves the current type
-  AddOrUpdate = () => this.updateListRow(); // copies the current type into the list
-  Revmoe = this.remove; // deletes a type on the server
-  RemoveEntity = (id: Id) => this.removeListRow(id); // removes a type from the list
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
     { fPercentage: double("Percentage") },
   );
-  RetriveVaTypeListRev = this.loadListAtTime;
   GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null; // at a past time
-  GetVaTypeRev = this.loadRevision;
-  GetVaTypeRevLst = this.listRevisions;
-  GetVaTypeDiffBrief = this.loadChangeSummary;
-  GetVaTypeNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
+
+addAliases(CVacationTypeMgr, {
+  GetCurVaType: "getCurrent",
+  AddVacationType: "add",
+  ResetVacationType: "save",
+  AddOrUpdate: "updateListRow",
+  Revmoe: "remove",
+  RemoveEntity: "removeListRow",
+  RetriveVaTypeListRev: "loadListAtTime",
+  GetVaTypeRev: "loadRevision",
+  GetVaTypeRevLst: "listRevisions",
+  GetVaTypeDiffBrief: "loadChangeSummary",
+  GetVaTypeNameByIdRev: "loadNameAtTime",
+  RefreshVacationTbl: "refill",
+  GetVaTypeById: "load",
+});
 
 function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {
   const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;

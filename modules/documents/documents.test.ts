@@ -77,7 +77,7 @@ describe("folders", () => {
   });
 
   it("are saved with their audience and options", async () => {
-    const folder = folders.GetCurDocTree(true);
+    const folder = folders.getCurrent(true);
     folder.SetName(["A\\B", "C"]);
     folder.cfgTargetAudience.WriteDWord("Rule", "Level", 3);
     folder.ggstTargetAudienceGrdData = [["dpt", "a,b|c"]];
@@ -85,10 +85,10 @@ describe("folders", () => {
     const sent = folder.Export();
     expect(sent.ReadString("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr")).toBe("dpt,`a,b|c`");
     expect(sent.ReadDWord("Target Audience\\Rule", "Level")).toBe(3);
-    expect((await folders.Add()).bOk).toBe(true);
+    expect((await folders.add()).bOk).toBe(true);
     const { nId } = folder;
-    expect((await folders.GetById(nId)).bOk).toBe(true);
-    const read = folders.GetCurDocTree();
+    expect((await folders.load(nId)).bOk).toBe(true);
+    const read = folders.getCurrent();
     expect([read.GetDisplayName(), read.ReadCustSequence(), read.ggstTargetAudienceGrdData]).toEqual([
       "C",
       "07",
@@ -163,7 +163,7 @@ describe("the panel", () => {
 
 it("documents can be created, and their attachments removed", async () => {
   await folders.RetriveList();
-  const document = documents.GetCurDoc(true)!;
+  const document = documents.getCurrent(true)!;
   Object.assign(document, { nTreeNode: idOf("客户"), nAuthor: 2, stTitle: "New", stContent: "<p>x</p>" });
   const sent = document.Export();
   expect([sent.ReadString("", "Author"), sent.IsValueExist("", "ID"), sent.IsSubkeyExist("CUST")]).toEqual([
@@ -173,7 +173,7 @@ it("documents can be created, and their attachments removed", async () => {
   ]);
   expect((await documents.Create()).bOk).toBe(true);
   expect((await documents.GetById(document.nId)).bOk).toBe(true);
-  expect(documents.GetCurDoc()).toMatchObject({ nId: document.nId, nAuthor: 2, stTitle: "New" });
+  expect(documents.getCurrent()).toMatchObject({ nId: document.nId, nAuthor: 2, stTitle: "New" });
 
   await documents.RetriveList({ nTreeNode: idOf("规章制度", "人事") });
   const [first] = documents.GetListInfo();
@@ -187,5 +187,5 @@ it("documents can be created, and their attachments removed", async () => {
   const [[nAttID = ""] = []] = rules.bOk ? rules.value.GetAttInfo() : [];
   await documents.DelAtt({ nAttID, DocID: String(first![0]) });
   await documents.GetById(String(first![0]));
-  expect(documents.GetCurDoc()!.GetAttInfo()).toEqual([]);
+  expect(documents.getCurrent()!.GetAttInfo()).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, qword, sentIfNonZero } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, qword, sentIfNonZero } from "#records";
 import { documentModel } from "./managers.ts";
 import { CDoc, CPartDoc } from "./records.ts";
 
@@ -7,9 +7,9 @@ type DocumentGridRow = [id: string, folder: number, title: string, time: string,
 
 /** The documents of a folder, loaded in pages. */
 export class CDocMgr extends PagedService<CPartDoc, CDoc> {
-  path = "GEN/DMGR/SVO/Doc";
-  row = CPartDoc;
-  record = CDoc;
+  apiPath = "GEN/DMGR/SVO/Doc";
+  rowClass = CPartDoc;
+  recordClass = CDoc;
 
   RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query(); // searches with conditions
@@ -24,7 +24,6 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ),
   );
   Update = this.request("POST Update", this.exportEditedDocument);
-  RemoveById = this.remove; // deletes a document on the server
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
@@ -48,11 +47,15 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   }
 
   GetEntityById = (id: Id) => this.find(id) ?? undefined; // a document of the latest page
-  RemoveTblById = (id: Id) => this.removeListRow(id); // removes a document from the list
-  GetCurDoc = (bNew?: boolean) => this.getCurrent(bNew); // the current document
-  AddOrUpdateTbl = () => this.updateListRow(); // copies the current document into the list
 
   DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE); // may the user manage documents?
   DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE); // may the user change documents?
   DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ); // may the user search documents?
 }
+
+addAliases(CDocMgr, {
+  RemoveById: "remove",
+  RemoveTblById: "removeListRow",
+  GetCurDoc: "getCurrent",
+  AddOrUpdateTbl: "updateListRow",
+});

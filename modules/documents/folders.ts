@@ -1,5 +1,6 @@
 import { lpk, type Operation, type RequestOptions, SettingTable } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   type CConfig,
@@ -52,13 +53,13 @@ function makeTreeNode(name: string, folder: CPartDocTree | undefined, isFolder: 
 
 /** The folders of documents. All of them are loaded at start-up. */
 export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
-  path = "GEN/DMGR/DocTree";
-  row = CPartDocTree;
-  record = CDocTree;
+  apiPath = "GEN/DMGR/DocTree";
+  rowClass = CPartDocTree;
+  recordClass = CDocTree;
   /** True once the folders have loaded, even if the company has none. */
   isLoaded = false;
 
-  protected override refill(tree: CConfig, bWithContent?: boolean): void {
+  override refill(tree: CConfig, bWithContent?: boolean): void {
     super.refill(tree, bWithContent);
     this.isLoaded = true;
   }
@@ -106,27 +107,30 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return bAddNone ? [...rows, [0, lpk("<None>"), ""]] : rows;
   }
 
-  GetById = this.load; // loads a folder and makes it current
-  GetCurDocTree = (bNew?: boolean) => this.getCurrent(bNew); // the current folder
-  Add = this.add; // sends the current folder as a new one
-  Reset = this.save; // saves the current folder
   private readonly renameFolder = this.request("PUT Reset", () => this.getCurrent().Export());
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().SetName(steps);
     return this.renameFolder(...rest);
   };
-  RemoveById = this.remove; // deletes a folder on the server
-  RecalcAllSp = this.RecalAllSp; // updates the phrases for searching
-  RemoveTblById = (nId: Id) => this.removeListRow(nId); // removes a folder from the list
-  AddOrUpdateTbl = () => this.updateListRow(); // copies the current folder into the list
   GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
   DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE); // may the user manage folders?
   DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ); // may the user export folders?
 
   RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
-  GetDocTreeRev = this.loadRevision;
-  GetDocTreeRevLst = this.listRevisions;
-  GetDocTreeDiffBrief = this.loadChangeSummary;
-  GetDocTreeNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CDocTreeMgr, {
+  GetById: "load",
+  GetCurDocTree: "getCurrent",
+  RemoveById: "remove",
+  RecalcAllSp: "RecalAllSp",
+  RemoveTblById: "removeListRow",
+  AddOrUpdateTbl: "updateListRow",
+  GetDocTreeRev: "loadRevision",
+  GetDocTreeRevLst: "listRevisions",
+  GetDocTreeDiffBrief: "loadChangeSummary",
+  GetDocTreeNameByIdRev: "loadNameAtTime",
+  Add: "add",
+  Reset: "save",
+});

@@ -1,5 +1,5 @@
 import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, type Id, LocaleCompare } from "#records";
+import { addAliases, BIT_MANAGE, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
@@ -7,9 +7,9 @@ type CurrencyChoiceRow = [id: number, name: string, phrase: string, order?: stri
 
 /** The table of currencies. Amounts in expense requests refer to its ids. */
 export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
-  path = "FIN/EXP/Currency";
-  row = CPartCurrency;
-  record = CCurrency;
+  apiPath = "FIN/EXP/Currency";
+  rowClass = CPartCurrency;
+  recordClass = CCurrency;
 
   /** Returns the active currencies, sorted by sequence and name. */
   GetComboInfo({ bAddNone = false } = {}): CurrencyChoiceRow[] {
@@ -32,17 +32,20 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE); // may the user manage currencies?
-  GetById = this.load;
-  GetCurCurrency = (bNew?: boolean) => this.getCurrent(bNew); // the selected currency
   GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
-  Add = this.add; // creates the selected record on the server
-  Reset = this.save; // saves the selected record
-  AddOrUpdateCConfig = () => this.updateListRow(); // copies the selected record into its row
-  RemoveById = this.remove;
-  RemoveCConfigById = (id: Id) => this.removeListRow(id);
-  RetriveCurrencyListRev = this.loadListAtTime;
-  GetCurrencyRev = this.loadRevision;
-  GetCurrencyRevLst = this.listRevisions;
-  GetCurrencyDiffBrief = this.loadChangeSummary;
   GetCurrencyNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }
+
+addAliases(CCurrencyMgr, {
+  GetById: "load",
+  GetCurCurrency: "getCurrent",
+  AddOrUpdateCConfig: "updateListRow",
+  RemoveById: "remove",
+  RemoveCConfigById: "removeListRow",
+  RetriveCurrencyListRev: "loadListAtTime",
+  GetCurrencyRev: "loadRevision",
+  GetCurrencyRevLst: "listRevisions",
+  GetCurrencyDiffBrief: "loadChangeSummary",
+  Add: "add",
+  Reset: "save",
+});

@@ -18,9 +18,9 @@ beforeEach(async () => {
 
 /** Changes a currency on the practice server. */
 async function change(id: number, values: Partial<CCurrency>): Promise<void> {
-  await currencies.GetById(id);
-  Object.assign(currencies.GetCurCurrency(), values);
-  expect((await currencies.Reset()).bOk).toBe(true);
+  await currencies.load(id);
+  Object.assign(currencies.getCurrent(), values);
+  expect((await currencies.save()).bOk).toBe(true);
   await currencies.RetriveList();
 }
 
@@ -43,12 +43,9 @@ describe("currencies", () => {
 
   it("are saved with their exact rate; lists show two decimals", async () => {
     await change(3, { stRemarks: "r", nExchangeRate: 0.0064 });
-    await currencies.GetById(3);
-    expect([currencies.GetCurCurrency().nExchangeRate, currencies.GetCurCurrency().BasicCanWrite()]).toEqual([
-      0.0064,
-      true,
-    ]);
-    expect(currencies.GetCurCurrency().Export().SaveIni().trim().split("\r\n")).toEqual([
+    await currencies.load(3);
+    expect([currencies.getCurrent().nExchangeRate, currencies.getCurrent().BasicCanWrite()]).toEqual([0.0064, true]);
+    expect(currencies.getCurrent().Export().SaveIni().trim().split("\r\n")).toEqual([
       "ID:DWORD=3",
       "Name:STRING=日元",
       "Abbreviative:STRING=JPY",
@@ -57,10 +54,10 @@ describe("currencies", () => {
       "Remarks:STRING=r",
       "Deprecated:QWORD=0",
     ]);
-    currencies.GetCurCurrency().nExchangeRate = 0.996;
-    currencies.AddOrUpdateCConfig();
+    currencies.getCurrent().nExchangeRate = 0.996;
+    currencies.updateListRow();
     expect(currencies.GetEntityById(3)!.nExchangeRate).toBe(1);
-    currencies.RemoveCConfigById(3);
+    currencies.removeListRow(3);
     expect(currencies.GetEntityById(3)).toBe(null);
   });
 
@@ -80,21 +77,21 @@ describe("currencies", () => {
     await change(2, { stName: "美金" });
     const past = { nId: 2, stToPoint: before };
     expect([await currencies.GetCurrencyNameByIdRev(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
-    await currencies.GetCurrencyRev(past);
-    expect([currencies.GetCurCurrency().stName, currencies.GetCurCurrency().bRevision]).toEqual(["美元", true]);
-    await currencies.RetriveCurrencyListRev(past);
+    await currencies.loadRevision(past);
+    expect([currencies.getCurrent().stName, currencies.getCurrent().bRevision]).toEqual(["美元", true]);
+    await currencies.loadListAtTime(past);
     expect(currencies.GetListInfo(false, true).map(([, name]) => name)).toContain("美元");
     const revisions: RevisionQuery = { nId: 2 };
-    await currencies.GetCurrencyRevLst(revisions);
+    await currencies.listRevisions(revisions);
     const [[, stTime, , , , operator]] = revisions.ggmixResults as [string[]];
     expect([revisions.ggmixResults!.length, operator]).toEqual([2, "赵悦"]);
     const brief: RevisionQuery = { nId: 2, stTime };
-    await currencies.GetCurrencyDiffBrief(brief);
+    await currencies.loadChangeSummary(brief);
     expect(brief.stDiffBrief).toBe("Name: 美元 → 美金");
 
     practice.server.refusedCalls.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
-    await currencies.GetCurrencyRev(past);
-    expect([currencies.GetCurCurrency().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
+    await currencies.loadRevision(past);
+    expect([currencies.getCurrent().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
       "",
       "〈Invalid〉",
     ]);

@@ -8,7 +8,7 @@ declare global {
 }
 
 export class CFINModelMgr extends TablesMgr {
-  path = "FIN/EXP";
+  apiPath = "FIN/EXP";
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 

@@ -1,15 +1,14 @@
 import { gridRow, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id, LocaleCompare } from "#records";
+import { addAliases, BIT_MANAGE, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CBankAcct, CPartBankAcct } from "./records.ts";
 
 /** Account sets: the types of bank cards that an employee has. */
 export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
-  path = "HR/BankAcct";
-  row = CPartBankAcct;
-  record = CBankAcct;
+  apiPath = "HR/BankAcct";
+  rowClass = CPartBankAcct;
+  recordClass = CBankAcct;
 
-  RefreshBankAcctTbl = (tree: CConfig) => this.refill(tree);
   GetBankAcctComboInfo = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
   GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? []; // kinds of bank cards in a set
   BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE); // may the user manage account sets?
@@ -34,18 +33,22 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  GetById = this.load; // loads an account set and makes it current
-  GetCurBankAcct = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add; // creates the current account set on the server
-  Reset = this.save; // saves the current account set
-  AddOrUpdateCConfig = () => this.updateListRow(); // updates the current account set's row
-  RemoveById = this.remove;
-  RemoveCConfigById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
   GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct"); // loads default options
-  RefreshBankAcctRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetriveBankAcctListRev = this.loadListAtTime; // loads the account sets of a past time
-  GetBankAcctRev = this.loadRevision;
-  GetBankAcctRevLst = this.listRevisions;
-  GetBankAcctDiffBrief = this.loadChangeSummary;
-  GetBankAcctNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CHRCMNBankAcctMgr, {
+  GetById: "load",
+  GetCurBankAcct: "getCurrent",
+  AddOrUpdateCConfig: "updateListRow",
+  RemoveById: "remove",
+  RemoveCConfigById: "removeListRow",
+  RefreshBankAcctRevTbl: "refillPastList",
+  RetriveBankAcctListRev: "loadListAtTime",
+  GetBankAcctRev: "loadRevision",
+  GetBankAcctRevLst: "listRevisions",
+  GetBankAcctDiffBrief: "loadChangeSummary",
+  GetBankAcctNameByIdRev: "loadNameAtTime",
+  RefreshBankAcctTbl: "refill",
+  Add: "add",
+  Reset: "save",
+});

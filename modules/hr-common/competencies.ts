@@ -1,14 +1,14 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
-import { BIT_MANAGE, CConfig, dword, type Id, SortTable } from "#records";
+import { addAliases, BIT_MANAGE, CConfig, dword, type Id, SortTable } from "#records";
 import module from "./module.json";
 import { CCmpMdl, type CompetencyLevel, CPartCmpMdl } from "./records.ts";
 
 type NameAndNumber = Pick<CPartCmpMdl, "stName" | "stNum">;
 
 export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
-  path = "HR/CmpMdl";
-  row = CPartCmpMdl;
-  record = CCmpMdl;
+  apiPath = "HR/CmpMdl";
+  rowClass = CPartCmpMdl;
+  recordClass = CCmpMdl;
   /** Records by id. The rows of the list have no levels. */
   private readonly competenciesWithLevels = new Map<number, CCmpMdl>();
 
@@ -16,20 +16,17 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return `${stName} [${stNum}]`;
   }
 
-  protected override refill(tree: CConfig): void {
+  override refill(tree: CConfig): void {
     this.competenciesWithLevels.clear();
     super.refill(tree);
   }
 
-  RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
-  GetPartyEntityById = (id: Id) => this.GetEntityById(id); // a competency's row
   GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null; // type of a competency
   GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? ""; // definition of a competency
   GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type); // text of a competency's type
   GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3); // all types of competencies
   GetCmpMdlLvInfoForCombo = () =>
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
-  SetCmpMdlPermInfo = this.SetPermInfo; // sets the rights on competencies
   HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE); // may the user manage competencies?
 
   GetCmPmDlInfoByType(type: number | string) {
@@ -83,11 +80,6 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent()); // the current competency as a grid row
 
-  GetCmpMdlById = this.load; // loads a competency and makes it current
-  GetCurCmpMdl = (bNew?: boolean) => this.getCurrent(bNew);
-  AddCmpMdl = this.add;
-  ResetCmpMdl = this.save; // saves the current competency
-  RevmoeById = this.remove;
   GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp"); // loads default options
 
   AddOrUpdateCmpMdlInfo(): void {
@@ -109,11 +101,21 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     const { nType, stNum, stName, stDef, gLvList } = this.getCurrent();
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
-
-  RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetriveCmpMdlListRev = this.loadListAtTime; // loads the competencies of a past time
-  GetCmpMdlRev = this.loadRevision; // loads an earlier version of a competency
-  GetCmPmDlRevLst = this.listRevisions;
-  GetCmpMdlDiffBrief = this.loadChangeSummary;
-  GetCmpMdlNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CHRCMNCmPmDlMgr, {
+  GetPartyEntityById: "GetEntityById",
+  SetCmpMdlPermInfo: "SetPermInfo",
+  GetCmpMdlById: "load",
+  GetCurCmpMdl: "getCurrent",
+  AddCmpMdl: "add",
+  ResetCmpMdl: "save",
+  RevmoeById: "remove",
+  RefreshCmPmDlRevTbl: "refillPastList",
+  RetriveCmpMdlListRev: "loadListAtTime",
+  GetCmpMdlRev: "loadRevision",
+  GetCmPmDlRevLst: "listRevisions",
+  GetCmpMdlDiffBrief: "loadChangeSummary",
+  GetCmpMdlNameByIdRev: "loadNameAtTime",
+  RefreshCmpMdlTbl: "refill",
+});

@@ -1,6 +1,6 @@
 /** The module's sections of users: education, earlier jobs, current job, bank cards. */
 import { ExtensionMgr, extension, lpkList, models } from "#client";
-import { withRights } from "#records";
+import { addAliases, withRights } from "#records";
 import { userHrColumns } from "./sections.ts";
 
 export class CUserExt extends withRights(extension(userHrColumns), {
@@ -24,13 +24,8 @@ export class CUserExt extends withRights(extension(userHrColumns), {
 type Choices<V> = [value: V, text: string][];
 
 export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
+  recordClass = CUserExt;
   private readonly certificatesByCategory = new Map<string, Choices<string>>();
-
-  SetCurSelUserExtInfo = this.set; // makes a user's data current
-  SetCurSelUserNEIExtInfo = this.set; // makes a user's data current
-  GetCurUserExt = this.get; // the current user's data
-  CreateTempUseExtUser = this.create; // reads a user's data, but doesn't make it current
 
   GetHRCMNLanguage = () => lpkList("hr_cmn.user.list.language", 26); // all languages
   GetHRCMNSkill = () => lpkList("hr_cmn.user.list.skill", 4); // all levels of language skills
@@ -52,3 +47,10 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 
   GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? []; // names of certificates
 }
+
+addAliases(CHRCMNUserExtMgr, {
+  SetCurSelUserNEIExtInfo: "set",
+  SetCurSelUserExtInfo: "set",
+  GetCurUserExt: "get",
+  CreateTempUseExtUser: "create",
+});

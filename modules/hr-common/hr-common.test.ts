@@ -35,27 +35,23 @@ describe("tables", () => {
     const models = managers.GetCmPmDlMgr();
     const accounts = managers.GetBankAcctMgr();
     const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
-    jobs.RefreshJpTbl(
-      parseTree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
-    );
+    jobs.refill(parseTree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`));
     const grade = "Category:STRING=A\nGrade:STRING=3\nLow:DWORD=5";
-    grades.RefreshPayGrdTbl(parseTree(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
+    grades.refill(parseTree(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
     const model = "Name:STRING=Leadership\nNum.:STRING=P01";
-    models.RefreshCmpMdlTbl(parseTree(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
-    accounts.RefreshBankAcctTbl(
-      parseTree(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`),
-    );
+    models.refill(parseTree(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
+    accounts.refill(parseTree(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`));
 
     const table: [unknown, unknown][] = [
-      [jobs.GetTitleWidthNumById(12), "$& Clerk [J1]"],
-      [jobs.GetTitleWidthNumById("7"), "[Former] $& Clerk [J1]"],
-      [jobs.GetTitleWidthNumById(0), "〈None〉"],
+      [jobs.nameOf(12), "$& Clerk [J1]"],
+      [jobs.nameOf("7"), "[Former] $& Clerk [J1]"],
+      [jobs.nameOf(0), "〈None〉"],
       [jobs.GetTitleById(0), "〈Invalid〉"],
       [jobs.GetTitleById(7), "[Former] $& Clerk"],
-      [jobs.GetTitleWidthNumById(99), "〈Invalid〉"],
+      [jobs.nameOf(99), "〈Invalid〉"],
       [jobs.GetEntityById(0), null],
       [jobs.GetEntityById(7)?.nGrade, 19],
-      [jobs.GetMobileJobPositionInfo(), [[12, "$& Clerk [J1]", ""]]],
+      [jobs.choices(), [[12, "$& Clerk [J1]", ""]]],
       [jobs.GetGrade().at(-1), [19, "Not ranked"]],
       [jobs.GetJobPositionInfo().map(([id]) => id), [12]],
       [
@@ -63,9 +59,9 @@ describe("tables", () => {
         expect.stringMatching(/^<span.*\$&amp; Clerk \[J1\]/),
       ],
       [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
-      [grades.GetGradById(1), "A-3"],
+      [grades.nameOf(1), "A-3"],
       // a row without a deprecation day counts as deprecated
-      [grades.GetGradById(2), "[Former] A-3"],
+      [grades.nameOf(2), "[Former] A-3"],
       [
         [grades.GetLowById(2), grades.GetLowById(3)],
         [5, 0],
@@ -125,15 +121,15 @@ describe("tables", () => {
   it("can be edited, and return earlier revisions", async () => {
     const jobs = managers.GetJobPositionMgr();
     await managers.BatchRetriveList();
-    await jobs.GetJobPositionById(3);
-    const record = jobs.GetCurJp();
+    await jobs.load(3);
+    const record = jobs.getCurrent();
     expect([record.JobPositionBasicCanWrite(), record.stTitle]).toEqual([true, "销售代表"]);
     const before = record.stTimestamp;
     record.stTitle = "销售顾问";
     record.gCmpMdlList = Array.from({ length: 11 }, (_, index) => ["", index + 1, 1]);
     expect(record.Export().IsSubkeyExist("CmpMdl\\010")).toBe(true);
-    expect((await jobs.ResetJobPosition()).bOk).toBe(true);
-    jobs.AddOrUpdateJobPositionInfo();
+    expect((await jobs.save()).bOk).toBe(true);
+    jobs.updateListRow();
     expect(jobs.GetTitleById(3)).toBe("销售顾问");
 
     const past: { nId: number; stToPoint: string; ggmixResults?: unknown[][]; stDiffBrief?: string; stTime?: string } =
@@ -142,23 +138,23 @@ describe("tables", () => {
         stToPoint: before,
       };
     expect(await jobs.GetJobPositionNameByIdRev(past)).toBe("销售代表 [S01]");
-    await jobs.GetJobPositionRevLst(past);
+    await jobs.listRevisions(past);
     expect(past.ggmixResults?.length).toBe(2);
     past.stTime = String(past.ggmixResults![0]![1]);
-    await jobs.GetJobPositionDiffBrief(past);
+    await jobs.loadChangeSummary(past);
     expect(past.stDiffBrief).toContain("Title: 销售代表 → 销售顾问");
 
-    jobs.GetCurJp(true).stNumber = "S01";
-    const result = await jobs.AddJobPosition();
+    jobs.getCurrent(true).stNumber = "S01";
+    const result = await jobs.add();
     expect(!result.bOk && result.stErrId).toBe("err.jobpos.duplicated");
     // the new id belongs to the record that was sent, even if another one is being edited now
-    const sent = Object.assign(jobs.GetCurJp(true), { stNumber: "S99" });
-    const adding = jobs.AddJobPosition();
-    const next = jobs.GetCurJp(true);
+    const sent = Object.assign(jobs.getCurrent(true), { stNumber: "S99" });
+    const adding = jobs.add();
+    const next = jobs.getCurrent(true);
     await adding;
     expect([sent.nId > 0, next.nId]).toEqual([true, 0]);
     server.userId = 1;
-    expect((await jobs.RevmoeJobPosition(3)).bOk).toBe(false);
+    expect((await jobs.remove(3)).bOk).toBe(false);
   });
 
   it("can be searched, also at a past time", async () => {
@@ -172,10 +168,10 @@ describe("tables", () => {
     ]);
     const jobs = managers.GetJobPositionMgr();
     const condition = { stQueryKey: "Base", cfgQueryExprData: parseTree("Expr:STRING=a") };
-    await jobs.QueryJobPosition([condition]);
+    await jobs.query([condition]);
     expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
     expect(jobs.GetTitleById(41)).toBe("Found");
-    await jobs.QueryRev([condition], "5");
+    await jobs.queryAt([condition], "5");
     expect(jobs.GetQueryData({ bIncDeprecated: true }).length).toBe(2);
     const [now, past] = bodies;
     expect(now!.ReadString("Base", "Expr")).toBe("a");
@@ -197,7 +193,7 @@ describe("tables", () => {
     expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
 
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
-    const record = new models.record(5, gaps);
+    const record = new models.recordClass(5, gaps);
     expect(record.gLvList.length).toBe(3);
     expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
     record.gLvList.shift();
@@ -207,20 +203,20 @@ describe("tables", () => {
     await accounts.RetriveList();
     const kinds: unknown[] = [];
     await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
-    expect([new Set(kinds), accounts.GetCurBankAcct().nId]).toEqual([new Set(["工资卡", "报销卡"]), 2]);
+    expect([new Set(kinds), accounts.getCurrent().nId]).toEqual([new Set(["工资卡", "报销卡"]), 2]);
   });
 });
 
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    const user = managers.GetExtUserMgr().set(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
-    expect(managers.GetExtUserMgr().GetCurUserExt()).toBe(user);
+    expect(managers.GetExtUserMgr().get()).toBe(user);
   });
 
   it("are empty if the user has no data", () => {
-    const user = managers.GetExtUserMgr().CreateTempUseExtUser({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+    const user = managers.GetExtUserMgr().create({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
     expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
     expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
   });
@@ -240,7 +236,7 @@ describe("a user's sections", () => {
       [#user.hr.jobpos.]
       Job Position:DWORD=5
       _Job LoS:FLOAT=12`);
-    const user = managers.GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = managers.GetExtUserMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
     expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.GetHrcmnSumJobHistoryLoS()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");

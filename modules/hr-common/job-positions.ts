@@ -1,5 +1,6 @@
 import { gridRow, lpk, lpkList, type RevisionQuery, SettingTable } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   BITS_WRITE,
@@ -14,18 +15,15 @@ import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestJobGrade } from "./records.ts";
 
 export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPosition> {
-  path = "HR/JobPos";
-  row = CPartJobPosition;
-  record = CJobPosition;
+  apiPath = "HR/JobPos";
+  rowClass = CPartJobPosition;
+  recordClass = CJobPosition;
 
   override name({ stTitle, stNumber }: Pick<CPartJobPosition, "stTitle" | "stNumber">): string {
     return `${stTitle} [${stNumber}]`;
   }
 
-  RefreshJpTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
-  GetTitleWidthNumById = (id: Id) => this.nameOf(id); // title and number of a job position
   GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>"); // title of a job position
-  GetMobileJobPositionInfo = () => this.choices(); // the job positions as choices
   GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1); // all job grades
   GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2); // all types of salary
   GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]); // all kinds of qualifications
@@ -37,7 +35,6 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     });
   }
 
-  SetPositionPermInfo = this.SetPermInfo; // sets the rights on job positions
   HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE); // may the user manage job positions?
   HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ); // may the user search them?
   HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE); // may the user edit them?
@@ -47,15 +44,6 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   // ---- single records ----
 
-  GetJobPositionById = this.load; // loads a job position and makes it current
-  GetCurJp = (bNew?: boolean) => this.getCurrent(bNew); // the job position that is shown or edited
-  ExportCurrentJobPosition = () => this.getCurrent(); // the current job position itself
-  AddJobPosition = this.add;
-  ResetJobPosition = this.save; // saves the current job position
-  RevmoeJobPosition = this.remove;
-  RemoveJobPositionCConfig = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateJobPositionInfo = () => this.updateListRow(); // updates the current job position's row
-  RecalAllJobPositionSp = this.RecalAllSp; // updates all search phrases on the server
   GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job"); // loads default options
 
   GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
@@ -66,10 +54,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   // ---- queries and past times ----
 
-  QueryJobPosition = this.query;
-  QueryRev = this.queryAt; // finds past job positions by conditions
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
-  protected override keepFound(response: CConfig): CPartJobPosition[] {
+  override keepFound(response: CConfig): CPartJobPosition[] {
     const foundPositions = super.keepFound(response);
     for (const row of foundPositions) this.putIfMissing(row);
     return foundPositions;
@@ -78,11 +64,6 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetQueryData({ bIncDeprecated = false } = {}) {
     return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
-
-  RetriveJobPositionListRev = this.loadListAtTime; // loads the job positions of a past time
-  GetJobPositionRev = this.loadRevision;
-  GetJobPositionRevLst = this.listRevisions;
-  GetJobPositionDiffBrief = this.loadChangeSummary;
 
   GetJobPositionNameByIdRev(
     at: RevisionQuery & {
@@ -159,3 +140,25 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
     makeTreeMapData(this.listAllRows(true), Number(id), true, true);
 }
+
+addAliases(CHRCMNJobPositionMgr, {
+  SetPositionPermInfo: "SetPermInfo",
+  GetJobPositionById: "load",
+  GetCurJp: "getCurrent",
+  ExportCurrentJobPosition: "getCurrent",
+  AddJobPosition: "add",
+  ResetJobPosition: "save",
+  RevmoeJobPosition: "remove",
+  RemoveJobPositionCConfig: "removeListRow",
+  AddOrUpdateJobPositionInfo: "updateListRow",
+  RecalAllJobPositionSp: "RecalAllSp",
+  QueryJobPosition: "query",
+  RetriveJobPositionListRev: "loadListAtTime",
+  GetJobPositionRev: "loadRevision",
+  GetJobPositionRevLst: "listRevisions",
+  GetJobPositionDiffBrief: "loadChangeSummary",
+  RefreshJpTbl: "refill",
+  GetTitleWidthNumById: "nameOf",
+  GetMobileJobPositionInfo: "choices",
+  QueryRev: "queryAt",
+});

@@ -13,7 +13,7 @@ declare global {
 
 /** The tables that the HR modules share. */
 export class CHRCMNModelMgr extends TablesMgr {
-  path = "HR/CMN";
+  apiPath = "HR/CMN";
   m_mdlExtUserMgr = new CHRCMNUserExtMgr(); // users' data of this module
   m_mdlJobPositionMgr = new CHRCMNJobPositionMgr();
   m_mdlPayGradMgr = new CHRCMNPayGradMgr(); // pay grades
@@ -31,11 +31,11 @@ export class CHRCMNModelMgr extends TablesMgr {
     "JobPos\\AdvOpt": (part) => {
       if (!part.IsEmpty()) this.m_mdlJobPositionMgr.RefreshAdvOpt(part);
     },
-    JobPos: (part) => this.m_mdlJobPositionMgr.RefreshJpTbl(part),
-    CmpMdl: (part) => this.m_mdlCmPmDlMgr.RefreshCmpMdlTbl(part),
-    PayGrd: (part) => this.m_mdlPayGradMgr.RefreshPayGrdTbl(part),
+    JobPos: (part) => this.m_mdlJobPositionMgr.refill(part),
+    CmpMdl: (part) => this.m_mdlCmPmDlMgr.refill(part),
+    PayGrd: (part) => this.m_mdlPayGradMgr.refill(part),
     "BankAcct\\AdvOpt": (part) => this.mdlBankAcctMgr.RefreshAdvOpt(part),
-    BankAcct: (part) => this.mdlBankAcctMgr.RefreshBankAcctTbl(part),
+    BankAcct: (part) => this.mdlBankAcctMgr.refill(part),
   });
 
   /** Loads the options for bank accounts. A failure is reported, but doesn't stop `RefreshAll`. */

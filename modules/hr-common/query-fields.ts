@@ -37,7 +37,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPm
       id: 2560,
       title: 10,
       operators: "equality",
-      editor: choiceEditor(() => GetPayGradMgr().GetPayGrdComboInfo()),
+      editor: choiceEditor(() => GetPayGradMgr().choices()),
       fields: [
         makePayGradeField(2561, 0),
         makePayGradeField(2562, 1),

@@ -1,5 +1,7 @@
 /** Contracts and exits: the sections that this module adds to users' records. */
+
 import { ExtensionMgr, extension } from "#client";
+import { addAliases } from "#records";
 import { contractAndExitColumns } from "./sections.ts";
 
 export class CUserExt extends extension(contractAndExitColumns) {
@@ -10,7 +12,10 @@ export class CUserExt extends extension(contractAndExitColumns) {
 }
 
 export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set; // makes a user's data current
-  GetCurUserExt = this.get; // the current user's data
+  recordClass = CUserExt;
 }
+
+addAliases(CHREMUserExtMgr, {
+  GetCurUserExt: "get",
+  SetCurSelUserExtInfo: "set",
+});

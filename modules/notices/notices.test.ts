@@ -45,7 +45,7 @@ async function publish(audience: string[][] = []): Promise<string> {
     bWithDiz: true,
   };
   expect((await notices.Create(notice)).bOk).toBe(true);
-  const { stId } = notices.GetCurInfo()!;
+  const { stId } = notices.getCurrent()!;
   expect((await notices.Submit({ stId, ...notice })).bOk).toBe(true);
   return stId;
 }
@@ -69,9 +69,9 @@ describe("a notice", () => {
     const read = await notices.GetById(id);
     expect(read.bOk && [read.value.bEnableDiscuss, read.value.stTargetAudienceGrdData]).toEqual([true, [["11"]]]);
     expect(await pageOf(employee)).toContainEqual([id, 2]);
-    expect((await notices.RemoveById(id)).bOk).toBe(false);
+    expect((await notices.remove(id)).bOk).toBe(false);
     server.userId = hr;
-    expect((await notices.RemoveById(id)).bOk).toBe(true);
+    expect((await notices.remove(id)).bOk).toBe(true);
     expect((await eventsFor(manager)).map(([key]) => key)).toEqual(["IPubMsg.Add", "IPubMsg.Remove"]);
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(id);
   });
@@ -80,7 +80,7 @@ describe("a notice", () => {
     server.userId = hr;
     const notice = { stTitle: "Nobody", stContent: "", stTargetAudienceGrdData: [["nowhere"]], bWithDiz: false };
     await notices.Create(notice);
-    const { stId } = notices.GetCurInfo()!;
+    const { stId } = notices.getCurrent()!;
     expect(await notices.Submit({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
     expect((await pageOf(hr))[0]).toEqual([stId, 0]);
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(stId);

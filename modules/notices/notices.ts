@@ -1,5 +1,6 @@
 import { lpk, lpkList, models, type Operation, PagedService, type RequestValues } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   BITS_WRITE,
@@ -27,9 +28,9 @@ type NoticeGridRow = [
 
 /** Company notices. Keeps the page that was loaded last, and the notice that was opened last. */
 export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
-  path = "GEN/IPUB/SVO/Msg";
-  row = CPartInfo;
-  record = CInfo;
+  apiPath = "GEN/IPUB/SVO/Msg";
+  rowClass = CPartInfo;
+  recordClass = CInfo;
   private isFirstPageComplete = true;
 
   RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
@@ -51,7 +52,6 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   );
   SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
   Submit = this.request("POST Submit", noticeUpdateColumns); // publishes the notice
-  RemoveById = this.remove; // deletes a notice on the server
   CloseDiz = this.request("POST DIZ/Close", qword("ID")); // closes the notice's discussion
   ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID")); // marks the notice as unread for all
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
@@ -94,15 +94,12 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (row) row.nPendingState = nPendingState;
   }
 
-  GetCurInfo = (bNew?: boolean) => this.getCurrent(bNew); // the notice opened last
-  AddOrUpdateCConfig = () => this.updateListRow(); // copies the current notice into the list
-
   /** Removes a row, but leaves a hole in the page, so that the other rows keep their positions. */
   RemoveCConfigById(position: number): void {
     delete this.page[position];
   }
 
-  protected override find(id: Id): CPartInfo | null {
+  override find(id: Id): CPartInfo | null {
     return this.rows.find((row) => row.stId === String(id)) ?? null;
   }
 
@@ -145,3 +142,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE); // may the user write notices?
   InfoCanQuery = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ); // may the user search notices?
 }
+
+addAliases(CInfoPubMgr, {
+  RemoveById: "remove",
+  GetCurInfo: "getCurrent",
+  AddOrUpdateCConfig: "updateListRow",
+});

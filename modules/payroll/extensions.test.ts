@@ -56,8 +56,8 @@ describe("the data of users and sites", () => {
   it("is loaded with the user and the site", async () => {
     await models().GetUserMgr().GetUserById(1);
     const extensions = new CHRPRUserExtMgr();
-    extensions.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
-    expect(extensions.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
+    extensions.set(models().GetUserMgr().ExportCurrentUser());
+    expect(extensions.get()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.sections!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });

@@ -1,6 +1,7 @@
 /** The module's sections of users and sites. Only third-party code uses them: no screen of this client shows them. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import {
+  addAliases,
   type CConfig,
   type Column,
   computed,
@@ -87,11 +88,14 @@ export class CUserExt extends withRights(extension(userSectionColumns), {
 }
 
 export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set; // selects a user's payroll data
-  GetCurUserExt = this.get; // payroll data of the selected user
-  CreateTempUseExtUser = this.create; // reads a user's payroll data without selecting the user
+  recordClass = CUserExt;
 }
+
+addAliases(CHRPRUserExtMgr, {
+  SetCurSelUserExtInfo: "set",
+  GetCurUserExt: "get",
+  CreateTempUseExtUser: "create",
+});
 
 // ---- sites: defaults for their employees ----
 
@@ -104,7 +108,10 @@ export class CExtSite extends withRights(extension(siteSectionColumns), {
 }) {}
 
 export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {
-  record = CExtSite;
-  SetCurSelSiteExtInfo = this.set; // selects a site's payroll defaults
-  GetCurSiteExt = this.get; // payroll defaults of the selected site
+  recordClass = CExtSite;
 }
+
+addAliases(CHRPRSiteExtMgr, {
+  SetCurSelSiteExtInfo: "set",
+  GetCurSiteExt: "get",
+});

@@ -15,7 +15,7 @@ declare global {
 }
 
 export class CPayRollModelMgr extends TablesMgr {
-  path = "HR/PR";
+  apiPath = "HR/PR";
   readonly mdlPrdMgr = new CPayRollPrdMgr(); // payroll periods
   readonly mdlSosecMgr = new CPayRollSosecMgr(); // social-security rules
   readonly mdlSsobMgr = new CPayRollSsobMgr(); // salary sets of books

@@ -133,7 +133,7 @@ describe("lists", () => {
     query.WriteString("Expr\\0000", "Rhs", "1");
     await resultOf(payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }));
     expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
-    expect([payslips.GetListInfo().length, payslips.GetEntityById(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
+    expect([payslips.GetListInfo().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
   });
 });
 
@@ -205,11 +205,11 @@ describe("permissions", () => {
   ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
     const { company } = startInProcessServer([createPayrollRoutes]);
-    const period = Object.assign(managers.GetPrdMgr().GetCurPrd(true), {
+    const period = Object.assign(managers.GetPrdMgr().getCurrent(true), {
       stName: "new",
       stSettlementDay: settlementDay,
     });
-    await resultOf(managers.GetPrdMgr().Add());
+    await resultOf(managers.GetPrdMgr().add());
     company.people.get(20)!.sections.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
     await resultOf(payslips.BatchCreate(period.nId));
     const [row] = await resultOf(payslips.RetriveList({ nPeriod: period.nId }));
@@ -243,7 +243,7 @@ describe("permissions", () => {
     expect(row).toMatchObject({ nState: 1, nSite: 2 });
     payslips.RefreshPayRollTbl(new CConfig());
     payslips.AddOrUpdateCConfig();
-    expect(payslips.GetEntityById(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
+    expect(payslips.find(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
     for (const nId of ["9", "10"]) {
       Object.assign(payslip, { nId });
       payslips.AddOrUpdateCConfig();

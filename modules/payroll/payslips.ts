@@ -1,5 +1,6 @@
 import { lpk, lpkList, models, type Operation, PagedService } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   CConfig,
@@ -67,9 +68,9 @@ const wholeTreeColumn: Column<CConfig> = {
 
 /** Manager of payslips. The server calculates them. */
 export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
-  path = "HR/PR/SVO/Payroll";
-  row = CPartPayRoll;
-  record = CPayRoll;
+  apiPath = "HR/PR/SVO/Payroll";
+  rowClass = CPartPayRoll;
+  recordClass = CPayRoll;
   private queryResults: CPartPayRoll[] = [];
 
   /** Filters of 0 are sent, too, because 0 is a valid state. */
@@ -141,9 +142,6 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  GetEntityById = (id: Id): CPartPayRoll | null => this.find(id); // row of a payslip
-  GetCurPayRoll = (bNew?: boolean) => this.getCurrent(bNew); // the selected payslip
-
   AddOrUpdateCConfig(): void {
     // copies the selected payslip into its row, or adds a row
     const currentPayslip = this.getCurrent();
@@ -173,9 +171,14 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE); // may the user pay salaries?
   PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ); // may the user search payslips?
   BasicCanRead = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ); // may the user read basic data?
-  BasicInMgrCanRead = this.BasicCanRead;
   ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ); // may the user review payslips?
 }
+
+addAliases(CPayRollMgr, {
+  GetCurPayRoll: "getCurrent",
+  BasicInMgrCanRead: "BasicCanRead",
+  GetEntityById: "find",
+});
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;
 

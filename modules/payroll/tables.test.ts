@@ -59,15 +59,15 @@ describe("the tables", () => {
 
   it("save the rules of a set of books by name", async () => {
     const books = managers.GetSsobMgr();
-    const record = books.GetCurSsob(true);
+    const record = books.getCurrent(true);
     const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
     record.stName = "New";
     record.iSalaryStructure = { Base: { stRemarks: "monthly" } };
     record.iRules = { Some: { ...rule, nActiveMonths: [1, 4] }, All: { ...rule, nActiveMonths: 4095 } };
-    expect((await books.Add()).bOk).toBe(true);
-    expect((await books.GetById(record.nId)).bOk).toBe(true);
-    expect(books.GetCurSsob().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
-    expect(books.GetCurSsob().GetRules()).toEqual([
+    expect((await books.add()).bOk).toBe(true);
+    expect((await books.load(record.nId)).bOk).toBe(true);
+    expect(books.getCurrent().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
+    expect(books.getCurrent().GetRules()).toEqual([
       ["Some", "1", 5, true, "r"],
       ["All", "1", 4095, true, "r"],
     ]);
@@ -102,7 +102,7 @@ describe("the tables", () => {
     await ruleSets.RetriveList();
     await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
-    expect(ruleSets.GetCurSosec().nId).toBe(3);
+    expect(ruleSets.getCurrent().nId).toBe(3);
     server.refusedCalls.add(`POST ${path}/SoSec/Get`);
     await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual([]);

@@ -37,7 +37,7 @@ it("360-degree feedback: an employee's department scores their competencies", as
   const begin = () => feedback.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
   expect(await as(manager, begin)).toBe("");
-  const id = feedback.GetCur360Check()!.stId;
+  const id = feedback.getCurrent()!.stId;
   expect(await as(manager, () => feedback.Submit({ st360CheckId: id, gReviewersApplicant }))).toBe("");
   expect(todosOfType(66065)).toEqual([[manager, 1]]);
   const evaluate = (score: number) => () =>
@@ -51,8 +51,8 @@ it("360-degree feedback: an employee's department scores their competencies", as
     });
   expect(await as(employee, evaluate(100))).toBe("err.websvo.no_record");
   expect(await as(manager, evaluate(80))).toBe("");
-  expect(await as(manager, () => feedback.Get360CheckById(id))).toBe("");
-  const record = feedback.GetCur360Check()!;
+  expect(await as(manager, () => feedback.GetById(id))).toBe("");
+  const record = feedback.getCurrent()!;
   expect([record.gCmpMdl, record.nFinalScore, record.gEvalComments, record.ScoreCanEdit()]).toEqual([
     [
       [1, 2, 80],
@@ -73,7 +73,7 @@ it("a department's report is rejected, submitted again and approved; then its ta
   const departments = managers.GetDptCheckMgr();
   const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
-  const id = departments.GetCurDptCheck()!.stId;
+  const id = departments.getCurrent()!.stId;
   const report = { stDptCheckId: id, stReport: "r" };
   const decide = (nResult: number) => () =>
     departments.Approve({ stDptCheckID: id, nResult, stComments: "", gReviewersApplicant: [["D", "11", 1]] });
@@ -97,8 +97,8 @@ it("a department's report is rejected, submitted again and approved; then its ta
   expect(await as(employee, () => departments.Evaluate({ stDptCheckID: id, stComments: "", gScore: [[1, 15]] }))).toBe(
     "",
   );
-  expect(await as(employee, () => departments.GetDptCheckById(id))).toBe("");
-  const record = departments.GetCurDptCheck()!;
+  expect(await as(employee, () => departments.GetById(id))).toBe("");
+  const record = departments.getCurrent()!;
   expect([record.stReport, record.gDptPeTarget, record.tblTargetLevel[1]!.at(-1), record.nReviewerCount]).toEqual([
     "r",
     [
@@ -115,7 +115,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {
     expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid }))).toBe("");
-    ids.push(employees.GetCurEmpCheck()!.stId);
+    ids.push(employees.getCurrent()!.stId);
   }
   expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
   for (const stEmpCheckID of ids.slice(0, 2)) {

@@ -17,7 +17,7 @@ declare global {
 }
 
 export class CHRPEModelMgr extends TablesMgr {
-  path = "HR/PE";
+  apiPath = "HR/PE";
   m_mdlPePrdMgr = new CPePrdMgr(); // evaluation periods
   m_mdlDptPeTargetMgr = new CDptPeTargetMgr(); // targets of departments
   m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr(); // goal templates
@@ -37,10 +37,10 @@ export class CHRPEModelMgr extends TablesMgr {
   GetGoalModelMgr = () => this.mdlGoalModelMgr; // goal samples
 
   BatchRetriveList = this.loadAllTables({
-    Period: (part) => this.m_mdlPePrdMgr.RefreshPePrdTbl(part),
-    GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part),
-    EmpSample: (part) => this.mdlGoalModelMgr.RefreshGoalModelTbl(part),
-    DptTarget: (part) => this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part),
+    Period: (part) => this.m_mdlPePrdMgr.refill(part),
+    GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.refill(part),
+    EmpSample: (part) => this.mdlGoalModelMgr.refill(part),
+    DptTarget: (part) => this.m_mdlDptPeTargetMgr.refill(part),
     EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.SetAdvOptInfo(part),
   });
   RefreshAll = this.loadInSequence([

@@ -64,15 +64,15 @@ it("lists and queries fill the caller's query object, and empty it after a failu
 
 it("loading creates the current record at once; separately loaded records don't change it", async () => {
   const employees = managers.GetEmpCheckMgr();
-  expect(employees.GetCurEmpCheck()).toBeUndefined();
+  expect(employees.getCurrent()).toBeUndefined();
   const calls: unknown[][] = [];
   const callback = (...args: unknown[]) => calls.push(args);
-  await employees.GetEmpCheckById("5", callback);
-  expect([employees.GetCurEmpCheck()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
+  await employees.GetById("5", callback);
+  expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
   await managers.Get360CheckMgr().Get360ForTempUse(temporary);
-  expect([temporary.iOut360!.stId, managers.Get360CheckMgr().GetCur360Check()]).toEqual(["0", undefined]);
+  expect([temporary.iOut360!.stId, managers.Get360CheckMgr().getCurrent()]).toEqual(["0", undefined]);
 
   calls.length = 0;
   await employees.GetPrePeriodEmpCheckById(5, 2, callback);
@@ -90,14 +90,14 @@ it("loading creates the current record at once; separately loaded records don't 
     ["", true, ""],
     [true, 2, ""],
   ]);
-  employees.GetCurEmpCheck(true)!.stId = "3";
+  employees.getCurrent(true)!.stId = "3";
   await employees.CreateEmpCheck({ nEmpUid: 5 });
-  expect(employees.GetCurEmpCheck()!.stId).toBe("0");
+  expect(employees.getCurrent()!.stId).toBe("0");
 });
 
 it("a report's attachments can be added and removed", () => {
   const departments = managers.GetDptCheckMgr();
-  departments.GetCurDptCheck(true);
+  departments.getCurrent(true);
   expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
   for (const [id, type] of [
     [7, "text/plain"],
@@ -105,7 +105,7 @@ it("a report's attachments can be added and removed", () => {
   ]) {
     departments.SetAddAttInfo(`,ID,QWORD,${id}\r\n,Name,STRING,f${id}\r\n,Type,STRING,${type}\r\n`);
   }
-  const record = departments.GetCurDptCheck()!;
+  const record = departments.getCurrent()!;
   expect([record.GetCurSelAttImg("8")?.text, record.GetCurSelAttImg("7"), departments.GetNewUpdateAttInfo()]).toEqual([
     "f8",
     undefined,
@@ -130,20 +130,15 @@ it("a late response doesn't overwrite a goal that was created meanwhile", async 
 it("late ids are written into the record that was sent, not into a newer one", async () => {
   answers = { Get: "Name:STRING=late", Create: "ID:QWORD=7", CreateGoal: "ID:DWORD=8" };
   const [periods, departments, goals] = [managers.GetPePrdMgr(), managers.GetDptCheckMgr(), managers.GetEmpGoalMgr()];
-  const sent = [departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
+  const sent = [departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
-    periods.GetPePrdById(5),
+    periods.load(5),
     departments.CreateDptCheck({ stDptID: "1" }),
     goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }),
   ];
-  const newer = [periods.GetCurPePrd(true), departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
+  const newer = [periods.getCurrent(true), departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   await Promise.all(requests);
-  expect([periods.GetCurPePrd() === newer[0], newer[0].stName, newer[1].stId, newer[2].nId]).toEqual([
-    true,
-    "",
-    "0",
-    0,
-  ]);
+  expect([periods.getCurrent() === newer[0], newer[0].stName, newer[1].stId, newer[2].nId]).toEqual([true, "", "0", 0]);
   expect([sent[0].stId, sent[1].nId]).toEqual(["7", 8]);
 });
 

@@ -29,7 +29,7 @@ describe("settings", () => {
   it("periods have states, names and choices; the last period is the one before the current", () => {
     const periods = managers.GetPePrdMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
-    periods.RefreshPePrdTbl(
+    periods.refill(
       parseTree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
         [Content\\2]\nName:STRING=Two\n${day(1)}\n${live}\n[Content\\3]\nName:STRING=Three\n${day(1)}\n${deprecated}
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
@@ -54,18 +54,18 @@ describe("settings", () => {
       "hr_pe.set.prd.emp_state_list",
       [],
     ]);
-    periods.RefreshPePrdTbl(parseTree("[2]\nName:STRING=Alone"), false);
+    periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
     expect([periods.GetNameById(2), periods.GetCurEmpState(), periods.GetLastPeriod()]).toEqual([
       "[Former] Alone",
       0,
       0,
     ]);
-    periods.RefreshPePrdTbl(new CConfig());
+    periods.refill(new CConfig());
     expect([periods.GetComboInfo(), periods.GetComboInfo(true)]).toEqual([[[0, "〈Any〉", ""]], []]);
   });
 
   it("a new period is sent without an id, and with empty dates", () => {
-    const period = managers.GetPePrdMgr().GetCurPePrd(true);
+    const period = managers.GetPePrdMgr().getCurrent(true);
     period.iEmployeePePrdDef.iMidterm.stBegin = "2024-03-01";
     const sent = period.Export();
     expect(sent.IsValueExist("", "ID")).toBe(false);
@@ -79,16 +79,16 @@ describe("settings", () => {
     const targets = managers.GetDptPeTargetMgr();
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
-    targets.RefreshDptPeTargetTbl(
+    targets.refill(
       parseTree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
     );
     expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
-    expect([
-      targets.GetTitleById(1),
-      targets.GetTitleById(4),
-      targets.GetTargetById(4),
-      targets.GetTargetById(0),
-    ]).toEqual(["Admin [1]", "[Former] 7 [4]", "[Former] t4", "〈None〉"]);
+    expect([targets.GetTitleById(1), targets.GetTitleById(4), targets.nameOf(4), targets.nameOf(0)]).toEqual([
+      "Admin [1]",
+      "[Former] 7 [4]",
+      "[Former] t4",
+      "〈None〉",
+    ]);
     expect(targets.GetDptPeTargetInfo().map((cells) => cells[5])).toEqual([
       "1 - Low",
       "2 - Below Normal",
@@ -98,11 +98,11 @@ describe("settings", () => {
     targets.RemoveDptPeTargetEntity(4);
     expect(targets.GetType()[0]).toEqual(["12"]);
 
-    const record = targets.GetCurDptPeTarget(true);
+    const record = targets.getCurrent(true);
     record.gCriteria = Array.from({ length: 11 }, (_, index) => ["", `d${index}`, 0]);
     const levels = record.Export().ObtainSubkey("Criteria");
     expect(levels.GetAllSubkeys(false).slice(-2)).toEqual(["009", "0010"]);
-    const again = new targets.record(
+    const again = new targets.recordClass(
       1,
       parseTree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
     );
@@ -133,13 +133,13 @@ describe("templates and samples", () => {
     ["a template without a name", ["", "A"], [["A2"]]],
   ])("tree with %s", (_, names, nodes) => {
     const templates = managers.GetPersonPeTargetMgr();
-    templates.RefreshPersonPeTargetTbl(parseTree(names.map((name, index) => named(index + 1, name)).join("\n")));
+    templates.refill(parseTree(names.map((name, index) => named(index + 1, name)).join("\n")));
     expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
   it("tree nodes tell folders from records, and deprecated records are hidden", () => {
     const samples = managers.GetGoalModelMgr();
-    samples.RefreshGoalModelTbl(parseTree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
+    samples.refill(parseTree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
     const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
@@ -159,7 +159,7 @@ describe("templates and samples", () => {
       { length: 10 },
       (_, index) => `[Schd Tasks\\Project\\${index + 1}]\nName:STRING=p${index + 1}\nNumber:STRING=P${10 - index}`,
     );
-    const template = new (managers.GetPersonPeTargetMgr().record)(
+    const template = new (managers.GetPersonPeTargetMgr().recordClass)(
       4,
       parseTree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
@@ -181,7 +181,7 @@ describe("templates and samples", () => {
   });
 
   it("a sample's goals and plans are added and removed by key", () => {
-    const sample = managers.GetGoalModelMgr().GetCurGoalModel(true);
+    const sample = managers.GetGoalModelMgr().getCurrent(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
     expect([sample.GetProject(1), sample.GetProject(9), sample.GetGoalMaxId()]).toEqual([[], [], 2]);

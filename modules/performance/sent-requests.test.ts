@@ -64,9 +64,9 @@ describe("settings at a past time", () => {
   const periods = () => managers.GetPePrdMgr();
   const time = { nId: 2, stToPoint: "1709251200000000" };
   each([
-    [() => periods().GetPrdRev(time), "POST Period/GetRev", "ID:DWORD=2", `To Point:${march}`],
-    [() => periods().GetPrdRev({ nId: 2, stToPoint: "" }), "POST Period/GetRev", "ID:DWORD=2"],
-    [() => periods().RetrivePrdListRev(time), "POST Period/RetriveListRev", `To Point:${march}`],
+    [() => periods().loadRevision(time), "POST Period/GetRev", "ID:DWORD=2", `To Point:${march}`],
+    [() => periods().loadRevision({ nId: 2, stToPoint: "" }), "POST Period/GetRev", "ID:DWORD=2"],
+    [() => periods().loadListAtTime(time), "POST Period/RetriveListRev", `To Point:${march}`],
   ]);
 });
 
@@ -168,22 +168,22 @@ describe("goals and plans", () => {
 describe("settings", () => {
   each([
     [
-      () => managers.GetPersonPeTargetMgr().GetPersonPeTargetRevLst({ nId: 4, nLimit: 0 }),
+      () => managers.GetPersonPeTargetMgr().listRevisions({ nId: 4, nLimit: 0 }),
       ...(["POST GoalTmpl/GetRevLst", "ID:DWORD=4", "Offset:DWORD=0", "Limit:DWORD=30"] as const),
     ],
     [
-      () => managers.GetPePrdMgr().GetPrdRevLst({ nId: 4 }),
+      () => managers.GetPePrdMgr().listRevisions({ nId: 4 }),
       "POST Period/GetRevLst",
       "ID:DWORD=4",
       "Offset:DWORD=0",
       "Limit:DWORD=30",
     ],
-    [() => managers.GetDptPeTargetMgr().RevmoeDptPeTarget(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
-    [() => managers.GetGoalModelMgr().GetById(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
+    [() => managers.GetDptPeTargetMgr().remove(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
+    [() => managers.GetGoalModelMgr().load(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
     [
       () => {
         const samples = managers.GetGoalModelMgr();
-        samples.GetCurGoalModel(true).nId = 4;
+        samples.getCurrent(true).nId = 4;
         return samples.ResetByTreeNode({}, ["a", "b"]);
       },
       ...(["POST EmpSample/Reset", "ID:DWORD=4", "Name:STRING=a\\b", "Deprecated:QWORD=0", "[Sample]"] as const),
@@ -223,7 +223,7 @@ describe("evaluations", () => {
       process,
       "Comments:STRING=",
     ],
-    [() => feedback().Remove(id), "DELETE SVO/360/Remove", process],
+    [() => feedback().remove(id), "DELETE SVO/360/Remove", process],
     [
       () => departments().CreateDptCheck({ stDptID: "12", stTargetCategory: "" }),
       ...(["POST SVO/Dpt/Create", "DptID:STRING=12"] as const),

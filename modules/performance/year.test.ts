@@ -31,15 +31,15 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
   const periods = managers.GetPePrdMgr();
   const error = await as(
     clerk,
-    () => periods.GetPePrdById(2),
+    () => periods.load(2),
     () => {
-      const { iEmployeePePrdDef: phases } = periods.GetCurPePrd();
+      const { iEmployeePePrdDef: phases } = periods.getCurrent();
       phases.iMidterm = {
         stBegin: dayFromNow(phase === "iFinal" ? -2 : -1),
         stEnd: dayFromNow(phase === "iFinal" ? -1 : 1),
       };
       phases.iFinal.stBegin = dayFromNow(phase === "iFinal" ? 0 : 1);
-      return periods.ResetPePrd();
+      return periods.save();
     },
   );
   expect(error).toBe("");
@@ -48,11 +48,11 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
 it("an employee's evaluation runs from the plan to the final grade", async () => {
   const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
   const stateNow = async () => {
-    await as(employee, () => processes.GetEmpCheckById(stEmpCheckID));
-    return processes.GetCurEmpCheck()!.nState;
+    await as(employee, () => processes.GetById(stEmpCheckID));
+    return processes.getCurrent()!.nState;
   };
   expect(await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }))).toBe("");
-  const stEmpCheckID = processes.GetCurEmpCheck()!.stId;
+  const stEmpCheckID = processes.getCurrent()!.stId;
   const process = { stEmpCheckID };
   const inEvaluation = { stWorkFlowId: stEmpCheckID };
 
@@ -161,7 +161,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 
   // the stored record has all values
   expect(await stateNow()).toBe(states.nCLOSED);
-  const record = processes.GetCurEmpCheck()!;
+  const record = processes.getCurrent()!;
   expect(record.iMidterm).toEqual({ stSelfassessment: "half way", stManagerEvaluation: "go on" });
   expect(record.iFinal).toMatchObject({
     ...{ stSelfassessment: "done", stManagerEvaluation: "good", nScoreAdjustment: -1.5, nGradeAdjustment: -1 },
@@ -177,7 +177,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 it("saving a project replaces its data: omitted parts are removed", async () => {
   const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
   await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
-  const inEvaluation = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
+  const inEvaluation = { stWorkFlowId: processes.getCurrent()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };
   const { iRation } = new CProject(0, parseTree("[Ration]\nUnit:STRING=kg"));
   const read = async () => {

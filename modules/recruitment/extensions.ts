@@ -1,6 +1,6 @@
 /** Sections that this module adds to the records of departments and users. */
 import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
-import { computed, dword, key, nested, rows, text, withRights } from "#records";
+import { addAliases, computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
   departmentSectionPath,
   examRecordColumns,
@@ -42,13 +42,16 @@ export class CUserExt extends withRights(extension(interviewAndExamColumns), {
 }
 
 export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set; // makes a user's data current
-  GetCurUserExt = this.get; // the current user's data
+  recordClass = CUserExt;
 }
 
+addAliases(CHrStaffingUserExtMgr, {
+  SetCurSelUserExtInfo: "set",
+  GetCurUserExt: "get",
+});
+
 export class CHrStaffingGroupExtMgr extends Service {
-  path = "HR/STF/DptExt";
+  apiPath = "HR/STF/DptExt";
   private currentDepartmentExtension: CExtGroup | undefined;
 
   SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {

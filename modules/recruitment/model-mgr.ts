@@ -15,7 +15,7 @@ declare global {
 }
 
 export class CStaffingModelMgr extends TablesMgr {
-  path = "HR/STF";
+  apiPath = "HR/STF";
   mdlTalProMgr = new CTalProMgr(); // talent providers
   mdlExamMgr = new CExamProMgr(); // exam providers
   mdlExtUserMgr = new CHrStaffingUserExtMgr(); // users' data of this module
@@ -32,8 +32,8 @@ export class CStaffingModelMgr extends TablesMgr {
 
   BatchRetriveList = this.loadAllTables(
     {
-      TalentProvider: (part) => this.mdlTalProMgr.RefreshTalProTbl(part),
-      ExamProvider: (part) => this.mdlExamMgr.RefreshExamProTbl(part),
+      TalentProvider: (part) => this.mdlTalProMgr.refill(part),
+      ExamProvider: (part) => this.mdlExamMgr.refill(part),
     },
     "err.tq.bmod.model_init",
   );

@@ -1,5 +1,16 @@
 import { lpk, lpkList, models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, qword, sentIfNonZero, text, withDefault } from "#records";
+import {
+  addAliases,
+  BIT_MANAGE,
+  BITS_READ,
+  CConfig,
+  dword,
+  type Id,
+  qword,
+  sentIfNonZero,
+  text,
+  withDefault,
+} from "#records";
 import { makeAllocationRows } from "./allocations.ts";
 import { listJobGrades } from "./jobs.ts";
 import { CPartJobPos, JobPosting } from "./posting-records.ts";
@@ -17,9 +28,9 @@ const departmentColumn = {
 const postingIdColumns = { nId: withDefault(qword("ID"), "0") };
 
 export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
-  path = "HR/STF/SVO/JobPosting";
-  row = CPartJobPos;
-  record = CJobPos;
+  apiPath = "HR/STF/SVO/JobPosting";
+  rowClass = CPartJobPos;
+  recordClass = CJobPos;
 
   JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE); // may the user manage postings?
   JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ); // may the user search postings?
@@ -32,7 +43,6 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   });
   AdvQuery = this.query(); // finds postings by conditions
   GetJobPosForTempUse = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
-  RemoveById = this.remove;
 
   // ---- actions on postings ----
 
@@ -77,11 +87,15 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   RefreshJobPosTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  GetEntityById = (id: Id) => this.find(id); // a posting's row on the latest page
-  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateEntity = () => this.updateListRow(); // updates the current posting's row
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
   GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
   GetWfeCanUseCandi = (posting = this.GetCurJobPos()) => posting.GetWfeCanUseCandi(); // candidates without an interview
 }
+
+addAliases(CJobPosMgr, {
+  RemoveById: "remove",
+  RemoveEntityById: "removeListRow",
+  AddOrUpdateEntity: "updateListRow",
+  GetEntityById: "find",
+});

@@ -148,7 +148,7 @@ describe("talents", () => {
       [0, "〈None〉", ""],
     ]);
     practice.server.userId = 4;
-    await talents.RemoveById(nId);
+    await talents.remove(nId);
     await talents.RetriveList({ stDpt: "14" });
     expect(talents.GetListInfo()).toEqual([]);
   });
@@ -178,16 +178,16 @@ describe("talents", () => {
       };
     });
     talents.GetCurTalent(true);
-    exams.GetCurExamPro(true);
+    exams.getCurrent(true);
     const coming = [
       talents.Add(),
       talents.EditPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
       exams.GetDefaultCust(),
     ];
-    await Promise.all([talents.GetById("5"), exams.GetById(6)]);
+    await Promise.all([talents.GetById("5"), exams.load(6)]);
     answerLate();
     await Promise.all(coming);
-    const [talent, provider] = [talents.GetCurTalent(), exams.GetCurExamPro()];
+    const [talent, provider] = [talents.GetCurTalent(), exams.getCurrent()];
     expect([talent.nId, talent.stPortrait, provider.cfgCust.ReadString("", "Own")]).toEqual(["5", "0", "x"]);
   });
 
@@ -225,19 +225,16 @@ describe("talents", () => {
 
 it("a provider's password is saved unchanged, and no plugin is added to the account", async () => {
   const exams = managers().GetExamMgr();
-  const provider = exams.GetCurExamPro(true);
+  const provider = exams.getCurrent(true);
   Object.assign(provider, { stName: "X", stCategory: "K" });
   provider.iAccount.stPass = " s3cret\\";
   practice.server.userId = 4;
-  await exams.Add();
-  await exams.GetById(provider.nId);
-  await exams.Reset();
-  await exams.GetById(provider.nId);
-  const { iAccount } = exams.GetCurExamPro();
-  expect([iAccount.stPass, exams.GetCurExamPro().Export().IsSubkeyExist("Account\\Plugin")]).toEqual([
-    " s3cret\\",
-    false,
-  ]);
+  await exams.add();
+  await exams.load(provider.nId);
+  await exams.save();
+  await exams.load(provider.nId);
+  const { iAccount } = exams.getCurrent();
+  expect([iAccount.stPass, exams.getCurrent().Export().IsSubkeyExist("Account\\Plugin")]).toEqual([" s3cret\\", false]);
   await exams.RetriveList();
   expect([exams.GetNameById(provider.nId), managers().GetTalProMgr().GetCmbInfo({ bAddNone: true }).at(-1)]).toEqual([
     "X",

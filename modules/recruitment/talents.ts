@@ -1,5 +1,5 @@
 import { models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, sentIfNonZero, text } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, sentIfNonZero, text } from "#records";
 import { getJobPositionMgr } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
@@ -11,9 +11,9 @@ const departmentColumn = sentIfNonZero(text("Dpt."));
 
 /** Manager of talents: people who have applied for a job. */
 export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
-  path = "HR/STF/SVO/Talent";
-  row = CPartTalent;
-  record = CTalent;
+  apiPath = "HR/STF/SVO/Talent";
+  rowClass = CPartTalent;
+  recordClass = CTalent;
   private tableOptions = new CConfig();
   private hasLoadedTableOptions = false;
 
@@ -23,7 +23,6 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
   AdvQuery = this.query(); // finds talents by conditions
-  RemoveById = this.remove;
 
   // ---- the current talent ----
 
@@ -82,14 +81,18 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       row.stTimestamp,
       models().GetUserMgr().GetGroupNameById(row.stDepartment),
       models().GetSiteGeoMgr().GetCityNameById(row.nSite),
-      getJobPositionMgr()?.GetTitleWidthNumById(row.nJobPos) ?? "",
+      getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
   RefreshTalentTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  GetEntityById = (id: Id) => this.find(id); // a talent's row on the latest page
-  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateEntity = () => this.updateListRow(); // updates the current talent's row
 }
+
+addAliases(CTalentMgr, {
+  RemoveById: "remove",
+  RemoveEntityById: "removeListRow",
+  AddOrUpdateEntity: "updateListRow",
+  GetEntityById: "find",
+});

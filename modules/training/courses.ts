@@ -1,5 +1,5 @@
-import { gridRow, lpk, markFormer, type RevisionQuery, SettingTable } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
+import { gridRow, lpk, markFormer, SettingTable } from "#client";
+import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./course-row.ts";
 
@@ -25,9 +25,9 @@ const makeNoneOrAnyNode = (key: "<None>" | "<Any>"): CourseTreeNode => makeCours
 
 /** The table of courses. A lesson is a course on a date. */
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
-  path = "HR/TRN/Course";
-  row = CPartCourse;
-  record = CCourse;
+  apiPath = "HR/TRN/Course";
+  rowClass = CPartCourse;
+  recordClass = CCourse;
 
   override name({ stTitle }: Pick<CPartCourse, "stTitle">): string {
     return stTitle;
@@ -38,9 +38,6 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     const row = this.listAllRows(true).find(({ nId }) => nId === Number(id));
     return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
-
-  RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
-  RefreshCourseRevTbl = (tree: CConfig) => this.refillPastList(tree);
 
   CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE); // may the user manage courses?
   CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ); // may the user search courses?
@@ -79,25 +76,28 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- single records ----
 
-  GetById = this.load; // loads a course and makes it current
-  GetCurCourse = (bNew?: boolean) => this.getCurrent(bNew);
-  Add = this.add; // creates the current course on the server
-  Reset = this.save; // saves the current course
-  RemoveById = this.remove;
-  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateEntity = () => this.updateListRow(); // updates the current course's row
-
   // ---- queries and past times ----
 
-  AdvQuery = this.query; // finds courses by conditions
-  QueryRev = this.queryAt; // finds past courses by conditions
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree); // keeps the courses that a query found
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
-
-  RetriveCourseListRev = this.loadListAtTime; // loads the courses of a past time
-  GetCourseRev = this.loadRevision;
-  GetCourseRevLst = this.listRevisions;
-  GetCourseDiffBrief = this.loadChangeSummary;
-  GetCourseNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at);
 }
+
+addAliases(CCourseMgr, {
+  RefreshCourseRevTbl: "refillPastList",
+  GetById: "load",
+  GetCurCourse: "getCurrent",
+  RemoveById: "remove",
+  RemoveEntityById: "removeListRow",
+  AddOrUpdateEntity: "updateListRow",
+  AdvQuery: "query",
+  RetriveCourseListRev: "loadListAtTime",
+  GetCourseRev: "loadRevision",
+  GetCourseRevLst: "listRevisions",
+  GetCourseDiffBrief: "loadChangeSummary",
+  GetCourseNameByIdRev: "loadNameAtTime",
+  RefreshCourceTbl: "refill",
+  Add: "add",
+  Reset: "save",
+  QueryRev: "queryAt",
+});

@@ -1,6 +1,6 @@
 /** The training sections in the records of users and job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
-import { bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
+import { addAliases, bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
 import { makeDayAndTimeColumn, makeMicrosecondTimeColumn } from "./display-columns.ts";
 
 const attendedLessonsSection = "#user.hr.trn.records.";
@@ -48,13 +48,19 @@ export class CJobPositionExt extends withRights(extension({ stCourses: text(`${c
 }
 
 export class CTRNUserExtMgr extends ExtensionMgr<CUserExt> {
-  record = CUserExt;
-  SetCurSelUserExtInfo = this.set; // makes a user's data current
-  GetCurUserExt = this.get; // the current user's data
+  recordClass = CUserExt;
 }
 
+addAliases(CTRNUserExtMgr, {
+  SetCurSelUserExtInfo: "set",
+  GetCurUserExt: "get",
+});
+
 export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
-  record = CJobPositionExt;
-  SetCurSelJobPositionExtInfo = this.set; // makes a job position's data current
-  GetCurJobPositionExt = this.get; // the current job position's data
+  recordClass = CJobPositionExt;
 }
+
+addAliases(CTRNJobPositionExtMgr, {
+  SetCurSelJobPositionExtInfo: "set",
+  GetCurJobPositionExt: "get",
+});

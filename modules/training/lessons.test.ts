@@ -55,11 +55,11 @@ it("a lesson goes through all its states, and each change of its state needs a p
   const { server } = practice;
   const lessons = managers.GetLessonMgr();
   const state = async () => {
-    const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.GetCurLesson()!.nId };
+    const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.getCurrent()!.nId };
     await lessons.GetLessonForTempUse(query);
     return query.iOutLesson!;
   };
-  const plan = lessons.GetCurLesson(true)!;
+  const plan = lessons.getCurrent(true)!;
   Object.assign(plan, { nCourse: 2, stBegin: "2030-01-02 09:00", bEnableDiscuss: true, nMaxRegistrable: 0 });
   await lessons.Create();
   expect([(await state()).IsPlanning(), (await state()).stBegin]).toEqual([true, "2030-01-02 09:00"]);
@@ -105,37 +105,37 @@ it("teachers are listed and saved with their courses", async () => {
   expect(teachers.GetListInfo().map((row) => [row[1], row[3], row[10], row.length])).toEqual([
     ["顾明", "0 Hours", "匠心技能中心", 13],
   ]);
-  const teacher = teachers.GetCurTeacher(true)!;
+  const teacher = teachers.getCurrent(true)!;
   expect(teacher.Export().ReadString("", "Courses")).toBe(",,");
   Object.assign(teacher, { stName: "Li", gnCourseIds: [3, 7], stBirthday: "1970-01-01" });
   await teachers.Create();
   await teachers.GetById(teacher.nId);
-  const { stName, stCourses, gnCourseIds, stBirthday, nUID } = teachers.GetCurTeacher()!;
+  const { stName, stCourses, gnCourseIds, stBirthday, nUID } = teachers.getCurrent()!;
   expect([stName, stCourses, gnCourseIds, stBirthday, nUID]).toEqual(["Li", ",3,7,", [3, 7], "1970-01-01", 0]);
   expect([await teachers.GetNameById(teacher.nId), await teachers.GetNameById(0)]).toEqual(["Li", "〈None〉"]);
 });
 
 it("removed parts of a record are removed on the server; a removed lesson's to-dos disappear", async () => {
   const [lessons, teachers] = [managers.GetLessonMgr(), managers.GetTeacherMgr()];
-  const plan = Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, bEnableDiscuss: true });
+  const plan = Object.assign(lessons.getCurrent(true)!, { nCourse: 1, bEnableDiscuss: true });
   await lessons.Create();
   plan.bEnableDiscuss = false;
   await lessons.SaveDraft();
   await lessons.GetById(plan.nId);
-  expect(lessons.GetCurLesson()!.bEnableDiscuss).toBe(false);
+  expect(lessons.getCurrent()!.bEnableDiscuss).toBe(false);
 
-  const teacher = teachers.GetCurTeacher(true)!;
+  const teacher = teachers.getCurrent(true)!;
   const lessonRow = (lesson: string) => ["", 1, "2026-01-02", 6, "4.5", lesson] as never;
   teacher.ggmixLessons = [lessonRow("5"), lessonRow("6")];
   await teachers.Create();
   teacher.ggmixLessons = [lessonRow("6")];
   await teachers.Update();
   await teachers.GetById(teacher.nId);
-  expect(teachers.GetCurTeacher()!.ggmixLessons.map((row) => row[5])).toEqual(["6"]);
+  expect(teachers.getCurrent()!.ggmixLessons.map((row) => row[5])).toEqual(["6"]);
 
   await lessons.RetriveList({ nStatus: lessonState.evaluating });
   expect(feedbackOf(5, 3)).toHaveLength(1);
-  await lessons.RemoveById(String(lessons.GetListInfo()[0]![0]));
+  await lessons.remove(String(lessons.GetListInfo()[0]![0]));
   expect(feedbackOf(5, 3)).toEqual([]);
 });
 
@@ -175,7 +175,7 @@ it("empty filters aren't sent, and empty responses and failures give empty value
   // a failure keeps the page, and the current record is empty
   expect((await lessons.RetriveList(null as never)).bOk).toBe(false);
   await lessons.GetById("5");
-  expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
+  expect([lessons.GetListInfo().length, lessons.getCurrent()?.nId]).toEqual([2, "0"]);
   expect(managers.GetCourseMgr().GetQueryData()).toEqual([]);
 });
 
@@ -201,13 +201,13 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   for (const [id, reason] of Object.entries(errors)) {
     expect(file(id, RequestState.submitted)).toThrow(expect.objectContaining({ errorId: `err.trn.lesson.${reason}` }));
   }
-  Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, nMaxRegistrable: 1 });
+  Object.assign(lessons.getCurrent(true)!, { nCourse: 1, nMaxRegistrable: 1 });
   await lessons.Create();
   await lessons.Submit();
-  expect(file(lessons.GetCurLesson()!.nId, RequestState.submitted), "without a deadline").not.toThrow();
+  expect(file(lessons.getCurrent()!.nId, RequestState.submitted), "without a deadline").not.toThrow();
   file(open, RequestState.approved)();
   expect(file(open, RequestState.submitted)).toThrow(expect.objectContaining({ errorId: "err.trn.lesson.registered" }));
   await lessons.GetById(open);
-  const { nRegistrated, gmixParticipants } = lessons.GetCurLesson()!;
+  const { nRegistrated, gmixParticipants } = lessons.getCurrent()!;
   expect([nRegistrated, gmixParticipants.map(([, user]) => user)]).toEqual([1, [12]]);
 });

@@ -1,5 +1,17 @@
 import { lpk, lpkList, models, type Operation, PagedService, type RequestValues } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, qword, sentIfNonZero, text } from "#records";
+import {
+  addAliases,
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  dword,
+  type Id,
+  nested,
+  qword,
+  sentIfNonZero,
+  text,
+} from "#records";
 import { evaluationColumns } from "./evaluation-columns.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { cityNameOf, departmentNameOf } from "./record-names.ts";
@@ -9,9 +21,9 @@ const formatPersonCount = (count: number): string => lpk("hr_trn.{NUM} Persons",
 
 /** Manager of lessons: courses on a date, for which employees register. */
 export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
-  path = "HR/TRN/SVO/Lesson";
-  row = CPartLesson;
-  record = CLesson;
+  apiPath = "HR/TRN/SVO/Lesson";
+  rowClass = CPartLesson;
+  recordClass = CLesson;
 
   LessonCanManage = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE); // may the user manage lessons?
   LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE); // may the user change lessons?
@@ -25,11 +37,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   });
   AdvQuery = this.query(); // finds lessons by conditions
   GetLessonForTempUse = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
-  RemoveById = this.remove;
 
   // ---- the current lesson ----
 
-  GetCurLesson = (bNew?: boolean) => this.getCurrent(bNew);
   Create = this.forCurrent("POST Create", "Lesson");
   SaveDraft = this.forCurrent("POST SaveDraft", "Lesson");
   Submit = this.forCurrent("POST Submit", "Lesson");
@@ -92,12 +102,17 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseNameOf(nCourse));
-  SynAjaxTranName = this.GetNameById;
 
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
-  GetEntityById = (id: Id) => this.find(id); // a lesson's row on the latest page
-  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateEntity = () => this.updateListRow(); // updates the current lesson's row
 
   GetStatus = () => lpkList("hr_trn.les.state_list", 7); // all states of lessons
 }
+
+addAliases(CLessonMgr, {
+  RemoveById: "remove",
+  GetCurLesson: "getCurrent",
+  SynAjaxTranName: "GetNameById",
+  RemoveEntityById: "removeListRow",
+  AddOrUpdateEntity: "updateListRow",
+  GetEntityById: "find",
+});

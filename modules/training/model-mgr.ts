@@ -16,7 +16,7 @@ declare global {
 }
 
 export class CTrnModelMgr extends TablesMgr {
-  path = "HR/TRN";
+  apiPath = "HR/TRN";
   mdlTrnOrgMgr = new CTrnOrgMgr(); // training institutions
   mdlCourceMgr = new CCourseMgr(); // courses
   mdlExtUserMgr = new CTRNUserExtMgr(); // users' data of this module
@@ -37,8 +37,8 @@ export class CTrnModelMgr extends TablesMgr {
 
   BatchRetriveList = this.loadAllTables(
     {
-      TrnInst: (part) => this.mdlTrnOrgMgr.RefreshTrnOrgTbl(part),
-      Course: (part) => this.mdlCourceMgr.RefreshCourceTbl(part),
+      TrnInst: (part) => this.mdlTrnOrgMgr.refill(part),
+      Course: (part) => this.mdlCourceMgr.refill(part),
     },
     "err.tq.bmod.model_init",
   );

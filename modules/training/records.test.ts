@@ -65,7 +65,7 @@ const course = `
 it("unchanged values are sent as they were read, with full precision", () => {
   const [lessonRecord, courseRecord] = [
     new CLesson("5", tree(lesson)),
-    new (managers.GetCourseMgr().record)(3, tree(course)),
+    new (managers.GetCourseMgr().recordClass)(3, tree(course)),
   ];
   const [lessonRow] = courseRecord.gmixRecords as unknown[][];
   expect([lessonRecord.stBegin.length, lessonRecord.stEnd, lessonRow!.slice(6, 8), lessonRow![10]]).toEqual([
@@ -91,7 +91,7 @@ it("third-party editors may set times in microseconds, and pass rows as objects"
     "1766566800000000",
     String(new Date(2026, 0, 2, 10, 30).getTime() * 1000),
   ]);
-  const courseRecord = new (managers.GetCourseMgr().record)(3, tree(course));
+  const courseRecord = new (managers.GetCourseMgr().recordClass)(3, tree(course));
   const [kept] = courseRecord.gmixRecords;
   courseRecord.gmixRecords = [
     { Begin: "5", Teacher: "7", TeacherName: "B", TeacherScore: "4.5", ArrangementsScore: "" },
@@ -105,7 +105,7 @@ it("third-party editors may set times in microseconds, and pass rows as objects"
 });
 
 it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
-  const courseRecord = new (managers.GetCourseMgr().record)(3, tree(course));
+  const courseRecord = new (managers.GetCourseMgr().recordClass)(3, tree(course));
   const named = { Begin: "5", End: "", TeacherScore: null };
   const listed = ["", "5", "", "7", "A", 2, null, "", "9", "", ""];
   courseRecord.gmixRecords = [named, listed] as never[];
@@ -116,16 +116,16 @@ it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
   }
   const lessons = managers.GetLessonMgr();
   const stBegin = String(new Date(2026, 0, 2, 10, 30).getTime() * 1000);
-  const planned = Object.assign(lessons.GetCurLesson(true)!, { stBegin, stEnd: null as never });
+  const planned = Object.assign(lessons.getCurrent(true)!, { stBegin, stEnd: null as never });
   expect(planned.Export().ReadQWord("", "End")).toBe(notSet);
-  lessons.AddOrUpdateEntity();
+  lessons.updateListRow();
   expect(lessons.GetListInfo()[0]![8]).toBe("2026-01-02 10:30");
 });
 
 it("an institution's password is saved unchanged", async () => {
   const institutions = managers.GetTrnOrgMgr();
   const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";
-  const record = new institutions.record(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
+  const record = new institutions.recordClass(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
   const sent = record.Export();
   expect([sent.ReadString("Account", "Pass"), sent.IsSubkeyExist("Account\\Plugin")]).toEqual([" p$&", false]);
 });
@@ -133,15 +133,15 @@ it("an institution's password is saved unchanged", async () => {
 it("a revision of a course has its earlier name", async () => {
   await managers.BatchRetriveList();
   const courses = managers.GetCourseMgr();
-  await courses.GetById(1);
-  const before = courses.GetCurCourse().stTimestamp;
-  courses.GetCurCourse().stTitle = "沟通";
-  await courses.Reset();
-  courses.AddOrUpdateEntity();
+  await courses.load(1);
+  const before = courses.getCurrent().stTimestamp;
+  courses.getCurrent().stTitle = "沟通";
+  await courses.save();
+  courses.updateListRow();
   const past = { nId: 1, stToPoint: before };
-  expect([courses.GetNameById(1), await courses.GetCourseNameByIdRev(past)]).toEqual(["沟通", "高效沟通"]);
-  await courses.RetriveCourseListRev(past);
+  expect([courses.GetNameById(1), await courses.loadNameAtTime(past)]).toEqual(["沟通", "高效沟通"]);
+  await courses.loadListAtTime(past);
   expect([courses.GetNameById(1, true), courses.GetNameById(99, true)]).toEqual(["高效沟通", "〈Invalid〉"]);
-  await courses.GetCourseRev(past);
-  expect([courses.GetCurCourse().bRevision, courses.GetCurCourse().stTitle]).toEqual([true, "高效沟通"]);
+  await courses.loadRevision(past);
+  expect([courses.getCurrent().bRevision, courses.getCurrent().stTitle]).toEqual([true, "高效沟通"]);
 });

@@ -1,5 +1,6 @@
 import { lpk, PagedService } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   BITS_WRITE,
@@ -14,9 +15,9 @@ import { cityNameOf, departmentNameOf, institutionNameOf } from "./record-names.
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 
 export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
-  path = "HR/TRN/SVO/Teacher";
-  row = CPartTeacher;
-  record = CTeacher;
+  apiPath = "HR/TRN/SVO/Teacher";
+  rowClass = CPartTeacher;
+  recordClass = CTeacher;
 
   TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE); // may the user change teachers?
   TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE); // may the user manage teachers?
@@ -30,11 +31,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   });
   AdvQuery = this.query(); // finds teachers by conditions
   GetTeacherForTempUse = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
-  RemoveById = this.remove;
 
   // ---- the current teacher ----
 
-  GetCurTeacher = (bNew?: boolean) => this.getCurrent(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
   EditPortrait = this.editPortrait("TeacherID"); // crops the portrait
@@ -62,7 +61,6 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   /** Loads the teacher if they aren't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
-  SynAjaxTranName = this.GetNameById;
 
   /** [id, name, search phrase] */
   GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
@@ -70,7 +68,13 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     const choices = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
     return choices.map(([id, name]) => [id, name, phrasesById.get(String(id)) ?? ""]);
   }
-  GetEntityById = (id: Id) => this.find(id); // a teacher's row on the latest page
-  RemoveEntityById = (id: Id) => this.removeListRow(id); // removes the row, but not on the server
-  AddOrUpdateEntity = () => this.updateListRow(); // updates the current teacher's row
 }
+
+addAliases(CTeacherMgr, {
+  RemoveById: "remove",
+  GetCurTeacher: "getCurrent",
+  SynAjaxTranName: "GetNameById",
+  RemoveEntityById: "removeListRow",
+  AddOrUpdateEntity: "updateListRow",
+  GetEntityById: "find",
+});

@@ -67,8 +67,8 @@ it("a user's training records are sent with consecutive keys; without records th
     CourseID:DWORD=2`);
   const info = { cfgExt, cfgPermInfo: new CConfig() };
   info.cfgPermInfo.WriteDWord("", section, 1);
-  extensions.SetCurSelUserExtInfo(info);
-  const extension = extensions.GetCurUserExt()!;
+  extensions.set(info);
+  const extension = extensions.get()!;
   expect(extension.gmixRecords.map((row) => [row[0], row[3], row[8]])).toEqual([
     ["000", "", " "],
     ["002", 2, " "],
@@ -85,8 +85,8 @@ it("a user's training records are sent with consecutive keys; without records th
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
   const jobs = managers.GetJobPositionExtMgr();
-  jobs.SetCurSelJobPositionExtInfo(info);
-  jobs.GetCurJobPositionExt()!.Export(info);
+  jobs.set(info);
+  jobs.get()!.Export(info);
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 

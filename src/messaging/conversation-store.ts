@@ -41,7 +41,7 @@ export interface ConversationNameOptions {
 }
 
 export abstract class ConversationStore extends Service {
-  path = "/KVB/GEN/IM"; // of the requests on the server
+  apiPath = "/KVB/GEN/IM"; // of the requests on the server
   /** Lists of conversations in display order: recent ones, those with a history, and those of an audited user. */
   readonly lists = shallowReactive({
     recent: [] as readonly CConJ[],

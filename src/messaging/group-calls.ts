@@ -6,7 +6,7 @@ const memberColumns = { stGID: groupIdColumn, stMembers: text("Members") };
 
 /** Requests that change groups. */
 export class GroupRequests extends Service {
-  path = "/KVB/GEN/IM"; // of the requests on the server
+  apiPath = "/KVB/GEN/IM"; // of the requests on the server
   /** The server creates only one group per token, so the request can be repeated. */
   createGroup = this.request(
     "POST Create",

@@ -1,6 +1,8 @@
 /** Loads and sends messages. Files are sent by `FileUpload`; `GroupRequests` changes groups. */
+
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { qword, readColumns, text, type ValuesOf } from "../core/record.ts";
@@ -124,7 +126,6 @@ export class CInstantMessageMgr extends ConversationRequests {
   );
   RetriveHistoryMsgs: Operation<[HistoryPageRequest], CImMsg[]> = (options, ...rest) =>
     this.requestHistoryPage({ ...options, stConJId: String(options.stConJId) }, ...rest);
-  RetriveAuditUserMsgs = this.RetriveHistoryMsgs; // `nAsUID` is the audited user
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditedHistoryPages.get(String(id)) ?? [];
@@ -184,3 +185,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     return sendAcknowledgement({ stConJId: String(options.stConJId), bShowLoadMask: false }, ...rest);
   };
 }
+
+addAliases(CInstantMessageMgr, {
+  RetriveAuditUserMsgs: "RetriveHistoryMsgs",
+});

@@ -14,7 +14,7 @@ export interface InstalledModule {
 
 /** The logged-in user, their rights, and the installed business modules. */
 export class CAppMgr extends Service {
-  path = "/KVB/LCore";
+  apiPath = "/KVB/LCore";
   private loadedUser: ValuesOf<typeof loggedInUserColumns> | null = null;
 
   private readonly requestLoggedInUser = this.request("GET Self/Get", undefined, (response) => {

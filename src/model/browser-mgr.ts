@@ -5,7 +5,7 @@ import { type Result, Service } from "./service.ts";
 
 /** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
-  path = "/KVB/LCore/Settings";
+  apiPath = "/KVB/LCore/Settings";
   private userSettings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
 
   private readonly loadUserSettings = this.request("GET Get", undefined, (response) => {

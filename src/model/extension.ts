@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, makeRecordClass, RecordBase, readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
@@ -34,17 +35,21 @@ export const extension = <const C extends Columns>(
 
 /** Holds the extension of the user or site that is open in a form. */
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
-  abstract record: new (
+  abstract recordClass: new (
     info?: RecordExtInfo,
   ) => E;
+  /** Business modules for earlier versions use this name for `recordClass`. */
+  declare record?: unknown;
   private currentExtension: E | undefined;
 
-  protected set = (info: RecordExtInfo): E => {
+  set = (info: RecordExtInfo): E => {
     this.currentExtension = this.create(info);
     return this.currentExtension;
   };
 
-  protected get = (): E | undefined => this.currentExtension;
+  get = (): E | undefined => this.currentExtension;
 
-  protected create = (info: RecordExtInfo): E => new this.record(info);
+  create = (info: RecordExtInfo): E => new this.recordClass(info);
 }
+
+addAliases(ExtensionMgr, { recordClass: "record" });

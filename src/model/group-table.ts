@@ -5,7 +5,7 @@ import { CPartGroup } from "./records/company.ts";
 import { Service } from "./service.ts";
 
 export class GroupTable extends Service {
-  path = "/KVB/LCore";
+  apiPath = "/KVB/LCore";
   protected readonly groups = new PathTable(
     () => CPartGroup,
     ({ stId, stParent }) => [stId, stParent],

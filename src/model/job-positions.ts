@@ -4,8 +4,8 @@ type JobPositionPickerRows = readonly (readonly (string | number)[])[];
 
 interface JobPositionMgr {
   GetNameById(id: number): string;
-  GetTitleWidthNumById(id: number): string;
-  GetMobileJobPositionInfo(): JobPositionPickerRows;
+  nameOf(id: number): string;
+  choices(): JobPositionPickerRows;
   GetJobPositionInfo(): JobPositionPickerRows;
   GetJobPositionInfoForCombo(): JobPositionPickerRows;
 }

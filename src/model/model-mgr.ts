@@ -13,7 +13,7 @@ function makeGetter<T>(value: T): () => T {
 
 /** Creates and holds the managers of the shell. Business modules add their own as members. */
 export class CModelMgr extends TablesMgr {
-  path = "/KVB/LCore";
+  apiPath = "/KVB/LCore";
   GetAppMgr = makeGetter(new CAppMgr());
   GetBrowserMgr = makeGetter(new CBrowserMgr()); // settings of the user
   GetUserMgr = makeGetter(new CUserMgr());

@@ -18,9 +18,9 @@ const boxes: unknown[] = [];
 const slipColumns = { stName: text("Name"), nState: dword("State") };
 class CPartSlip extends record({ nId: qword("ID"), ...slipColumns }) {}
 class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
-  path = "HR/Slip";
-  row = CPartSlip;
-  record = CPartSlip;
+  apiPath = "HR/Slip";
+  rowClass = CPartSlip;
+  recordClass = CPartSlip;
   RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   GetListInfo = () => this.page.map(({ stName }) => stName);
   GetCurSlip = () => this.getCurrent();
@@ -57,7 +57,7 @@ beforeEach(async () => {
 
 describe("operations", () => {
   class CEchoMgr extends Service {
-    path = "HR/Slip";
+    apiPath = "HR/Slip";
     taken = "";
     Keep = this.request("POST Echo", text("Text"), (response) => {
       this.taken = response.ReadString("", "Text");

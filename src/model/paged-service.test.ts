@@ -17,9 +17,9 @@ class CVisit extends withRights(record({ ...visit, stReason: text("Reason") }), 
 }) {}
 
 class CVisitMgr extends PagedService<CPartVisit, CVisit> {
-  path = "Visit";
-  row = CPartVisit;
-  record = CVisit;
+  apiPath = "Visit";
+  rowClass = CPartVisit;
+  recordClass = CVisit;
   RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   AdvQuery = this.query();
   GetVisitForTempUse = this.loadSeparately("iOutVisit");
@@ -210,4 +210,18 @@ it("writes the new id into the record that was sent, even if another record has 
   release();
   await again;
   expect(manager.GetCurVisit()!.nId).toBe(ids[0]);
+});
+
+// @ts-expect-error it lacks the members `apiPath`, `rowClass` and `recordClass`
+class EarlierVisitMgr extends PagedService<CPartVisit, CVisit> {
+  override path = "Visit";
+  override row = CPartVisit;
+  override record = CVisit;
+  RetriveList = this.list({});
+}
+it("managers in business modules for earlier versions still work", async () => {
+  const earlierManager = new EarlierVisitMgr();
+  await earlierManager.RetriveList();
+  await earlierManager.GetById(ids[0]!);
+  expect([earlierManager.page.length, earlierManager.getCurrent()?.stHost]).toEqual([3, "Ann"]);
 });

@@ -24,29 +24,29 @@ const nameOfIdMember = (row: object): keyof WithId => ("stId" in row ? "stId" : 
 
 /** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
-  abstract row: RecordClass<R>;
-  abstract record: RecordClass<F>;
+  abstract rowClass: RecordClass<R>;
+  abstract recordClass: RecordClass<F>;
   /** Rows of the latest response. */
-  protected page: R[] = [];
-  protected readonly currentRecord = new CurrentRecord<F>(() => this.record);
+  page: R[] = [];
+  readonly currentRecord = new CurrentRecord<F>(() => this.recordClass);
 
   /** Rows that aren't on the page and were loaded by id. */
   private readonly separatelyLoadedRows = new Map<string, Promise<R | null>>();
 
-  protected readonly setPage = (newRows: R[]): void => {
+  readonly setPage = (newRows: R[]): void => {
     this.page = newRows;
     this.separatelyLoadedRows.clear();
   };
 
-  protected rowsOf(response: CConfig): R[] {
-    return rows("", this.row).read(response, "") as R[];
+  rowsOf(response: CConfig): R[] {
+    return rows("", this.rowClass).read(response, "") as R[];
   }
 
   /**
    * Loads a page. If the query has no offset or limit, the defaults are written into it.
    * @param take gets the rows; by default they become the current page
    */
-  protected list<const C extends Columns>(
+  list<const C extends Columns>(
     filters: C,
     {
       call = "POST RetriveList",
@@ -71,9 +71,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Runs an advanced query. By default its result becomes the current page. */
-  protected query(
-    onRows: RowsCallback<R, Conditions> = this.setPage,
-  ): Operation<[asked: Conditions, paging?: Paging], R[]> {
+  query(onRows: RowsCallback<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
     const requestMatchingRows = this.request("POST Query", conditions(""), (response, query) => {
       const newRows = this.rowsOf(response);
       onRows(newRows, query);
@@ -87,38 +85,38 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   // ---- rows of the page ----
 
-  protected idOf(row: R | F): string {
+  idOf(row: R | F): string {
     return String((row as Row & WithId)[nameOfIdMember(row)] ?? 0);
   }
 
-  protected find(id: Id): R | null {
+  find(id: Id): R | null {
     return this.page.find((row) => this.idOf(row) === String(id)) ?? null;
   }
 
   /** Copies the current record into its row. A new record is added at the top. */
-  protected updateListRow(): void {
+  updateListRow(): void {
     const record = this.getCurrent();
     if (!record) return;
     let row = this.find(this.idOf(record));
     if (!row) {
-      row = new this.row(this.idOf(record));
+      row = new this.rowClass(this.idOf(record));
       this.page.unshift(row);
     }
     row.AssignFrom(record);
   }
 
-  protected removeListRow(id: Id): void {
+  removeListRow(id: Id): void {
     this.page = this.page.filter((row) => this.idOf(row) !== String(id));
   }
 
   /** Returns "<None>" for id 0 and "<Invalid>" if the record isn't on the page. */
-  protected nameOf(id: Id, name: (row: R) => string): string {
+  nameOf(id: Id, name: (row: R) => string): string {
     if (isNoneId(id)) return lpk("<None>");
     const row = this.find(id);
     return row ? name(row) : lpk("<Invalid>");
   }
 
-  protected choices(name: (row: R) => string, ...last: SpecialChoice[]): NamedRow<Id>[] {
+  choices(name: (row: R) => string, ...last: SpecialChoice[]): NamedRow<Id>[] {
     const rows = this.page.map((row): NamedRow<Id> => [this.idOf(row), name(row), ""]);
     return [...rows, ...makeSpecialChoices(...last)];
   }
@@ -127,7 +125,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
    * Returns a row of the page, or loads it. Returns null if there is no such record. Results are kept until the page
    * changes.
    */
-  protected lookUp(id: Id): Promise<R | null> {
+  lookUp(id: Id): Promise<R | null> {
     const key = String(id);
     const row = this.find(id);
     if (row || isNoneId(id)) return Promise.resolve(row);
@@ -138,16 +136,20 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return rowPromise;
   }
   /** Like `nameOf`, but loads records that aren't on the page. */
-  protected async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
+  async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
     if (isNoneId(id)) return lpk("<None>");
     const row = await this.lookUp(id);
     return row ? name(row) : lpk("<Invalid>");
   }
-  private readonly requestRow = this.request("POST Get", qword("ID"), (response, id) => new this.row(id, response));
+  private readonly requestRow = this.request(
+    "POST Get",
+    qword("ID"),
+    (response, id) => new this.rowClass(id, response),
+  );
 
   // ---- single records ----
 
-  protected getCurrent(bNew = false): F | undefined {
+  getCurrent(bNew = false): F | undefined {
     return this.currentRecord.get(bNew);
   }
 
@@ -157,20 +159,25 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   );
 
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
+  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
-  protected remove = this.request("DELETE Remove", qword("ID"));
+  remove = this.request("DELETE Remove", qword("ID"));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
-  protected loadSeparately<const M extends string, const I extends string = "nId">(
+  loadSeparately<const M extends string, const I extends string = "nId">(
     target: M,
     id = "nId" as I,
   ): Operation<[LoadQuery<M, F, I>], F> {
-    return this.loadIntoMember(() => new this.record(), { call: "POST Get", idColumn: recordIdColumn, id, target });
+    return this.loadIntoMember(() => new this.recordClass(), {
+      call: "POST Get",
+      idColumn: recordIdColumn,
+      id,
+      target,
+    });
   }
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
-  protected forCurrent(call: string, part?: string): Operation<[]> {
+  forCurrent(call: string, part?: string): Operation<[]> {
     const makeRecordRequestBody = (): CConfig => {
       const [record, tree] = [this.getCurrent()!, new CConfig()];
       if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
@@ -186,7 +193,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Crops the portrait of the current record. `idName` is the name under which the record's id is sent. */
-  protected editPortrait(idName: string) {
+  editPortrait(idName: string) {
     const cropColumns = {
       nId: qword(idName),
       nX: dword("Opt.\\Crop\\x"),

@@ -8,10 +8,10 @@ import { type Cell, makeSpecialChoices, markFormer, type NamedRow, type SpecialC
 
 /** @typeParam F the full record, which `name` accepts as well as a row */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
-  abstract row: RecordClass<R>;
+  abstract rowClass: RecordClass<R>;
 
-  private readonly currentRows = new IdTable<R>(() => this.row);
-  private readonly pastRows = new IdTable<R>(() => this.row);
+  private readonly currentRows = new IdTable<R>(() => this.rowClass);
+  private readonly pastRows = new IdTable<R>(() => this.rowClass);
 
   name(row: R | F): string {
     return (row as { stName?: string }).stName ?? "";
@@ -27,59 +27,54 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   /** @param bWithContent false if the tree contains the rows directly instead of in the subkey "Content" */
-  protected refill(tree: CConfig, bWithContent = true): void {
+  refill(tree: CConfig, bWithContent = true): void {
     this.currentRows.refill(tree, bWithContent ? "Content" : "");
   }
 
-  protected listAllRows(bRev = false): R[] {
+  listAllRows(bRev = false): R[] {
     // skip subkeys that aren't records: their names aren't numbers
     const rows = (bRev ? this.pastRows : this.currentRows).all.filter(({ nId }) => !Number.isNaN(nId));
     return rows.sort((a, b) => a.nId - b.nId);
   }
 
-  protected makeGridRows(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
+  makeGridRows(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
     return this.listAllRows(bRev)
       .filter((row) => bIncDeprecated || !row.bIsDeprecated)
       .map(toRow);
   }
 
-  protected listActiveRows(): R[] {
+  listActiveRows(): R[] {
     return this.listAllRows().filter((row) => !row.bIsDeprecated);
   }
 
-  protected choices(...last: SpecialChoice[]): NamedRow[] {
+  choices(...last: SpecialChoice[]): NamedRow[] {
     return [
       ...this.listActiveRows().map((row): NamedRow => [row.nId, this.name(row), row._stSp]),
       ...makeSpecialChoices(...last),
     ];
   }
 
-  protected nameOf(
-    id: Id,
-    name: (row: R) => string = (row) => this.name(row),
-    none = "<None>",
-    bRevision = false,
-  ): string {
+  nameOf(id: Id, name: (row: R) => string = (row) => this.name(row), none = "<None>", bRevision = false): string {
     if (!Number(id)) return lpk(none);
     const row = bRevision ? this.pastRows.get(id) : this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
     return markFormer(name(row), row.bIsDeprecated);
   }
 
-  protected put(row: R): void {
+  put(row: R): void {
     this.currentRows.set(row.nId, row);
   }
 
   /** Adds a row from another response unless the table has one with this id. */
-  protected putIfMissing(row: R): void {
+  putIfMissing(row: R): void {
     if (!this.currentRows.get(row.nId)) this.put(row);
   }
 
-  protected removeListRow(id: Id): void {
+  removeListRow(id: Id): void {
     this.currentRows.delete(id);
   }
 
-  protected refillPastList(tree: CConfig): void {
+  refillPastList(tree: CConfig): void {
     this.pastRows.refill(tree);
   }
 }

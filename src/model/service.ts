@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import {
   type Column,
@@ -81,7 +82,12 @@ function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]
 /** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
 export abstract class Service extends CBaseModel {
   /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
-  abstract path: string;
+  abstract apiPath: string;
+
+  /** Business modules for earlier versions use these names for `apiPath`, `rowClass` and `recordClass`. */
+  declare path?: string;
+  declare row?: unknown;
+  declare record?: unknown;
 
   /**
    * Declares a request.
@@ -157,7 +163,9 @@ export abstract class Service extends CBaseModel {
   }
 
   private urlOf(name: string): string {
-    const basePath = this.path.startsWith("/") ? this.path : `/KVB/DAPI/${this.path}`;
+    const basePath = this.apiPath.startsWith("/") ? this.apiPath : `/KVB/DAPI/${this.apiPath}`;
     return name.startsWith("/") ? name : `${basePath}/${name}`;
   }
 }
+
+addAliases(Service, { apiPath: "path", rowClass: "row", recordClass: "record" });

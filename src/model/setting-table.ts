@@ -52,9 +52,9 @@ export const TransRevOperator = (userId: number): string => models().GetUserMgr(
 
 /** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
-  abstract record: RecordClass<F>;
+  abstract recordClass: RecordClass<F>;
 
-  private readonly currentRecord = new CurrentRecord<F>(() => this.record);
+  private readonly currentRecord = new CurrentRecord<F>(() => this.recordClass);
   private advancedOptions = new CConfig();
   private hasLoadedAdvancedOptions = false;
 
@@ -84,28 +84,28 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
-  protected getCurrent(bNew = false): F {
+  getCurrent(bNew = false): F {
     return this.currentRecord.get(bNew) ?? this.currentRecord.get(true)!;
   }
 
   /** Copies the current record into its row. */
-  protected updateListRow(): void {
+  updateListRow(): void {
     const record = this.getCurrent();
-    const row = this.GetEntityById(record.nId) ?? new this.row();
+    const row = this.GetEntityById(record.nId) ?? new this.rowClass();
     row.AssignFrom(record);
     this.put(row);
   }
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
-  protected load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
+  load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
     this.request("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.record(id, response));
+  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
-  protected loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
-    return this.loadIntoMember(() => new this.record(), {
+  loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
+    return this.loadIntoMember(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,
       id: "nId",
@@ -115,18 +115,18 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   private readonly writeCurrentRecordAsTree = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
-  protected add: Operation<[]> = this.currentRecord.updateWith((update) =>
+  add: Operation<[]> = this.currentRecord.updateWith((update) =>
     this.request("POST Add", this.writeCurrentRecordAsTree, (response) =>
       update((record) => {
         record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
-  protected save: Operation<[]> = this.request("POST Reset", this.writeCurrentRecordAsTree);
-  protected remove: Operation<[Id]> = this.request("DELETE Remove", idRequestColumn);
+  save: Operation<[]> = this.request("POST Reset", this.writeCurrentRecordAsTree);
+  remove: Operation<[Id]> = this.request("DELETE Remove", idRequestColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
-  protected loadDefaultOptions(module: string, file: string): Operation<[]> {
+  loadDefaultOptions(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
     return this.currentRecord.updateWith((update) =>
       this.request(`GET ${path}`, undefined, (response) =>
@@ -140,11 +140,11 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // ---- queries: `takeFound` returns the latest result and removes it ----
 
   private foundRows: R[] = [];
-  protected keepFound(response: CConfig): R[] {
-    this.foundRows = (rows("", this.row).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
+  keepFound(response: CConfig): R[] {
+    this.foundRows = (rows("", this.rowClass).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
     return this.foundRows;
   }
-  protected query: Operation<[Conditions]> = this.request(
+  query: Operation<[Conditions]> = this.request(
     "POST Query",
     conditions(""),
     (response) => void this.keepFound(response),
@@ -154,10 +154,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
     (response) => void this.keepFound(response),
   );
-  protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
+  queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
     this.requestPastRows({ list, stToPoint }, ...rest);
 
-  protected takeFound(bIncDeprecated = false): R[] {
+  takeFound(bIncDeprecated = false): R[] {
     const foundRows = this.foundRows.filter((row) => bIncDeprecated || !row.bIsDeprecated);
     this.foundRows = [];
     return foundRows;
@@ -165,7 +165,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // ---- revisions: earlier versions of a record ----
 
-  protected loadListAtTime: Operation<[RevisionQuery]> = this.request(
+  loadListAtTime: Operation<[RevisionQuery]> = this.request(
     "POST RetriveListRev",
     { stToPoint: sentIfGiven(qword("To Point")) },
     (response) => this.refillPastList(response),
@@ -173,7 +173,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // Results are cleared before each request, so that a failure doesn't leave the values of another revision.
 
-  protected loadRevision: Operation<[RevisionQuery], F> = (query, ...rest) => {
+  loadRevision: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
     const markAsEarlierVersion = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
     const record = this.currentRecord.replace(this.getCurrent());
@@ -185,7 +185,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return requestPastRecord(query, ...rest);
   };
 
-  protected listRevisions: Operation<[RevisionQuery]> = (query, ...rest) => {
+  listRevisions: Operation<[RevisionQuery]> = (query, ...rest) => {
     query.ggmixResults = [];
     return this.requestRevisions(query, ...rest);
   };
@@ -204,7 +204,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     });
   }) as Operation<[RevisionQuery]>;
 
-  protected loadChangeSummary: Operation<[RevisionQuery]> = (query, ...rest) => {
+  loadChangeSummary: Operation<[RevisionQuery]> = (query, ...rest) => {
     query.stDiffBrief = "";
     return this.requestChangeSummary(query, ...rest);
   };
@@ -217,7 +217,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   ) as Operation<[RevisionQuery]>;
 
   /** Loads the name that a record had at a past time. */
-  protected async loadNameAtTime(
+  async loadNameAtTime(
     query: RevisionQuery,
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",

@@ -8,7 +8,7 @@ import type { TableFillers } from "./tables-mgr.ts";
 
 /** Sites and geographic places. No site has the same id as a place. */
 export class CSiteGeoMgr extends Service {
-  path = "/KVB/LCore/Site";
+  apiPath = "/KVB/LCore/Site";
   private readonly sites = new NamedTable();
   private readonly places = new NamedTable();
   private currentSite = new CSite();
@@ -63,7 +63,7 @@ export class CSiteGeoMgr extends Service {
 }
 
 class NamedTableMgr extends Service {
-  path = "/KVB/LCore";
+  apiPath = "/KVB/LCore";
   protected readonly table = new NamedTable();
 
   refill = (list: CConfig): void => this.table.refill(list);
@@ -86,11 +86,11 @@ type ChoiceRows = [value: number, text: string][];
 
 /** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
-  path = "/KVB/LCore/RaceParty";
+  apiPath = "/KVB/LCore/RaceParty";
   GetRaceForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
   GetPartyForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
 }
 
 export class CTzTpMgr extends Service {
-  path = "/KVB/LCore/TzTp";
+  apiPath = "/KVB/LCore/TzTp";
 }

@@ -93,24 +93,24 @@ export abstract class TablesMgr extends Service {
 
 /** A table from which only names are needed, because the module's view isn't loaded yet. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {
-  path = "";
-  row: RecordClass<R>;
+  apiPath = "";
+  rowClass: RecordClass<R>;
 
   constructor(row: RecordClass<R>) {
     super();
-    this.row = row;
+    this.rowClass = row;
   }
   take = (part: CConfig): void => this.refill(part);
 }
 
 /** Tables that a module loads at start-up. The managers of its view reuse the response. */
 export class StartTables extends TablesMgr {
-  path: string;
+  apiPath: string;
   BatchRetriveList: LoadTables;
 
   constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
     super();
-    this.path = path;
+    this.apiPath = path;
     this.BatchRetriveList = this.loadAllTables(tableFillers, errorKey);
   }
 }

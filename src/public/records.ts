@@ -1,6 +1,7 @@
 /** Public API with records, dates and numbers: `#records`. It also works in Node, because the practice server uses it. */
 
 export { attachments, CAttMgr, uploadedRow } from "../attachments/attachments.ts";
+export { addAliases } from "../core/aliases.ts";
 export * from "../core/config.ts";
 export * from "../core/config-values.ts";
 export { CSV } from "../core/csv.ts";

@@ -1,4 +1,5 @@
 import { withLoadMask } from "../app/screens.ts";
+import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { runCancellable, showLoadingError } from "./lazy-view.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
@@ -71,10 +72,11 @@ export class CContainerStatus {
   IsInit = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
   IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
   IsCompleted = (): boolean => this.isLoaded;
-  ChangeStatusToWaiting(fnCompleted: () => void): void {
-    this.runWhenLoaded(fnCompleted);
-  }
   ChangeStatusToCompleted(): boolean {
     return this.markAsLoaded();
   }
 }
+
+addAliases(CContainerStatus, {
+  ChangeStatusToWaiting: "runWhenLoaded",
+});

@@ -1,6 +1,8 @@
 /** A field whose value is picked on a searchable page, for long lists: people, departments, places, schemes. */
+
 import { reactive } from "vue";
 import { modelsOrNull } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { IsEmpty } from "../core/text.ts";
 import { type CellValue, type ChoiceRow, SelectFieldBase, type SelectFieldConfig } from "./select-field-base.ts";
 
@@ -107,7 +109,6 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.state.matches = rows;
     this.state.hasMore = false;
   }
-  SetSearchListData = this.SetListViewData;
 
   GetTxt = () => ({
     // the field's text box, for third-party forms
@@ -209,3 +210,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.config.fnCancelCb?.();
   }
 }
+
+addAliases(MultiContentSelectField, {
+  SetSearchListData: "SetListViewData",
+});

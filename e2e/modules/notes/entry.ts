@@ -5,7 +5,7 @@ import module from "./module.json";
 export const note = { id: text("ID"), title: text("Title") };
 
 export class NotesMgr extends Service {
-  path = "E2E/Notes";
+  apiPath = "E2E/Notes";
   titles: string[] = [];
   RetriveList = this.request("GET RetriveList", undefined, (response) => {
     this.titles = rows("Content", note)

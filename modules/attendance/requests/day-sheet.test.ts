@@ -176,7 +176,7 @@ it("third-party code can read and set the rows", () => {
     [Attend Sheet\\0000\\Vars]
     Hours:FLOAT=4`);
   const model = new CWftFloatCheckAttend(form);
-  const [row] = model.GetAttendSheet() as { nEmployee: number; cfgVars: CConfig; stRemarks: string }[];
+  const [row] = model.readRows() as { nEmployee: number; cfgVars: CConfig; stRemarks: string }[];
   expect([row!.nEmployee, row!.cfgVars.ReadDouble("", "Hours"), row!.stRemarks]).toEqual([2, 4, "x"]);
   expect([model.GetDay(), model.GetSiteTxt(), model._ReadProperty("iAttendInfo", "stSiteaveRawValue")]).toEqual([
     "1709251200000000",

@@ -100,7 +100,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
       const { value, present } = this.info.Day!;
       return present ? String(GetUTCSecond(value)) : "0";
     };
-    protected readRows = () => storedRowsColumn.read(this.sectionTrees[definition.sheetSection] ?? new CConfig(), "");
+    readRows = () => storedRowsColumn.read(this.sectionTrees[definition.sheetSection] ?? new CConfig(), "");
 
     override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
       const isSheetRecord = record === `i${removeSpace(definition.sheetSection)}`;

@@ -1,5 +1,7 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
+
 import { defineWorkflow } from "#forms";
+import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
@@ -12,9 +14,11 @@ const sheetDefinition = {
   dayLabel: "hr_am.float.Attendance Day:",
 };
 
-export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {
-  GetAttendSheet = this.readRows; // returns the sheet's rows
-}
+export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {}
+
+addAliases(CWftFloatCheckAttend, {
+  GetAttendSheet: "readRows",
+});
 export const floatingAttendanceRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Floating Attendance WF",

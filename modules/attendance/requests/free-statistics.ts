@@ -1,5 +1,7 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
+
 import { defineWorkflow } from "#forms";
+import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
 
@@ -12,9 +14,11 @@ const sheetDefinition = {
   dayLabel: "hr_am.free.Statistics Day:",
 };
 
-export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {
-  GetStatisticsSheet = this.readRows; // returns the sheet's rows
-}
+export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {}
+
+addAliases(CWftFreeCheckAttend, {
+  GetStatisticsSheet: "readRows",
+});
 export const freeStatisticsRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",

@@ -59,7 +59,7 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const employeeAttendanceData = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      const employeeAttendanceData = attendanceModel().GetExtUserMgr().set(person);
       hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);

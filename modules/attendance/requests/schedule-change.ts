@@ -62,11 +62,11 @@ function bindScheduleChange(form: Form<typeof formSections>): void {
     needsRecord: true,
     filledFields: [current],
     async fill(person, _, ask) {
-      const currentRuleId = attendanceModel().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+      const currentRuleId = attendanceModel().GetExtUserMgr().set(person).iSchd._nSchdRule;
       current.value ??= currentRuleId;
       if (!person.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendanceModel().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
+      const { stAvaRules } = attendanceModel().GetExtSiteMgr().set(site).iSchd;
       rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, currentRuleId));
     },
   });

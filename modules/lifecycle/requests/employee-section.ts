@@ -18,8 +18,8 @@ import { CalcDptPath, type CConfig } from "#records";
  * contracts and exits.
  */
 export function setCurrentExtensions(person: Person) {
-  models().mdlHRCMNMgr?.GetExtUserMgr().SetCurSelUserExtInfo(person);
-  return models().mdlHREMMgr!.GetExtUserMgr().SetCurSelUserExtInfo(person);
+  models().mdlHRCMNMgr?.GetExtUserMgr().set(person);
+  return models().mdlHREMMgr!.GetExtUserMgr().set(person);
 }
 const contractEndOf = (person: Person): string => setCurrentExtensions(person).GetLastContractEndDate() ?? "";
 

@@ -122,7 +122,7 @@ export class CWftTransfer extends formModel(transferSections, {
 function appointmentDayOf(person: Person): string {
   setCurrentExtensions(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
-  const previousPositionEnd = models().mdlHRCMNMgr?.GetExtUserMgr().GetCurUserExt()?.gJobHisList[0]?.EndDate ?? "";
+  const previousPositionEnd = models().mdlHRCMNMgr?.GetExtUserMgr().get()?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 

@@ -1,5 +1,14 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
-import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, qword, sentIfNonZero } from "#records";
+import {
+  addAliases,
+  BIT_MANAGE,
+  CConfig,
+  dword,
+  FormatColumnQTip,
+  GetValueByType,
+  qword,
+  sentIfNonZero,
+} from "#records";
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
@@ -25,9 +34,9 @@ interface TrialCalculation {
 
 /** The table of salary sets of books. Each has the formulas for calculating a salary. */
 export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
-  path = "HR/PR/SSoB";
-  row = CPartSsob;
-  record = CPayRollSsob;
+  apiPath = "HR/PR/SSoB";
+  rowClass = CPartSsob;
+  recordClass = CPayRollSsob;
 
   RefreshPayRollSsobTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE); // may the user manage sets of books?
@@ -70,21 +79,24 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
         : { stId, sorttext: month, text, leaf: true },
     );
 
-  GetById = this.load;
-  GetCurSsob = (bNew?: boolean) => this.getCurrent(bNew); // the selected set of books
-  Add = this.add; // creates the selected record on the server
-  Reset = this.save; // saves the selected record
-  AddOrUpdate = () => this.updateListRow(); // copies the selected record into its row
-  Remove = this.remove;
-  RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");
-  RetriveSsobListRev = this.loadListAtTime;
-  RefreshSsobRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetSsobRev = this.loadRevision;
-  GetSsobRevLst = this.listRevisions;
-  GetSsobDiffBrief = this.loadChangeSummary;
-  GetSsobNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CPayRollSsobMgr, {
+  GetById: "load",
+  GetCurSsob: "getCurrent",
+  AddOrUpdate: "updateListRow",
+  RemoveEntity: "removeListRow",
+  RetriveSsobListRev: "loadListAtTime",
+  RefreshSsobRevTbl: "refillPastList",
+  GetSsobRev: "loadRevision",
+  GetSsobRevLst: "listRevisions",
+  GetSsobDiffBrief: "loadChangeSummary",
+  GetSsobNameByIdRev: "loadNameAtTime",
+  Add: "add",
+  Reset: "save",
+  Remove: "remove",
+});
 
 /** Returns a rule's value as HTML for third-party grids. */
 function formatRuleValue(rules: CConfig, name: string): string {

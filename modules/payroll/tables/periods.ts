@@ -1,5 +1,5 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig } from "#records";
 import module from "../module.json";
 import { CPartPayRollPrd, CPayRollPrd, lastDayOfMonthCode } from "./records.ts";
 
@@ -8,9 +8,9 @@ const formatSettlementDay = (day: number): string =>
 
 /** The table of payroll periods. They define the day of the month on which salaries are settled. */
 export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
-  path = "HR/PR/Period";
-  row = CPartPayRollPrd;
-  record = CPayRollPrd;
+  apiPath = "HR/PR/Period";
+  rowClass = CPartPayRollPrd;
+  recordClass = CPayRollPrd;
 
   RefreshPayRollTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE); // may the user manage periods?
@@ -29,18 +29,21 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  GetById = this.load;
-  GetCurPrd = (bNew?: boolean) => this.getCurrent(bNew); // the selected period
-  Add = this.add; // creates the selected record on the server
-  Reset = this.save; // saves the selected record
-  AddOrUpdate = () => this.updateListRow(); // copies the selected record into its row
-  Remove = this.remove;
-  RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");
-  RetrivePrdListRev = this.loadListAtTime;
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetPrdRev = this.loadRevision;
-  GetPrdRevLst = this.listRevisions;
-  GetPrdDiffBrief = this.loadChangeSummary;
-  GetPrdNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CPayRollPrdMgr, {
+  GetById: "load",
+  GetCurPrd: "getCurrent",
+  AddOrUpdate: "updateListRow",
+  RemoveEntity: "removeListRow",
+  RetrivePrdListRev: "loadListAtTime",
+  RefreshPrdRevTbl: "refillPastList",
+  GetPrdRev: "loadRevision",
+  GetPrdRevLst: "listRevisions",
+  GetPrdDiffBrief: "loadChangeSummary",
+  GetPrdNameByIdRev: "loadNameAtTime",
+  Add: "add",
+  Reset: "save",
+  Remove: "remove",
+});

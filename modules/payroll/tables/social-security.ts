@@ -1,13 +1,13 @@
 import { gridRow, models, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig } from "#records";
 import module from "../module.json";
 import { CPartPayRollSosec, CPayRollSosec } from "./records.ts";
 
 /** The table of social security rules. Each city has its own contributions. */
 export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSosec> {
-  path = "HR/PR/SoSec";
-  row = CPartPayRollSosec;
-  record = CPayRollSosec;
+  apiPath = "HR/PR/SoSec";
+  rowClass = CPartPayRollSosec;
+  recordClass = CPayRollSosec;
 
   RefreshSoSecTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE); // may the user manage rules?
@@ -31,18 +31,21 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     fnCb([...itemNames].map((name) => [name, name]));
   }
 
-  GetById = this.load;
-  GetCurSosec = (bNew?: boolean) => this.getCurrent(bNew); // the selected rules
-  Add = this.add; // creates the selected record on the server
-  Reset = this.save; // saves the selected record
-  AddOrUpdate = () => this.updateListRow(); // copies the selected record into its row
-  Remove = this.remove;
-  RemoveEntity = (id: Id) => this.removeListRow(id);
   GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");
-  RetriveSosecListRev = this.loadListAtTime;
-  RefreshSosecRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  GetSosecRev = this.loadRevision;
-  GetSosecRevLst = this.listRevisions;
-  GetSosecDiffBrief = this.loadChangeSummary;
-  GetSosecNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CPayRollSosecMgr, {
+  GetById: "load",
+  GetCurSosec: "getCurrent",
+  AddOrUpdate: "updateListRow",
+  RemoveEntity: "removeListRow",
+  RetriveSosecListRev: "loadListAtTime",
+  RefreshSosecRevTbl: "refillPastList",
+  GetSosecRev: "loadRevision",
+  GetSosecRevLst: "listRevisions",
+  GetSosecDiffBrief: "loadChangeSummary",
+  GetSosecNameByIdRev: "loadNameAtTime",
+  Add: "add",
+  Reset: "save",
+  Remove: "remove",
+});

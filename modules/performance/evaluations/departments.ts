@@ -1,5 +1,5 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNotEmpty, text } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, dword, qword, sentIfNotEmpty, text } from "#records";
 import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
 import { type GridCell, itemScoresColumn, ReportEvaluationMgr, reviewerColumns } from "./evaluations.ts";
 import { CDptCheck, CPartDptCheck, evaluationFilters } from "./records.ts";
@@ -12,9 +12,9 @@ const commentsColumn = text("Comments");
 
 /** Evaluations of departments: reviewers score each of the department's targets. */
 export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> {
-  path = "HR/PE/SVO/Dpt";
-  row = CPartDptCheck;
-  record = CDptCheck;
+  apiPath = "HR/PE/SVO/Dpt";
+  rowClass = CPartDptCheck;
+  recordClass = CDptCheck;
   protected override resultMemberName = "ggmixResult";
 
   TransDptCheckInfo(row?: CPartDptCheck): GridCell[] {
@@ -37,8 +37,6 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
-  GetDptCheckById = this.GetById; // loads a department's evaluation
-  GetCurDptCheck = (bNew?: boolean) => this.getCurrent(bNew); // the selected evaluation
   GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
 
   CreateDptCheck = this.makeCreateOperation((takeId) =>
@@ -63,7 +61,6 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     stComments: commentsColumn,
     gScore: itemScoresColumn,
   });
-  Remove = this.remove;
 
   override SetAddAttInfo(uploadResponse: string): void {
     super.SetAddAttInfo(uploadResponse);
@@ -77,3 +74,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ); // may the user search evaluations?
   DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE); // may the user manage evaluations?
 }
+
+addAliases(CDptCheckMgr, {
+  GetDptCheckById: "GetById",
+  GetCurDptCheck: "getCurrent",
+  Remove: "remove",
+});

@@ -1,5 +1,6 @@
 import { type Conditions, conditions, limitTo, models, type Paging } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   bool,
@@ -77,9 +78,9 @@ interface GradeDistribution {
 
 /** Evaluations of employees' work in a period, and the company's options for them. */
 export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmployeCheck> {
-  path = "HR/PE/SVO/Emp";
-  row = CPartEmployeCheck;
-  record = CEmployeCheck;
+  apiPath = "HR/PE/SVO/Emp";
+  rowClass = CPartEmployeCheck;
+  recordClass = CEmployeCheck;
   private companyOptions = new CConfig();
 
   TransEmpCheckInfo = (row?: CPartEmployeCheck): GridCell[] => {
@@ -114,8 +115,6 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- one evaluation ----
 
-  GetEmpCheckById = this.GetById; // loads an employee's evaluation
-  GetCurEmpCheck = (bNew?: boolean) => this.getCurrent(bNew); // the selected evaluation
   private readonly loadEvaluationOfPeriod = this.request(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
@@ -211,6 +210,11 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
 }
+
+addAliases(CEmpCheckMgr, {
+  GetEmpCheckById: "GetById",
+  GetCurEmpCheck: "getCurrent",
+});
 
 function readLastEvaluationId(response: CConfig): string {
   const lastEvaluationKey = response.GetAllSubkeys(false).at(-1);

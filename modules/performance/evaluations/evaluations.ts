@@ -34,8 +34,8 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
 
   protected abstract readonly makeGridCells: (row: R) => GridCell[];
 
-  protected override rowsOf(response: CConfig): R[] {
-    return rows("", this.row, "index").read(response, "") as R[];
+  override rowsOf(response: CConfig): R[] {
+    return rows("", this.rowClass, "index").read(response, "") as R[];
   }
 
   protected readonly writeResults = (list: R[], query: object): void => {

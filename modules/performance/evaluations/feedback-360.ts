@@ -1,5 +1,5 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, qword, sentIfNonZero, text } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, dword, qword, sentIfNonZero, text } from "#records";
 import { getStateTitle, listStateChoices, periodNameOf } from "../texts.ts";
 import { EvaluationMgr, type GridCell, itemScoresColumn, reviewerColumns } from "./evaluations.ts";
 import { C360Check, CPart360Check, evaluationFilters } from "./records.ts";
@@ -9,9 +9,9 @@ const draftColumns = { st360CheckId: qword("ID"), ...reviewerColumns };
 
 /** 360-degree feedback: employees are evaluated by the people who work with them. */
 export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
-  path = "HR/PE/SVO/360";
-  row = CPart360Check;
-  record = C360Check;
+  apiPath = "HR/PE/SVO/360";
+  rowClass = CPart360Check;
+  recordClass = C360Check;
 
   Trans360CheckInfo(row?: CPart360Check): GridCell[] {
     // the row's values as cells of a grid
@@ -19,7 +19,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     const { stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const { nReviewerCount, nFinalScore, nJobPos } = row;
     const userMgr = models().GetUserMgr();
-    const jobPositionTitle = models().mdlHRCMNMgr?.GetJobPositionMgr().GetTitleWidthNumById(nJobPos) ?? "";
+    const jobPositionTitle = models().mdlHRCMNMgr?.GetJobPositionMgr().nameOf(nJobPos) ?? "";
     return [
       ...[stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp],
       ...[nReviewerCount, nFinalScore, nJobPos, userMgr.GetUserNameById(nUnderEvaluation), jobPositionTitle],
@@ -35,9 +35,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  Get360CheckById = this.GetById; // loads 360-degree feedback on an employee
   Get360ForTempUse = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
-  GetCur360Check = (bNew?: boolean) => this.getCurrent(bNew); // the selected feedback
 
   Create360Check = this.makeCreateOperation((takeId) =>
     // creates 360-degree feedback
@@ -50,9 +48,14 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     stComments: text("Comments"),
     gScore: itemScoresColumn,
   });
-  Remove = this.remove;
 
-  Set360CheckPermInfo = this.SetPermInfo; // stores the user's rights
   Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ); // may the user search feedback?
   Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE); // may the user manage feedback?
 }
+
+addAliases(C360CheckMgr, {
+  Get360CheckById: "GetById",
+  GetCur360Check: "getCurrent",
+  Set360CheckPermInfo: "SetPermInfo",
+  Remove: "remove",
+});

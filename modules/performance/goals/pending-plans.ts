@@ -19,7 +19,7 @@ export class CPartPlan extends record({
 
 /** The user's plans in three lists: waiting, ongoing and processed. */
 export class PendingPlanMgr extends Service {
-  path = "HR/PE/SVO/Emp";
+  apiPath = "HR/PE/SVO/Emp";
   private readonly plansByProgress: CPartPlan[][] = [[], [], []];
 
   RetriveScheduleList = this.request(

@@ -118,17 +118,17 @@ it("third-party code reads and fills the plan by its fixed names", () => {
     "",
   ]);
   model.Import(parseTree("[PIP]\nPrecursor:QWORD=0\nIndictee:DWORD=0\n[Results]\nResult:DWORD=0"));
-  model.ResetPIPInfo({ nIndictee: 5, stIndictee: "Somebody", stDesc: "d", stCutoffDay: "2024-03-05" });
-  model.ResetResultsInfo({ nResult: 2, stConclusion: "c" });
+  model.ResetPIP({ nIndictee: 5, stIndictee: "Somebody", stDesc: "d", stCutoffDay: "2024-03-05" });
+  model.ResetResults({ nResult: 2, stConclusion: "c" });
   const sent = new CConfig();
-  model.ExportPIPInfo(sent);
-  model.ExportResultsInfo(sent);
+  model.ExportPIP(sent);
+  model.ExportResults(sent);
   expect([sent.ReadString("PIP", "!Indictee"), sent.ReadQWord("PIP", "Cut off Day")]).toEqual([
     "Somebody",
     "1709596800000000",
   ]);
   expect([sent.ReadDWord("Results", "Result"), model.GetConclusion()]).toEqual([2, "c"]);
-  model.ResetPIPInfo({});
-  model.ExportPIPInfo(sent);
+  model.ResetPIP({});
+  model.ExportPIP(sent);
   expect(sent.ReadQWord("PIP", "Cut off Day")).toBe("-62135596800000000");
 });

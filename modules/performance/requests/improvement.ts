@@ -1,4 +1,5 @@
 /** Performance improvement plan: a manager describes the problem, and each approver records the result. */
+
 import {
   bindEmployee,
   choice,
@@ -12,6 +13,7 @@ import {
   textArea,
   user,
 } from "#forms";
+import { addAliases } from "#records";
 
 const improvementTypeId = 66081;
 const employeeDetailOptions = { with: "Indictee" };
@@ -43,13 +45,15 @@ export class CWftPerformanceUpdate extends formModel({
     Conclusion: textArea("hr_pe.appeal.Conclusion:", { required: true }),
   }),
 }) {
-  ResetPIPInfo = this.ResetPIP; // fills the section "PIP"
-  ExportPIPInfo = this.ExportPIP; // writes the section "PIP" into a config tree
-  ResetResultsInfo = this.ResetResults; // fills the section "Results"
-  ExportResultsInfo = this.ExportResults; // writes the section "Results" into a config tree
-
   override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
 }
+
+addAliases(CWftPerformanceUpdate, {
+  ResetPIPInfo: "ResetPIP",
+  ExportPIPInfo: "ExportPIP",
+  ResetResultsInfo: "ResetResults",
+  ExportResultsInfo: "ExportResults",
+});
 
 export const improvementRequestType = defineWorkflow({
   id: improvementTypeId,

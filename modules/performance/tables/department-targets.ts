@@ -1,14 +1,14 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartDptPeTarget } from "./list-rows.ts";
 import { CDptPeTarget } from "./setting-records.ts";
 
 /** Targets by which departments are evaluated. Each target has a category. */
 export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget> {
-  path = "HR/PE/DptTarget";
-  row = CPartDptPeTarget;
-  record = CDptPeTarget;
+  apiPath = "HR/PE/DptTarget";
+  rowClass = CPartDptPeTarget;
+  recordClass = CDptPeTarget;
   private rowsByCategory: Record<string, CPartDptPeTarget[]> | null = null;
 
   override name({ stTarget }: Pick<CPartDptPeTarget, "stTarget">): string {
@@ -32,7 +32,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   GetType = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
   GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
 
-  protected override refill(tree: CConfig): void {
+  override refill(tree: CConfig): void {
     super.refill(tree);
     this.RefreshType();
   }
@@ -45,12 +45,8 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     this.RefreshType();
   };
 
-  RefreshDptPeTargetTbl = (tree: CConfig) => this.refill(tree);
-  GetPartEntityById = (id: Id) => this.GetEntityById(id); // row of a target
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
-  GetTargetById = (id: Id) => this.nameOf(id); // a target's text
   GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
-  SetDptPeTargetPermInfo = this.SetPermInfo; // stores the user's rights
   DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE); // may the user manage targets?
 
   private readonly toGridRow = (row: CPartDptPeTarget) => {
@@ -61,16 +57,23 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev); // the targets as grid rows
 
-  GetDptPeTargetById = this.load;
-  GetCurDptPeTarget = (bNew?: boolean) => this.getCurrent(bNew); // the selected target
-  AddDptPeTarget = this.add; // creates the selected record on the server
-  ResetDptPeTarget = this.save; // saves the selected record
-  RevmoeDptPeTarget = this.remove;
   GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
-  RefreshDptPeTargetRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetriveDptPeTargetListRev = this.loadListAtTime;
-  GetDptPeTargetRev = this.loadRevision;
-  GetDptPeTargetRevLst = this.listRevisions;
-  GetDptPeTargetDiffBrief = this.loadChangeSummary;
-  GetDptPeTargetNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CDptPeTargetMgr, {
+  GetPartEntityById: "GetEntityById",
+  GetTargetById: "nameOf",
+  SetDptPeTargetPermInfo: "SetPermInfo",
+  GetDptPeTargetById: "load",
+  GetCurDptPeTarget: "getCurrent",
+  AddDptPeTarget: "add",
+  ResetDptPeTarget: "save",
+  RevmoeDptPeTarget: "remove",
+  RefreshDptPeTargetRevTbl: "refillPastList",
+  RetriveDptPeTargetListRev: "loadListAtTime",
+  GetDptPeTargetRev: "loadRevision",
+  GetDptPeTargetRevLst: "listRevisions",
+  GetDptPeTargetDiffBrief: "loadChangeSummary",
+  GetDptPeTargetNameByIdRev: "loadNameAtTime",
+  RefreshDptPeTargetTbl: "refill",
+});

@@ -1,19 +1,19 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartPePrd } from "./list-rows.ts";
 import { CPePrd } from "./setting-records.ts";
 
 /** Evaluation periods. One is current for employees, one for 360-degree feedback and one for departments. */
 export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
-  path = "HR/PE/Period";
-  row = CPartPePrd;
-  record = CPePrd;
+  apiPath = "HR/PE/Period";
+  rowClass = CPartPePrd;
+  recordClass = CPePrd;
   currentEmployeePeriodId = 0;
   current360PeriodId = 0;
   currentDepartmentPeriodId = 0;
 
-  protected override refill(tree: CConfig, bWithContent = true): void {
+  override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
     const contentTree = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
     this.currentEmployeePeriodId = contentTree.ReadDWord("", "_Current");
@@ -21,9 +21,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     this.currentDepartmentPeriodId = contentTree.ReadDWord("", "_CurrentDpt");
   }
 
-  RefreshPePrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
-  SetPePrdPermInfo = this.SetPermInfo; // stores the user's rights
   PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
 
   GetPrdState = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state); // text of a period's state
@@ -56,18 +54,23 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     return row ? this.toGridRow(row) : [];
   }
 
-  GetPePrdById = this.load;
-  GetCurPePrd = (bNew?: boolean) => this.getCurrent(bNew); // the selected period
-  AddPePrd = this.add; // creates the selected record on the server
-  ResetPePrd = this.save; // saves the selected record
-  AddOrUpdatePePrd = () => this.updateListRow(); // copies the selected record into its row
-  RevmoePePrd = this.remove;
-  RemovePePrdEntity = (id: Id) => this.removeListRow(id);
   GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
-  RefreshPrdRevTbl = (tree: CConfig) => this.refillPastList(tree);
-  RetrivePrdListRev = this.loadListAtTime;
-  GetPrdRev = this.loadRevision;
-  GetPrdRevLst = this.listRevisions;
-  GetPrdDiffBrief = this.loadChangeSummary;
-  GetPrdNameByIdRev = this.loadNameAtTime;
 }
+
+addAliases(CPePrdMgr, {
+  SetPePrdPermInfo: "SetPermInfo",
+  GetPePrdById: "load",
+  GetCurPePrd: "getCurrent",
+  AddPePrd: "add",
+  ResetPePrd: "save",
+  AddOrUpdatePePrd: "updateListRow",
+  RevmoePePrd: "remove",
+  RemovePePrdEntity: "removeListRow",
+  RefreshPrdRevTbl: "refillPastList",
+  RetrivePrdListRev: "loadListAtTime",
+  GetPrdRev: "loadRevision",
+  GetPrdRevLst: "listRevisions",
+  GetPrdDiffBrief: "loadChangeSummary",
+  GetPrdNameByIdRev: "loadNameAtTime",
+  RefreshPePrdTbl: "refill",
+});

@@ -24,7 +24,7 @@ import {
   textArea,
   userType,
 } from "#forms";
-import { CSV } from "#records";
+import { addAliases, CSV } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { CWftInterview, showNoText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
@@ -114,9 +114,12 @@ const getterAliases = {
 
 export class CWftHire extends formModel(makeHireSections, getterAliases) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
-  ResettHireInfo = this.ResetHireInfo;
-  ResettJobInfo = this.ResetJobInfo;
 }
+
+addAliases(CWftHire, {
+  ResettHireInfo: "ResetHireInfo",
+  ResettJobInfo: "ResetJobInfo",
+});
 
 function showManager({ fields }: HireForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];

@@ -112,7 +112,7 @@ it("values that third-party code writes can be read at once; id 0 has no name", 
   const texts = ["JobName", "Name"].map((name) => form.ReadString("Interview Info", name));
   const { stJobPosting, nJobPos, nSite } = interview.iInterviewInfo;
   expect([texts, stJobPosting, nJobPos, nSite]).toEqual([["", ""], "9007199254740993", 0, 0]);
-  hire.ResettJobInfo({ stJobPosition: 3, stJobPositionSRV: "Sales" });
+  hire.ResetJobInfo({ stJobPosition: 3, stJobPositionSRV: "Sales" });
   hire.ExportJobInfo(form);
   expect(lines(form.ObtainSubkey("Job Info"))).toEqual(["Job Position:DWORD=3", "!Job Position:STRING=Sales"]);
   hire.ResetInterviewInfo({ stPrecursor: "5", fScore: 4.25 });
@@ -225,7 +225,7 @@ it("a hire from an earlier version keeps all values, and all digits of its ids",
     model.GetInterviewInfoPrecursorTxt(),
     model.GetStatus(),
   ]).toEqual(["Park", "Tom", "Ann", "7274-1519-3600-000789", 1]);
-  model.ResettHireInfo({ stName: "Bob", stCandiID: "5", bAsManager: false });
+  model.ResetHireInfo({ stName: "Bob", stCandiID: "5", bAsManager: false });
   expect([model.GetName(), model.GetCandiID(), model.GetAsManager(), model.GetBranch()]).toEqual([
     "Bob",
     "5",

@@ -151,10 +151,10 @@ it("a panel that no tap waits for is detached until the next tap", () => {
   const [early, awaited] = ["b", "i"].map((name) => ({ element: document.querySelector<HTMLElement>(name) }));
   const [first, second] = [new CContainerStatus(), new CContainerStatus()];
   first.ChangeStatusToCompleted(early);
-  second.ChangeStatusToWaiting(() => AttachPanel(awaited!));
+  second.runWhenLoaded(() => AttachPanel(awaited!));
   second.ChangeStatusToCompleted(awaited);
   expect([document.querySelector("b"), document.querySelector("i")]).toEqual([null, awaited!.element]);
-  first.ChangeStatusToWaiting(() => AttachPanel(early!));
+  first.runWhenLoaded(() => AttachPanel(early!));
   expect(document.querySelector("b")).toBe(early!.element);
 });
 

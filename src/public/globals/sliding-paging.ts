@@ -1,3 +1,5 @@
+import { addAliases } from "../../core/aliases.ts";
+
 /** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
 
 class PagingStatus {
@@ -29,9 +31,6 @@ export class SlidingPagingStruct extends PagingStatus {
 
   InitStatus(): void {
     Object.assign(this, new PagingStatus());
-  }
-  ResetStatus(): void {
-    this.InitStatus();
   }
 
   SetScrollDirection(y: number): number {
@@ -99,3 +98,7 @@ export class SlidingPagingStruct extends PagingStatus {
     change.fnAfterProcessLoadData?.();
   }
 }
+
+addAliases(SlidingPagingStruct, {
+  ResetStatus: "InitStatus",
+});

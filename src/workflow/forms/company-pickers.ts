@@ -40,7 +40,7 @@ export const companyPickerFactories = {
   costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
     bUseSimpleFields: true,
   }),
-  jobPosition: makePickerFactory(() => jobPositionMgr()?.GetMobileJobPositionInfo() ?? [], nameOnlyPickerConfig),
+  jobPosition: makePickerFactory(() => jobPositionMgr()?.choices() ?? [], nameOnlyPickerConfig),
   scheme: makePickerFactory(() => [], {
     ...nameOnlyPickerConfig,
     fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),

@@ -14,7 +14,7 @@ const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameBy
 
 function jobPositionTitleOf({ cfgExt }: CUser): string {
   const jobPositionId = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
-  return jobPositionMgr()?.GetTitleWidthNumById(jobPositionId) ?? lpk("<Invalid>");
+  return jobPositionMgr()?.nameOf(jobPositionId) ?? lpk("<Invalid>");
 }
 
 export function telephoneOf({ iBasic }: CUser): string {

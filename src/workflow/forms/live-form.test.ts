@@ -264,7 +264,7 @@ describe("rules", () => {
   });
 
   class Tables extends TablesMgr {
-    path = "T";
+    apiPath = "T";
     name = "";
     BatchRetriveList = this.loadAllTables({
       Row: (row) => {

@@ -24,7 +24,7 @@ interface TodoPageQuery {
 
 /** The user's to-dos: pages of the list, pushed changes, and the total count. */
 export class CTodoMgr extends Service {
-  path = "/KVB/LCore/Todo";
+  apiPath = "/KVB/LCore/Todo";
   private readonly todosById = new Map<string, Todo>();
   private lastLoadedRows: TodoListRow[] = [];
   private todoCount = 0;

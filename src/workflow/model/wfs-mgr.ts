@@ -31,7 +31,7 @@ export class CWfs extends SchemeRecord {
 
 /** The schemes from which users create requests. */
 export class CWfsMgr extends Service {
-  path = "/KVB/LCore/WFS";
+  apiPath = "/KVB/LCore/WFS";
   private readonly schemes = new IdTable(() => CPartWfs);
   private readonly schemesOfferedToUser = new IdTable(() => CPartWfs);
   private approvalStepNames: [code: string, name: string][] = [];

@@ -69,7 +69,7 @@ const requestLoadColumns = { stId: qword("ID"), bWithRights: bool("WithPermInfo"
 
 /** Loads and saves requests. One is the current request; others can be loaded without changing it. */
 export class CWorkFlowMgr extends Service {
-  path = "/KVB/GEN/WFE";
+  apiPath = "/KVB/GEN/WFE";
   private currentRequest = new CWorkFlow();
   private readonly requestLoadTracker = new LatestOnly();
   private lastSubmitResponse = new CConfig();

@@ -52,7 +52,7 @@ export class AdjustedBalance {
   }
 
   setEmployee(person: Person | null): void {
-    this.employee = person && attendanceModel().GetExtUserMgr().CreateTempUseExtUser(person);
+    this.employee = person && attendanceModel().GetExtUserMgr().create(person);
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */
