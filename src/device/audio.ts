@@ -5,13 +5,13 @@ import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
-import { errorTextOf, pageUrlOf } from "./native.ts";
+import { errorTextOf, urlOfPhoneFile } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
-const latestStart = new LatestOnly();
+const playbackTracker = new LatestOnly();
 
 export function stopAudio(): void {
-  latestStart.cancel();
+  playbackTracker.cancel();
   player?.audio.pause();
   player = null;
 }
@@ -31,13 +31,13 @@ function togglePlayback(
 
 async function startPlayback(file: AttachedFile, onChange: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isLatest = latestStart.start();
+  const isLatest = playbackTracker.start();
   const path = await downloadIfNeeded(file).catch((error) => {
     if (isLatest()) screens.alert(errorTextOf(error));
     return null;
   });
   if (path === null || !isLatest()) return;
-  const audio = new Audio(pageUrlOf(path));
+  const audio = new Audio(urlOfPhoneFile(path));
   const newPlayer = { id: file.attId, audio };
   player = newPlayer;
   const notifyEnd = () => {
@@ -55,7 +55,7 @@ export const playOrPauseAudio: Phone["playOrPauseAudio"] = (file, onChange) =>
 let messageSound: HTMLAudioElement | null = null;
 
 /** Plays the sound of a new message. */
-export function PlaySound(): void {
+export function playMessageSound(): void {
   messageSound?.pause();
   messageSound = new Audio(clientFileUrl("/sounds/beep.mp3"));
   messageSound.play().catch((error) => {
@@ -68,17 +68,17 @@ export function PlaySound(): void {
 export function measureAudioSeconds(path: string): Promise<number | null> {
   const audio = Object.assign(new Audio(), { preload: "metadata", muted: true });
   return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(null), 2000);
+    const giveUpTimer = setTimeout(() => resolve(null), 2000);
     const resolveIfKnown = () => {
       if (!Number.isFinite(audio.duration) || audio.duration <= 0) return;
-      clearTimeout(timer);
+      clearTimeout(giveUpTimer);
       audio.removeAttribute("src");
       resolve(audio.duration);
     };
     Object.assign(audio, {
       onloadedmetadata: resolveIfKnown,
       ondurationchange: resolveIfKnown,
-      src: pageUrlOf(path),
+      src: urlOfPhoneFile(path),
     });
   });
 }

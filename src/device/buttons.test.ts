@@ -1,6 +1,6 @@
 import { Capacitor } from "@capacitor/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { deviceListeners, handleBackButton, SetPreventBackButton } from "./buttons.ts";
+import { deviceListeners, handleBackButton, setBackButtonBlocked } from "./buttons.ts";
 
 const page = { isAtHome: () => false, goBack: vi.fn() };
 beforeEach(() => {
@@ -23,11 +23,11 @@ test("the back button goes to the previous page, unless a listener or a lock pre
   handleBackButton(page);
   deviceListeners.back.push(() => false);
   handleBackButton(page);
-  SetPreventBackButton("a", true);
-  SetPreventBackButton("b", true);
-  SetPreventBackButton("a", false);
+  setBackButtonBlocked("a", true);
+  setBackButtonBlocked("b", true);
+  setBackButtonBlocked("a", false);
   handleBackButton(page);
-  SetPreventBackButton("b", false);
+  setBackButtonBlocked("b", false);
   handleBackButton(page);
   expect(calls).toEqual(["first", "page", "first", "first"]);
 });

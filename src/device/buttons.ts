@@ -11,11 +11,11 @@ export const deviceListeners = {
   keyboard: [] as ((state: KeyboardState) => unknown)[],
 };
 
-export const tblPreventBackButton: Record<string, boolean> = {}; // if one is true, "back" does nothing
-export const SetPreventBackButton = (name: string, isSet: boolean): void => {
-  tblPreventBackButton[name] = isSet;
+export const backButtonBlocks: Record<string, boolean> = {}; // if one is true, "back" does nothing
+export const setBackButtonBlocked = (reason: string, isBlocked: boolean): void => {
+  backButtonBlocks[reason] = isBlocked;
 };
-export const IsPreventBackButton = (): boolean => Object.values(tblPreventBackButton).includes(true);
+export const isBackButtonBlocked = (): boolean => Object.values(backButtonBlocks).includes(true);
 
 export interface NavigablePage {
   /** True on the main list: "back" then sends the app to the background. */
@@ -37,7 +37,7 @@ export function handleBackButton(page: NavigablePage): void {
     isKeyboardOpen = false;
     return;
   }
-  if (isAndroid() && IsPreventBackButton()) return;
+  if (isAndroid() && isBackButtonBlocked()) return;
   if (page.isAtHome()) {
     void attempt(() => App.minimizeApp());
     return;
@@ -52,7 +52,7 @@ export function handleBackButton(page: NavigablePage): void {
   page.goBack();
 }
 
-function notifyKeyboard(state: KeyboardState): void {
+function notifyKeyboardListeners(state: KeyboardState): void {
   for (const listener of deviceListeners.keyboard) void attempt(() => listener(state));
 }
 
@@ -64,10 +64,10 @@ export function listenToButtons(page: NavigablePage): void {
   const onKeyboardShown = ({ keyboardHeight }: { keyboardHeight: number }) => {
     clearTimeout(keyboardClosingTimer);
     isKeyboardOpen = true;
-    notifyKeyboard({ bShow: true, nHeight: keyboardHeight });
+    notifyKeyboardListeners({ bShow: true, nHeight: keyboardHeight });
   };
   const onKeyboardHidden = () => {
-    notifyKeyboard({ bShow: false, nHeight: 0 });
+    notifyKeyboardListeners({ bShow: false, nHeight: 0 });
     keyboardClosingTimer = setTimeout(() => {
       isKeyboardOpen = false;
     }, backButtonDelayMs);

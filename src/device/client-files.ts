@@ -67,10 +67,10 @@ class DownloadError extends Error {}
 
 /** Returns the content in base64. Checks it only if the file has a hash. */
 async function downloadFile({ file, hash }: FileEntry, server: string): Promise<string> {
-  const data = await fetchAsBase64(`${server}/${encodeURI(file)}`);
-  if (data === null) throw new DownloadError(`${file} cannot be loaded`);
-  if (hash !== "" && hashOfBase64(data) !== hash) throw new DownloadError(`${file} is damaged`);
-  return data;
+  const fileBase64 = await fetchAsBase64(`${server}/${encodeURI(file)}`);
+  if (fileBase64 === null) throw new DownloadError(`${file} cannot be loaded`);
+  if (hash !== "" && hashOfBase64(fileBase64) !== hash) throw new DownloadError(`${file} is damaged`);
+  return fileBase64;
 }
 
 /** Adds the missing hashes to a list. They are computed from the server's files. */
@@ -154,10 +154,10 @@ export async function completeNewFolder(list: readonly FileEntry[], release: obj
   await writeClientFile("index.html", firstPage.data as string);
   await writeClientFile("release.json", await textToBase64(JSON.stringify(release)));
   await writeClientFile(fileListName, await textToBase64(JSON.stringify(list)));
-  const folder = locationOf(`/${Date.now()}`);
+  const finalLocation = locationOf(`/${Date.now()}`);
   const { path: from, directory } = locationOf(`/${newFolderName}`);
-  await Filesystem.rename({ from, to: folder.path, directory, toDirectory: directory });
-  const { uri } = await Filesystem.getUri(folder);
+  await Filesystem.rename({ from, to: finalLocation.path, directory, toDirectory: directory });
+  const { uri } = await Filesystem.getUri(finalLocation);
   return decodeURI(uri.replace(/^file:\/\//, ""));
 }
 
@@ -167,7 +167,7 @@ export async function switchToFolder(path: string): Promise<void> {
 }
 
 /** Removes the folders of earlier versions. */
-export async function removeOldFolders(): Promise<void> {
+export async function removeOldClientFolders(): Promise<void> {
   const currentFolder = await findCurrentFolder();
   // "" means that the app uses the files that it was installed with. Its next start may still use one of the folders.
   if (currentFolder === "") return;

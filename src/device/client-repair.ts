@@ -26,11 +26,11 @@ async function repairClient(folder: string): Promise<boolean> {
 }
 
 /** Returns "" for the files that the app was installed with: they can't be damaged. */
-const findUpdatedFolder = async (): Promise<string> => (await attemptWithTimeout(findCurrentFolder)) ?? "";
+const findUpdatedClientFolder = async (): Promise<string> => (await attemptWithTimeout(findCurrentFolder)) ?? "";
 
 /** Call this on the app's first page, before it opens another one. */
 export async function repairClientOnStart(): Promise<void> {
-  const folder = await findUpdatedFolder();
+  const folder = await findUpdatedClientFolder();
   if (folder === "" || readLocalStorage(checkedFolderKey) === folder) return;
   try {
     await repairClient(folder);
@@ -42,9 +42,9 @@ export async function repairClientOnStart(): Promise<void> {
 }
 
 /** Call this if a part of the page can't be loaded. Reloads the page if its files were damaged. */
-export const repairPage = once(() =>
+export const repairClientAndReload = once(() =>
   attempt(async () => {
-    const folder = await findUpdatedFolder();
+    const folder = await findUpdatedClientFolder();
     if (folder === "" || !(await repairClient(folder))) return;
     await waitUntilIdle(30_000);
     reloadPage();

@@ -20,38 +20,38 @@ const getUserFolder = (): string => `${rootFolder}/${fileNameOf(currentUser.key)
 const oneDayMs = 86_400_000;
 const halfDayMs = 43_200_000;
 
-export const stAttFileCachePath = "qx_native_attfilepath"; // key of the stored `DownloadMap`
+export const downloadsKey = "qx_native_attfilepath"; // key of the stored `DownloadMap`
 /** Path and download time of each attachment, by its id. */
-type DownloadMap = Record<string, { filePath?: string; time?: number } | null>;
+type DownloadsById = Record<string, { filePath?: string; time?: number } | null>;
 
 /**
  * Changes run one after the other, so that none is lost. Errors are ignored. If the map can't be read, it isn't
  * changed.
  */
 const changeQueue = makeSerialQueue();
-const changeDownloadMap = (change: (map: DownloadMap) => Promise<unknown> | unknown): Promise<void> =>
+const changeStoredDownloads = (change: (map: DownloadsById) => Promise<unknown> | unknown): Promise<void> =>
   changeQueue(() =>
     attempt(async () => {
-      const map = readJson<DownloadMap>(await readLocal(stAttFileCachePath)) ?? {};
-      await change(map);
-      await writeLocal(stAttFileCachePath, JSON.stringify(map));
+      const downloadsById = readJson<DownloadsById>(await readLocal(downloadsKey)) ?? {};
+      await change(downloadsById);
+      await writeLocal(downloadsKey, JSON.stringify(downloadsById));
     }),
   );
 
 export const rememberTemporaryFile = (attId: string, filePath: string): Promise<void> =>
-  changeDownloadMap((map) => {
-    map[attId] = { filePath, time: Date.now() };
+  changeStoredDownloads((downloadsById) => {
+    downloadsById[attId] = { filePath, time: Date.now() };
   });
 
 export const removeFile = async (path: string): Promise<boolean> =>
   (await attemptWithTimeout(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
 const removeTemporaryFilesIf = (isOld: (time?: number) => boolean): Promise<void> =>
-  changeDownloadMap(async (map) => {
-    for (const [id, entry] of Object.entries(map)) {
+  changeStoredDownloads(async (downloadsById) => {
+    for (const [id, entry] of Object.entries(downloadsById)) {
       if (entry?.filePath && !isOld(entry.time)) continue;
       if (entry?.filePath) await removeFile(entry.filePath);
-      delete map[id];
+      delete downloadsById[id];
     }
   });
 

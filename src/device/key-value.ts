@@ -10,8 +10,8 @@ const hasDatabase = (): boolean => hasPlugin("CapacitorSQLite");
 
 const openDatabase = once(async () => {
   // ignore a failure: an earlier page may have left the connection open
-  const connection = { database: databaseName, encrypted: false, mode: "no-encryption", version: 1 };
-  await attemptWithTimeout(() => CapacitorSQLite.createConnection(connection));
+  const connectionOptions = { database: databaseName, encrypted: false, mode: "no-encryption", version: 1 };
+  await attemptWithTimeout(() => CapacitorSQLite.createConnection(connectionOptions));
   await CapacitorSQLite.open({ database: databaseName });
   await CapacitorSQLite.execute({ database: databaseName, statements: createTableStatement, transaction: false });
 });

@@ -14,13 +14,16 @@ function resolveUrl(address: string): string {
 
 /** The link may come from another user, so its id is checked. */
 async function openAttachment(url: string, fileName: string, isLatest?: () => boolean): Promise<void> {
-  const id = new URL(url).searchParams.get("att_id") ?? "";
-  if (!/^\d+$/.test(id)) {
-    screens.alert(`No attachment: ${id}`);
+  const attachmentId = new URL(url).searchParams.get("att_id") ?? "";
+  if (!/^\d+$/.test(attachmentId)) {
+    screens.alert(`No attachment: ${attachmentId}`);
     return;
   }
   const extension = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
-  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + extension }, isLatest);
+  await viewFile(
+    { url: attachmentUrl(attachmentId), type: "", attId: attachmentId, fileName: attachmentId + extension },
+    isLatest,
+  );
 }
 
 export async function openAddress(address: string, fileName = "", isLatest?: () => boolean): Promise<void> {

@@ -30,13 +30,14 @@ const ignoreError = (): void => {};
 /** In ms. Timers with a longer delay fire immediately. */
 const maxTimerDelayMs = 2 ** 31 - 1;
 
-export function GetLocation(): void {
+export function startRecordingPositions(): void {
   // starts to record positions regularly
-  const settings = models().GetBrowserMgr().GetInfo();
+  const browserSettings = models().GetBrowserMgr().GetInfo();
   // 0 means the default: measuring without a pause would drain the battery
-  const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
-  const intervalMs = Math.min(seconds * 1000, maxTimerDelayMs);
-  geoState.maxRecentCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
+  const intervalSeconds =
+    browserSettings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
+  const intervalMs = Math.min(intervalSeconds * 1000, maxTimerDelayMs);
+  geoState.maxRecentCount = browserSettings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeoutMs = 30_000;
   const watchOptions = { maximumAge: intervalMs, timeout: timeoutMs, enableHighAccuracy: geoState.isTracking };
@@ -53,7 +54,9 @@ export async function startTracking(): Promise<void> {
   const userMgr = models().GetUserMgr();
   const query: Parameters<typeof userMgr.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
   await retryUntilDone(() => userMgr.GetUserForTempUse(query));
-  const trackingOption = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
-  SetEnableGeoPosTracking(["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...trackingOption))));
-  GetLocation();
+  const trackingOptionPath = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
+  SetEnableGeoPosTracking(
+    ["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...trackingOptionPath))),
+  );
+  startRecordingPositions();
 }

@@ -39,7 +39,7 @@ export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
 
 /** Returns the address at which the page can read a file of the phone. */
-export const pageUrlOf = (uri: string): string => Capacitor.convertFileSrc(uri);
+export const urlOfPhoneFile = (uri: string): string => Capacitor.convertFileSrc(uri);
 
 export function toBase64(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

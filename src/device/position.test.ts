@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MovingPhone } from "../../server/for-tests/moving-phone.ts";
 import { setPhone } from "../app/phone.ts";
 import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
-import { GetCurrentAccuracyPosition } from "./position.ts";
+import { measurePosition } from "./position.ts";
 
 let phone: MovingPhone;
 beforeEach(async () => {
@@ -35,7 +35,7 @@ test("a point is converted to the map's coordinates only once", async () => {
 
 test("a request without a position fails after 30 seconds, and the provider stops", async () => {
   const failed = vi.fn();
-  const result = GetCurrentAccuracyPosition(undefined, failed);
+  const result = measurePosition(undefined, failed);
   await vi.advanceTimersByTimeAsync(29_000);
   phone.moveTo(0, 0);
   expect(phone.isWatched).toBe(true);
@@ -46,14 +46,14 @@ test("a request without a position fails after 30 seconds, and the provider stop
 });
 
 test("the provider keeps running for 10 seconds after a request, and answers the next one immediately", async () => {
-  const first = GetCurrentAccuracyPosition();
+  const first = measurePosition();
   await vi.advanceTimersByTimeAsync(500);
   phone.moveTo(121.4, 31.2);
   expect(await first).toMatchObject({ nGps_Longitude: 121.4, nGps_Latitude: 31.2, bIsTranslate: true });
   await vi.advanceTimersByTimeAsync(5_000);
   phone.moveTo(121.5, 31.3);
   phone.moveTo(0, 31.4);
-  expect(await GetCurrentAccuracyPosition()).toMatchObject({ nGps_Longitude: 121.5, nGps_Latitude: 31.3 });
+  expect(await measurePosition()).toMatchObject({ nGps_Longitude: 121.5, nGps_Latitude: 31.3 });
   await vi.advanceTimersByTimeAsync(9_000);
   expect(phone.isWatched).toBe(true);
   await vi.advanceTimersByTimeAsync(1_001);
@@ -62,11 +62,11 @@ test("the provider keeps running for 10 seconds after a request, and answers the
 
 test("a provider that has been silent for a minute is restarted", async () => {
   phone.moveTo(121.4, 31.2);
-  await GetCurrentAccuracyPosition();
+  await measurePosition();
   // the phone is in standby: its timers don't run
   vi.setSystemTime(Date.now() + 3_600_000);
   phone.moveTo(0, 0);
-  const next = GetCurrentAccuracyPosition();
+  const next = measurePosition();
   await vi.advanceTimersByTimeAsync(500);
   phone.moveTo(121.5, 31.3);
   expect(await next).toMatchObject({ nGps_Longitude: 121.5, measuredAt: Date.now() });
@@ -76,6 +76,6 @@ test("a provider that has been silent for a minute is restarted", async () => {
 test("without the user's permission a request fails immediately", async () => {
   setPhone({ watchPosition: () => Promise.reject(new Error("denied")) } as never);
   const failed = vi.fn();
-  expect(await GetCurrentAccuracyPosition(undefined, failed)).toBeNull();
+  expect(await measurePosition(undefined, failed)).toBeNull();
   expect(failed.mock.calls[0]![0]).toMatchObject({ message: "denied" });
 });

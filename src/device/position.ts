@@ -48,22 +48,22 @@ interface PositionWatch {
   stop(): void;
 }
 let positionWatch: PositionWatch | null = null;
-let openRequestCount = 0;
+let waitingCallerCount = 0;
 let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
 function startWatch(): PositionWatch {
-  let providerWatch: Promise<() => void>;
+  let stopFunctionPromise: Promise<() => void>;
   const firstPosition = new Promise<void>((resolve, reject) => {
-    providerWatch = phone()!.watchPosition!((fix) => {
+    stopFunctionPromise = phone()!.watchPosition!((fix) => {
       // some providers report zeros first
       if (fix.longitude !== 0 && fix.latitude !== 0) lastPosition = addTime(fix);
       if (lastPosition) resolve();
     });
-    providerWatch.catch(reject);
+    stopFunctionPromise.catch(reject);
   });
   const stop = () => {
     positionWatch = null;
-    providerWatch.then((stopWatching) => stopWatching()).catch(() => {});
+    stopFunctionPromise.then((stopWatching) => stopWatching()).catch(() => {});
   };
   return { firstPosition, stop };
 }
@@ -77,16 +77,16 @@ async function measureWithPhone(): Promise<TimedPosition> {
   }
   positionWatch ??= startWatch();
   const { firstPosition, stop } = positionWatch;
-  const timeoutError = pause(timeoutMs).then(() => Promise.reject(new Error("No position in time")));
-  openRequestCount += 1;
+  const rejectionAfterTimeout = pause(timeoutMs).then(() => Promise.reject(new Error("No position in time")));
+  waitingCallerCount += 1;
   let stopDelayMs = 0;
   try {
-    await Promise.race([firstPosition, timeoutError]);
+    await Promise.race([firstPosition, rejectionAfterTimeout]);
     stopDelayMs = keepWatchingMs;
     return lastPosition!;
   } finally {
-    openRequestCount -= 1;
-    if (openRequestCount === 0) stopTimer = setTimeout(stop, stopDelayMs);
+    waitingCallerCount -= 1;
+    if (waitingCallerCount === 0) stopTimer = setTimeout(stop, stopDelayMs);
   }
 }
 
@@ -98,7 +98,7 @@ const measureWithWebView = (): Promise<TimedPosition> =>
   });
 
 /** Returns the current position, or null after a failure. Also calls `fnOk` or `fnError`. */
-export async function GetCurrentAccuracyPosition(
+export async function measurePosition(
   fnOk?: (point: MeasuredPoint) => void,
   fnError?: (error: unknown) => void,
 ): Promise<MeasuredPoint | null> {

@@ -35,7 +35,7 @@ export function readPayload(push: string): string {
 }
 
 /** Plugin for Huawei or Xiaomi, which a company may add to its app. */
-interface ChannelPlugin {
+interface PushServicePlugin {
   getToken(): Promise<{ token: string }>;
   /** A plugin without this event is allowed: a tap then only opens the app. */
   addListener(name: "tapped", tapped: (push: { payload: string }) => void): Promise<unknown>;
@@ -54,19 +54,19 @@ async function startApplePush({ onToken, onTap }: PushListeners): Promise<void> 
   if ((await PushNotifications.requestPermissions()).receive === "granted") await PushNotifications.register();
 }
 
-const makeChannelStarter = (name: string) => {
-  let plugin: ChannelPlugin | undefined;
+const makePushServiceStarter = (name: string) => {
+  let pushPlugin: PushServicePlugin | undefined;
   return async ({ onToken, onTap }: PushListeners): Promise<void> => {
-    plugin ??= registerPlugin<ChannelPlugin>(name);
-    if (onTap) void attempt(() => plugin?.addListener("tapped", (push) => onTap(readPayload(push.payload))));
-    onToken((await plugin.getToken()).token);
+    pushPlugin ??= registerPlugin<PushServicePlugin>(name);
+    if (onTap) void attempt(() => pushPlugin?.addListener("tapped", (push) => onTap(readPayload(push.payload))));
+    onToken((await pushPlugin.getToken()).token);
   };
 };
 
-const channelByPlatform: Record<number, { plugin: string; start(events: PushListeners): Promise<void> }> = {
+const pushServiceByPlatform: Record<number, { plugin: string; start(events: PushListeners): Promise<void> }> = {
   1: { plugin: "PushNotifications", start: startApplePush },
-  2: { plugin: "PushKit", start: makeChannelStarter("PushKit") },
-  3: { plugin: "XiaomiPush", start: makeChannelStarter("XiaomiPush") },
+  2: { plugin: "PushKit", start: makePushServiceStarter("PushKit") },
+  3: { plugin: "XiaomiPush", start: makePushServiceStarter("XiaomiPush") },
 };
 
 function parseTree(text: string): CConfig {
@@ -96,8 +96,8 @@ export async function startPush(options: {
   onTap?(type: string): unknown;
 }): Promise<void> {
   const nPlatform = GetPushPlatform();
-  const channel = channelByPlatform[nPlatform];
-  if (!channel || !hasPlugin(channel.plugin)) return;
+  const pushService = pushServiceByPlatform[nPlatform];
+  if (!pushService || !hasPlugin(pushService.plugin)) return;
   const saveAndSendToken = (stToken: string): void => {
     if (stToken.length < 6) return;
     void saveToken(stToken);
@@ -105,7 +105,7 @@ export async function startPush(options: {
   };
   const { onTap } = options;
   await attempt(() =>
-    channel.start({ onToken: saveAndSendToken, onTap: onTap && ((text) => onTap(readEventType(text))) }),
+    pushService.start({ onToken: saveAndSendToken, onTap: onTap && ((text) => onTap(readEventType(text))) }),
   );
 }
 

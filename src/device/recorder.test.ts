@@ -1,7 +1,7 @@
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { beforeEach, expect, test, vi } from "vitest";
 import { screens } from "../app/screens.ts";
-import { IsPreventBackButton } from "./buttons.ts";
+import { isBackButtonBlocked } from "./buttons.ts";
 import { makeRecorder } from "./recorder.ts";
 
 vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => false }));
@@ -43,7 +43,7 @@ test("a recording is returned even if the phone needs a long time to save it; th
   vi.mocked(VoiceRecorder.stopRecording).mockReturnValueOnce(end as never);
   const recorded = makeRecorder(async () => true)(60);
   await vi.advanceTimersByTimeAsync(9000);
-  expect(IsPreventBackButton()).toBe(false);
+  expect(isBackButtonBlocked()).toBe(false);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await recorded).toEqual({ path: "file:///a.m4a", name: "a.m4a" });
   vi.useRealTimers();
@@ -55,7 +55,7 @@ test.each([
 ])("a recording that can't start, for example during a phone call, %s", async (_, isLatest, expected) => {
   vi.mocked(VoiceRecorder.startRecording).mockRejectedValueOnce(new Error("MICROPHONE_BEING_USED"));
   expect(await makeRecorder(async () => true)(60, () => isLatest)).toBeNull();
-  expect([boxes, IsPreventBackButton()]).toEqual([expected, false]);
+  expect([boxes, isBackButtonBlocked()]).toEqual([expected, false]);
 });
 
 test("a recording that starts after the timeout is stopped; the back button works even before", async () => {
@@ -66,7 +66,7 @@ test("a recording that starts after the timeout is stopped; the back button work
   const recorded = makeRecorder(async () => true)(60);
   await vi.runAllTimersAsync();
   expect(await recorded).toBeNull();
-  expect([IsPreventBackButton(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);
+  expect([isBackButtonBlocked(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);
   resolveStart({ value: true });
   await vi.runAllTimersAsync();
   expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();

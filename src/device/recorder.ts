@@ -6,9 +6,9 @@ import { lpk } from "../app/lpk.ts";
 import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 import { measureAudioSeconds } from "./audio.ts";
-import { SetPreventBackButton } from "./buttons.ts";
+import { setBackButtonBlocked } from "./buttons.ts";
 import { removeFile } from "./downloads.ts";
-import { attempt, pageUrlOf, withTimeout } from "./native.ts";
+import { attempt, urlOfPhoneFile, withTimeout } from "./native.ts";
 import { requestPermission } from "./permissions.ts";
 
 /** Shows the running recording. Resolves when it ends; false if the user discards it. */
@@ -29,12 +29,12 @@ async function startRecording(): Promise<void> {
 }
 
 /** Returns whether the user wants to keep the recording; null if they don't allow the microphone. */
-async function recordOnScreen(
+async function recordUntilScreenCloses(
   show: ShowRecordingScreen,
   seconds: number,
   isLatest: () => boolean,
 ): Promise<boolean | null> {
-  SetPreventBackButton(backButtonLockName, true);
+  setBackButtonBlocked(backButtonLockName, true);
   try {
     if (!(await requestPermission("RECORD_AUDIO"))) return null;
     await startRecording().catch((error) => {
@@ -46,18 +46,18 @@ async function recordOnScreen(
       return false;
     });
   } finally {
-    SetPreventBackButton(backButtonLockName, false);
+    setBackButtonBlocked(backButtonLockName, false);
   }
 }
 
 async function recordClip(show: ShowRecordingScreen, seconds: number, isLatest: () => boolean) {
-  const shouldKeep = await recordOnScreen(show, seconds, isLatest);
+  const shouldKeep = await recordUntilScreenCloses(show, seconds, isLatest);
   if (shouldKeep === null) return null;
   // no timeout, because saving a long recording may take a while
   const stoppedRecording = VoiceRecorder.stopRecording();
   if (!shouldKeep) {
-    const uri = (await attempt(() => stoppedRecording))?.value.uri;
-    if (uri) await removeFile(uri);
+    const recordingUri = (await attempt(() => stoppedRecording))?.value.uri;
+    if (recordingUri) await removeFile(recordingUri);
     return null;
   }
   const { uri, msDuration } = (await stoppedRecording).value;
@@ -79,7 +79,7 @@ export const makeRecorder =
   };
 
 export async function readClip(path: string): Promise<File | null> {
-  const response = await attempt(() => fetch(pageUrlOf(path)));
+  const response = await attempt(() => fetch(urlOfPhoneFile(path)));
   if (!response?.ok) return null;
   const content = await response.blob();
   return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });

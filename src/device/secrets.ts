@@ -2,12 +2,12 @@
 import { SecureStorage } from "@aparajita/capacitor-secure-storage";
 import { hasPlugin, withTimeout } from "./native.ts";
 
-const isAvailable = (): boolean => hasPlugin("SecureStorage");
+const isSecureStorageAvailable = (): boolean => hasPlugin("SecureStorage");
 
 export const readSecret = async (key: string): Promise<string> =>
-  (isAvailable() && (await withTimeout(SecureStorage.getItem(key)))) || "";
+  (isSecureStorageAvailable() && (await withTimeout(SecureStorage.getItem(key)))) || "";
 
 export async function writeSecret(key: string, value: string): Promise<void> {
-  if (isAvailable())
+  if (isSecureStorageAvailable())
     await withTimeout(value === "" ? SecureStorage.removeItem(key) : SecureStorage.setItem(key, value));
 }

@@ -11,7 +11,7 @@ import { setTransport } from "../net/transport.ts";
 import { playOrPauseAudio, stopAudio } from "./audio.ts";
 import { listenToButtons, type NavigablePage } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
-import { repairClientOnStart, repairPage } from "./client-repair.ts";
+import { repairClientAndReload, repairClientOnStart } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllTemporaryFiles, viewFile } from "./downloads.ts";
 import { mediaProxyPath, sendThroughPhone, setCookie } from "./http.ts";
@@ -46,7 +46,7 @@ const notSavedTextKey = "phone.keeps_nothing";
  * Makes a function that stores a text. It resolves with true after a success. After a failure, it shows an alert at
  * most once a day, because the phone may be full.
  */
-const makeSafeWriter =
+const makeWriterWithFailureAlert =
   (write: (key: string, value: string) => Promise<void>): Phone["writeSavedText"] =>
   async (key, value) => {
     const isSaved = await attempt(() => write(key, value).then(() => true));
@@ -58,11 +58,11 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
   const canRecord = showRecordingScreen && hasPlugin("VoiceRecorder");
   return {
     readSavedText,
-    writeSavedText: makeSafeWriter(writeSavedText),
+    writeSavedText: makeWriterWithFailureAlert(writeSavedText),
     readLocal,
     writeLocal,
     readSecret,
-    writeSecret: makeSafeWriter(writeSecret),
+    writeSecret: makeWriterWithFailureAlert(writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
     getPushDevice,
@@ -79,7 +79,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     requestPermission,
-    repairPage,
+    repairPage: repairClientAndReload,
     openAddress,
     lockPortrait,
     unlockOrientation,
@@ -89,7 +89,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
 /** The app always starts with the host selection, which is outside the folder "mobile". */
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
-export async function startPhone(page: PhonePage): Promise<void> {
+export async function setUpPhoneFunctions(page: PhonePage): Promise<void> {
   environment.mediaProxyUrl = mediaProxyPath;
   setTransport(sendThroughPhone);
   setRelogin(loginWithSavedLogin);

@@ -12,7 +12,7 @@ import {
   fillNewFolder,
   findIntactFiles,
   readInstalledFiles,
-  removeOldFolders,
+  removeOldClientFolders,
   switchToFolder,
 } from "./client-files.ts";
 import { attempt } from "./native.ts";
@@ -40,7 +40,7 @@ interface Manifest {
 const moduleFolderOf = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** Throws if the path leads out of the client's folder. */
-function checkEntry(entry: FileEntry, folder: string): FileEntry {
+function checkFileEntryPath(entry: FileEntry, folder: string): FileEntry {
   const path = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
   const file = folder + path;
   const isSafePath = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
@@ -53,10 +53,10 @@ async function readManifest(folder: string): Promise<Manifest | null> {
   const url = `${serverUrl(`/${encodeURI(folder)}${fileListName}`)}?cp=${Math.random()}`;
   const reply = await send({ method: "GET", url });
   if (reply.status !== 200) return null;
-  const list: unknown = JSON.parse(reply.text) ?? [];
-  if (!Array.isArray(list)) throw new Error(`${folder}${fileListName} is no list`);
-  const time = Date.parse(reply.header("Last-Modified") ?? "");
-  return { files: list.map((entry) => checkEntry(entry, folder)), time: Math.max(1, time || 1) };
+  const fileList: unknown = JSON.parse(reply.text) ?? [];
+  if (!Array.isArray(fileList)) throw new Error(`${folder}${fileListName} is no list`);
+  const lastModifiedMs = Date.parse(reply.header("Last-Modified") ?? "");
+  return { files: fileList.map((entry) => checkFileEntryPath(entry, folder)), time: Math.max(1, lastModifiedMs || 1) };
 }
 
 /**
@@ -95,8 +95,8 @@ interface LastUpdateTry {
 const lastTryKey = "update";
 const oneHourMs = 3_600_000;
 
-const readLastTry = (): LastUpdateTry | null => readJson(readLocalStorage(lastTryKey));
-const saveLastTry = (last: LastUpdateTry | null): void =>
+const readLastUpdateTry = (): LastUpdateTry | null => readJson(readLocalStorage(lastTryKey));
+const saveLastUpdateTry = (last: LastUpdateTry | null): void =>
   writeLocalStorage(lastTryKey, last ? JSON.stringify(last) : "");
 
 /** This file isn't updated, because the host selection needs the settings with which the app was built. */
@@ -105,7 +105,7 @@ const keepInstalledSettings = (files: readonly FileEntry[], installed: readonly 
   files.map((entry) => (entry.file === settingsFile && installed.find(({ file }) => file === settingsFile)) || entry);
 
 /** Timeout in ms for requests in flight before the page is reloaded. It is longer than the timeout of one request. */
-const idleTimeoutMs = 70_000;
+const maxIdleWaitMs = 70_000;
 
 const makeReleaseInfo = ({ time }: Manifest): object => ({
   name: "qxerp",
@@ -125,9 +125,9 @@ function checkIfUpdateNeeded(
   isRequested: boolean,
   screen: UpdateScreen,
 ): boolean {
-  const lastTry = readLastTry();
+  const lastTry = readLastUpdateTry();
   if (newVersion === installedVersion) {
-    saveLastTry(null);
+    saveLastUpdateTry(null);
     if (isRequested || lastTry?.isAsked) screen.showResult(lastTry?.version === newVersion ? "updated" : "newest");
     return false;
   }
@@ -135,13 +135,13 @@ function checkIfUpdateNeeded(
   const wasTriedRecently = lastTry?.version === newVersion && Math.abs(Date.now() - lastTry.time) < oneHourMs;
   if (!wasTriedRecently || isRequested) return true;
   if (lastTry.isAsked) screen.showResult("notTaken");
-  saveLastTry({ ...lastTry, isAsked: false });
+  saveLastUpdateTry({ ...lastTry, isAsked: false });
   return false;
 }
 
 async function updateFiles(modules: readonly string[], screen: UpdateScreen, isRequested: boolean): Promise<void> {
   if (isRequested) screen.showProgress();
-  void attempt(removeOldFolders);
+  void attempt(removeOldClientFolders);
   const listedFiles = await readInstalledFiles();
   const manifest = await readAllManifests(modules, listedFiles);
   if (!manifest || manifest.files.length === 0) {
@@ -149,19 +149,19 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
     if (isRequested) screen.showResult("unreachable");
     return;
   }
-  const installedFiles = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
+  const usableFiles = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
   const newFiles = await addMissingHashes(
-    keepInstalledSettings(manifest.files, installedFiles),
+    keepInstalledSettings(manifest.files, usableFiles),
     environment.serverBaseUrl,
   );
   const version = fingerprintOf(newFiles);
-  if (!checkIfUpdateNeeded(version, fingerprintOf(installedFiles), isRequested, screen)) return;
-  await fillNewFolder(newFiles, installedFiles, environment.serverBaseUrl);
-  await waitUntilIdle(idleTimeoutMs);
+  if (!checkIfUpdateNeeded(version, fingerprintOf(usableFiles), isRequested, screen)) return;
+  await fillNewFolder(newFiles, usableFiles, environment.serverBaseUrl);
+  await waitUntilIdle(maxIdleWaitMs);
   screen.prepareForReload();
   const path = await completeNewFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again
-  saveLastTry({ time: Date.now(), version, isAsked: isRequested });
+  saveLastUpdateTry({ time: Date.now(), version, isAsked: isRequested });
   await switchToFolder(path);
 }
 
@@ -178,7 +178,7 @@ export async function updateClient(
     await updateFiles(modules, screen, isRequested);
   } catch (error) {
     // the client still uses its old files, so the next start may try again
-    saveLastTry(null);
+    saveLastUpdateTry(null);
     screen.hideProgress();
     screen.showFailure(error instanceof Error ? error.message : String(error));
   }

@@ -84,8 +84,8 @@ export async function prepareUpload(body: Blob | FormData): Promise<(options: Ht
     headers: { ...options.headers, "Content-Type": encodedBody.type || "application/octet-stream" },
   });
   if (encodedBody.size > maxInMemoryBytes) {
-    const path = await writeToDisk(encodedBody);
-    return (options) => sendFromDisk(path, addContentType(options));
+    const bodyFilePath = await writeToDisk(encodedBody);
+    return (options) => sendFromDisk(bodyFilePath, addContentType(options));
   }
   const data = await toBase64(encodedBody);
   return (options) => CapacitorHttp.request({ ...addContentType(options), data, dataType: "file" });

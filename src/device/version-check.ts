@@ -7,16 +7,16 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { fetchServerVersion, readVersion } from "../net/server-version.ts";
 
 const twoHoursMs = 7_200_000;
-let lastCheckTime: number | undefined;
+let lastVersionCheckTime: number | undefined;
 
 /** Call this often. It asks the server at most every two hours. */
 export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promise<void> => {
-  lastCheckTime ??= now;
-  if (now - lastCheckTime < twoHoursMs) return;
+  lastVersionCheckTime ??= now;
+  if (now - lastVersionCheckTime < twoHoursMs) return;
   try {
     const version = readVersion(await fetchServerVersion());
     if (version === 0) return;
-    lastCheckTime = now;
+    lastVersionCheckTime = now;
     // if the page couldn't load its version when it started, assume that it has the server's current one
     if (environment.version === 0 || !Number.isInteger(environment.version)) environment.version = version;
     else if (version !== environment.version) {

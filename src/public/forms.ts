@@ -14,7 +14,11 @@ export { AttPanel } from "../attachments/attachment-panel.ts";
 export { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
 export * from "../device/map/map.ts";
-export { GetCurrentAccuracyPosition, isStalePosition, type MeasuredPoint } from "../device/position.ts";
+export {
+  isStalePosition,
+  type MeasuredPoint,
+  measurePosition as GetCurrentAccuracyPosition,
+} from "../device/position.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";

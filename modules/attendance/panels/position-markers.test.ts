@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
 import { models, setModels } from "../../../src/app/models.ts";
-import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
+import { measurePosition } from "../../../src/device/position.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import createAttendanceRoutes from "../practice.ts";
@@ -48,7 +48,7 @@ it.each([
   [true, 21, 2],
 ])("a walk with tracking = %s: markers and lines on the map", async (bCanTrack, pins, paths) => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack };
-  const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
+  const page = new PunchPage(site, (await measurePosition())!);
   await page.startPageUpdates("map");
   for (let step = 1; step <= 25; step += 1) {
     walk.moveTo(121.5 + step / 10_000, 31.2);
@@ -65,7 +65,7 @@ it.each([
 
 it("the punch page creates a new map whenever it is shown again, and removes the old one; closing the page removes the map", async () => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
-  const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
+  const page = new PunchPage(site, (await measurePosition())!);
   await page.startPageUpdates("map");
   await vi.advanceTimersByTimeAsync(1100);
   page.stopPageUpdates();

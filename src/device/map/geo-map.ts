@@ -18,7 +18,7 @@ export type Drawing = L.Layer;
 
 export class GeoMap {
   /** Picked places and searches: only the latest one counts. */
-  readonly latestChoice = new LatestOnly();
+  readonly placeChoiceTracker = new LatestOnly();
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawingLayer = L.layerGroup();

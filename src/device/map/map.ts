@@ -50,7 +50,7 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  const isLatest = iMap.latestChoice.start();
+  const isLatest = iMap.placeChoiceTracker.start();
   const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
   if (iMap.isClosed) return;
   if (!isLatest()) {
@@ -72,7 +72,7 @@ function markPoint(map: GeoMap, point: MapPoint, rangeMetres = 0): void {
 
 function enablePicking(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
-    map.latestChoice.cancel();
+    map.placeChoiceTracker.cancel();
     options.fnMapClickCb?.(mapToGpsPoint(point));
     map.removeAllDrawings();
     markPoint(map, point, options.nPunchRange);

@@ -5,12 +5,12 @@ import { models } from "../../app/models.ts";
 import { tblScheduleCount } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
-import { measureAudioSeconds, PlaySound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
-import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
+import { measureAudioSeconds, playMessageSound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
+import { backButtonBlocks, hideKeyboard, showKeyboard } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
-import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
+import { IsNeedGetLocation, startRecordingPositions } from "../../device/location-timer.ts";
 import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
 import { requestPermission } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
@@ -41,7 +41,7 @@ interface FileEntry {
 }
 
 const fileFunctions = {
-  stAttFileCachePath: files.stAttFileCachePath,
+  stAttFileCachePath: files.downloadsKey,
   stNativeFilePath: "",
   GetFile: async (path: string, fn: (file: File | null) => void) => fn(await readClip(path)),
   RemoveFile: async (path: string, fn?: (bOk: boolean) => void) => {
@@ -98,7 +98,7 @@ const soundFunctions = {
     await playOrPauseAudio(file, onStateChange).catch(() => fnPlayErrorCb?.());
     isStarting = false;
   },
-  PlaySound,
+  PlaySound: playMessageSound,
   StopAudio: stopAudio,
   async GetAudioDuration({ stPath, fnSuccess }: { stPath: string; fnSuccess?(seconds: number): void }) {
     const seconds = stPath ? await measureAudioSeconds(stPath) : null;
@@ -125,8 +125,8 @@ const deviceFunctions = {
   },
   NotificationClickHandler,
   tblScheduleCount,
-  tblPreventBackButton,
-  GetLocation,
+  tblPreventBackButton: backButtonBlocks,
+  GetLocation: startRecordingPositions,
   IsNeedGetLocation,
   GetPushPlatform: () => GetPushPlatform(),
   ParseLocalPushToken,

@@ -84,6 +84,6 @@ export const eventFunctions = {
       list.length = 0;
     }
   },
-  SetPreventBackButton: buttons.SetPreventBackButton,
-  IsPreventBackButton: buttons.IsPreventBackButton,
+  SetPreventBackButton: buttons.setBackButtonBlocked,
+  IsPreventBackButton: buttons.isBackButtonBlocked,
 };

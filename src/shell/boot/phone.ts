@@ -7,7 +7,7 @@ export async function startPhoneIfNative(page: PhonePage): Promise<void> {
   // `isNative` comes from localStorage, where a desktop browser can also have it
   if (!IsMobileRuntime()) environment.isNative = false;
   if (!environment.isNative) return;
-  const { isPhoneApp, startPhone } = await import("../../device/start.ts");
+  const { isPhoneApp, setUpPhoneFunctions } = await import("../../device/start.ts");
   environment.isNative = isPhoneApp();
-  if (environment.isNative) await startPhone(page);
+  if (environment.isNative) await setUpPhoneFunctions(page);
 }

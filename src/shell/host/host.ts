@@ -13,7 +13,7 @@ import { screens } from "../../app/screens.ts";
 import { loadAppSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
-import { isPhoneApp, startPhone } from "../../device/start.ts";
+import { isPhoneApp, setUpPhoneFunctions } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeVueApp } from "../../ui/make-app.ts";
 import HostFormView from "./HostForm.vue";
@@ -45,7 +45,7 @@ async function startHostPage(): Promise<void> {
   form.focusNameField();
   // tells rescue.js that the page works, before the repair of other files, which may take long
   document.documentElement.dataset.runs = "true";
-  await startPhone({ isAtHome: () => true, goBack() {} });
+  await setUpPhoneFunctions({ isAtHome: () => true, goBack() {} });
   await page.connectToSavedHost((host) => {
     if (form.state.name === "") form.showHost(host);
   });
