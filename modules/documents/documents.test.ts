@@ -18,8 +18,8 @@ let boxTexts: string[];
 
 beforeEach(async () => {
   const own = new CDocModelMgr();
-  documents = own.mdlDocMgr = new CDocMgr();
-  folders = own.GetDocTreeMgr();
+  documents = own.documentMgr = new CDocMgr();
+  folders = own.getFolderMgr();
   const models = () => ({ mdlDocModelMgr: own });
   ({ server, boxTexts } = await startPracticeClient({
     module: "documents",
@@ -32,7 +32,7 @@ beforeEach(async () => {
 });
 
 const names = (panel: FolderPanel) => panel.state.folders.map(([, , name]) => name);
-const idOf = (...steps: string[]) => folders.GetComboInfo().find(([, way]) => way === steps.join("\\"))![0];
+const idOf = (...steps: string[]) => folders.listChoices().find(([, way]) => way === steps.join("\\"))![0];
 
 describe("folders", () => {
   it("are found by their paths, even if names contain special characters", async () => {
@@ -52,7 +52,7 @@ describe("folders", () => {
     }
     startInProcessServer([() => ({ [`GET ${path}/DocTree/RetriveList`]: () => tree })]);
     await folders.RetriveList();
-    const below = (id: number | string, more = {}) => folders.GetDirectChildTreeNode(id, more).map(([one]) => one);
+    const below = (id: number | string, more = {}) => folders.listSubfolders(id, more).map(([one]) => one);
     const cases: [unknown, unknown][] = [
       [below(0), [1, 3]],
       [below(99), [1, 3]],
@@ -65,7 +65,7 @@ describe("folders", () => {
       [folders.GetNameById(6), "[Former] A\\old"],
       [[0, 99].map((id) => folders.GetNameById(id)), ["〈None〉", "〈Invalid〉"]],
       [
-        folders.GetTreeData({ bAddNone: true }).map(({ stId, children }) => [stId, children.length]),
+        folders.makeTreeNodes({ bAddNone: true }).map(({ stId, children }) => [stId, children.length]),
         [
           [1, 1],
           [3, 1],
@@ -89,12 +89,12 @@ describe("folders", () => {
     const { nId } = folder;
     expect((await folders.load(nId)).bOk).toBe(true);
     const read = folders.getCurrent();
-    expect([read.GetDisplayName(), read.ReadCustSequence(), read.ggstTargetAudienceGrdData]).toEqual([
+    expect([read.GetDisplayName(), read.readSortSequence(), read.ggstTargetAudienceGrdData]).toEqual([
       "C",
       "07",
       [["dpt", "a,b|c"]],
     ]);
-    expect((await folders.ResetNameByTreeNode(["D"])).bOk).toBe(true);
+    expect((await folders.renameCurrentFolder(["D"])).bOk).toBe(true);
     await folders.RetriveList();
     expect(folders.GetNameById(nId)).toBe("D");
   });
@@ -156,7 +156,7 @@ describe("the panel", () => {
     server.refusedCalls.add(`POST ${path}/SVO/Doc/Get`);
     folder.openDocument(folder.documents.rows[0]!.nId);
     folder.state.document!.close();
-    await folder.state.document!.LoadData();
+    await folder.state.document!.loadDocument();
     expect(boxTexts).toEqual([]);
   });
 });
@@ -175,8 +175,8 @@ it("documents can be created, and their attachments removed", async () => {
   expect((await documents.GetById(document.nId)).bOk).toBe(true);
   expect(documents.getCurrent()).toMatchObject({ nId: document.nId, nAuthor: 2, stTitle: "New" });
 
-  await documents.RetriveList({ nTreeNode: idOf("规章制度", "人事") });
-  const [first] = documents.GetListInfo();
+  await documents.loadDocuments({ nTreeNode: idOf("规章制度", "人事") });
+  const [first] = documents.listGridRows();
   expect(first!.slice(1, 4).concat(first![5]!)).toEqual([
     idOf("规章制度", "人事"),
     3,
@@ -184,8 +184,8 @@ it("documents can be created, and their attachments removed", async () => {
     "规章制度\\人事",
   ]);
   const rules = await documents.GetById(String(first![0]));
-  const [[nAttID = ""] = []] = rules.bOk ? rules.value.GetAttInfo() : [];
+  const [[nAttID = ""] = []] = rules.bOk ? rules.value.listAttachments() : [];
   await documents.DelAtt({ nAttID, DocID: String(first![0]) });
   await documents.GetById(String(first![0]));
-  expect(documents.getCurrent()!.GetAttInfo()).toEqual([]);
+  expect(documents.getCurrent()!.listAttachments()).toEqual([]);
 });

@@ -11,7 +11,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   rowClass = CPartDoc;
   recordClass = CDoc;
 
-  RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
+  loadDocuments = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query(); // searches with conditions
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
@@ -27,15 +27,15 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
-  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
+  takeGridRows({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
   }
 
-  GetListInfo() {
+  listGridRows() {
     // the latest page for a grid
-    const folderMgr = documentModel().GetDocTreeMgr();
+    const folderMgr = documentModel().getFolderMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
       nId,
       nTreeNode,
@@ -46,11 +46,11 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ]);
   }
 
-  GetEntityById = (id: Id) => this.find(id) ?? undefined; // a document of the latest page
+  findLoadedDocument = (id: Id) => this.find(id) ?? undefined; // a document of the latest page
 
-  DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE); // may the user manage documents?
-  DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE); // may the user change documents?
-  DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ); // may the user search documents?
+  mayManageDocuments = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE); // may the user manage documents?
+  mayEditDocuments = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE); // may the user change documents?
+  maySearchDocuments = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ); // may the user search documents?
 }
 
 addAliases(CDocMgr, {
@@ -58,4 +58,11 @@ addAliases(CDocMgr, {
   RemoveTblById: "removeListRow",
   GetCurDoc: "getCurrent",
   AddOrUpdateTbl: "updateListRow",
+  GetMobileListInfoByTreeNode: "takeGridRows",
+  GetListInfo: "listGridRows",
+  GetEntityById: "findLoadedDocument",
+  DocCanManage: "mayManageDocuments",
+  DocCanEdit: "mayEditDocuments",
+  DocCanQuery: "maySearchDocuments",
+  RetriveList: "loadDocuments",
 });

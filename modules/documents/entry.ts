@@ -2,7 +2,7 @@ import { defineModule, models } from "#client";
 import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
-const ctlDoc = {
+const documentsController = {
   // third-party code calls this controller
   Init(): void {},
   GetContainerStatus: () => documentsView.GetContainerStatus(),
@@ -13,10 +13,10 @@ const ctlDoc = {
     return models().GetUserMgr();
   },
   get mdlDocMgr() {
-    return models().mdlDocModelMgr?.GetDocMgr();
+    return models().mdlDocModelMgr?.getDocumentMgr();
   },
   get mdlDocTreeMgr() {
-    return models().mdlDocModelMgr?.GetDocTreeMgr();
+    return models().mdlDocModelMgr?.getFolderMgr();
   },
 };
 
@@ -24,10 +24,10 @@ const documentsView = defineModule({
   ...module,
   globals: {
     app: { ActiveDocMgrPnl: () => documentsView.open() },
-    "app.IMPL.BMOD.DOC": { ctlDoc },
+    "app.IMPL.BMOD.DOC": { ctlDoc: documentsController },
   },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),
-  startUp: [() => models().mdlDocModelMgr?.GetDocTreeMgr().RetriveList(null, { bShowLoadMask: false })],
+  startUp: [() => models().mdlDocModelMgr?.getFolderMgr().RetriveList(null, { bShowLoadMask: false })],
   mainRow: {
     id: "idListDocMgr",
     title: "gen_dmgr.Document Management",

@@ -76,47 +76,47 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   /** Returns the direct subfolders of a folder, or the top folders if no folder has this id. */
-  GetDirectChildTreeNode(nId: Id, filter: FolderFilter = {}): FolderRow[] {
+  listSubfolders(nId: Id, filter: FolderFilter = {}): FolderRow[] {
     const parentFolder = this.GetEntityById(nId);
-    const parentPath = parentFolder?.GetPathName() ?? [];
+    const parentPath = parentFolder?.getPathSegments() ?? [];
     if (parentFolder && parentPath.length === 0) return [];
     return this.listFolders(filter).flatMap((one): FolderRow[] => {
-      const segments = one.GetPathName();
+      const segments = one.getPathSegments();
       const name = segments.pop();
       if (name === undefined || !samePath(segments, parentPath)) return [];
       return [[one.nId, parentFolder?.nId ?? 0, name, one.stTimestampDisValue, true]];
     });
   }
 
-  GetTreeData({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
-    const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.GetPathName()), folder]));
+  makeTreeNodes({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
+    const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.getPathSegments()), folder]));
     const topNodes = treeFromPaths(
       this.listFolders(filter),
-      (folder) => folder.GetPathName(),
+      (folder) => folder.getPathSegments(),
       (steps, own) => makeTreeNode(steps.at(-1)!, foldersByPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );
     if (bAddNone) topNodes.push({ ...makeTreeNode(lpk("<None>"), undefined, false), stId: 0, leaf: true });
     return topNodes;
   }
 
-  GetComboInfo({ bAddNone = false } = {}): [id: number, path: string, phrase: string, sorttext?: string][] {
+  listChoices({ bAddNone = false } = {}): [id: number, path: string, phrase: string, sorttext?: string][] {
     const rows = this.listActiveRows().map((folder): [number, string, string, string] => {
       const { nId, stName, stSp, _stSeq } = folder;
-      return [nId, folder.GetPathName().join("\\"), stSp, _stSeq + stName];
+      return [nId, folder.getPathSegments().join("\\"), stSp, _stSeq + stName];
     });
     return bAddNone ? [...rows, [0, lpk("<None>"), ""]] : rows;
   }
 
-  private readonly renameFolder = this.request("PUT Reset", () => this.getCurrent().Export());
-  ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
+  private readonly requestFolderRename = this.request("PUT Reset", () => this.getCurrent().Export());
+  renameCurrentFolder: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().SetName(steps);
-    return this.renameFolder(...rest);
+    return this.requestFolderRename(...rest);
   };
-  GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
-  DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE); // may the user manage folders?
-  DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ); // may the user export folders?
+  loadDefaultFolderOptions = this.loadDefaultOptions(module.name, "doc_tree");
+  mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE); // may the user manage folders?
+  mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ); // may the user export folders?
 
-  RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
+  loadFoldersAtTime: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
 }
 
@@ -133,4 +133,12 @@ addAliases(CDocTreeMgr, {
   GetDocTreeNameByIdRev: "loadNameAtTime",
   Add: "add",
   Reset: "save",
+  GetTreeData: "makeTreeNodes",
+  GetComboInfo: "listChoices",
+  GetDirectChildTreeNode: "listSubfolders",
+  ResetNameByTreeNode: "renameCurrentFolder",
+  GetDefaultCust: "loadDefaultFolderOptions",
+  DocTreeCanManage: "mayManageFolders",
+  DocTreeCanExport: "mayExportFolders",
+  RetriveDocTreeListRev: "loadFoldersAtTime",
 });

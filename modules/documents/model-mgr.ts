@@ -1,4 +1,5 @@
 import { asStartUpTask } from "#client";
+import { addAliases } from "#records";
 import type { CDocMgr } from "./documents.ts";
 import { CDocTreeMgr } from "./folders.ts";
 
@@ -9,13 +10,20 @@ declare global {
 }
 
 export class CDocModelMgr {
-  readonly mdlDocTreeMgr = new CDocTreeMgr(); // manager of folders
+  readonly folderMgr = new CDocTreeMgr(); // manager of folders
   /** Created by view.ts, so undefined until the view has loaded. */
-  declare mdlDocMgr: CDocMgr; // manager of documents
+  declare documentMgr: CDocMgr; // manager of documents
 
-  GetDocTreeMgr = () => this.mdlDocTreeMgr; // manager of folders
-  GetDocMgr = () => this.mdlDocMgr; // manager of documents
+  getFolderMgr = () => this.folderMgr; // manager of folders
+  getDocumentMgr = () => this.documentMgr; // manager of documents
 
   /** Does nothing, but third-party code calls it on every module. Folders load at start-up, documents when a folder opens. */
   RefreshAll = asStartUpTask(async () => {});
 }
+
+addAliases(CDocModelMgr, {
+  mdlDocTreeMgr: "folderMgr",
+  mdlDocMgr: "documentMgr",
+  GetDocTreeMgr: "getFolderMgr",
+  GetDocMgr: "getDocumentMgr",
+});

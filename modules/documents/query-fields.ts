@@ -3,17 +3,17 @@ import { dateTimeEditor, queryFields, userEditor, type ValueEditor } from "#form
 import type { CDocTreeMgr } from "./folders.ts";
 
 export function makeDocumentQueryFields(folderMgr: CDocTreeMgr) {
-  const folderEditor: ValueEditor = () => ({
+  const folderChoiceEditor: ValueEditor = () => ({
     m_stValueEditorType: "combotree",
-    m_gComboTreeNode: folderMgr.GetTreeData(),
-    m_gComboTreeData: folderMgr.GetComboInfo(),
+    m_gComboTreeNode: folderMgr.makeTreeNodes(),
+    m_gComboTreeData: folderMgr.listChoices(),
     stSortProperty: "sorttext",
   });
   return queryFields("gen_dmgr.msg.fields", [
     { id: 0, title: 0, operators: "equality" },
     { id: 5, title: 1 },
     { id: 4, title: 2, operators: "equality", editor: userEditor },
-    { id: 3, title: 3, operators: "equality", editor: folderEditor },
+    { id: 3, title: 3, operators: "equality", editor: folderChoiceEditor },
     { id: 2, title: 4, operators: "comparison", editor: dateTimeEditor },
     { id: 7, title: 5 },
   ]);

@@ -1,4 +1,5 @@
 import {
+  addAliases,
   attachments,
   type Column,
   dword,
@@ -21,28 +22,32 @@ import {
 const folderColumns = { stName: text("Name"), _stSeq: text("_SEQ") };
 
 export class CPartDocTree extends listRow(folderColumns) {
-  GetPathName(): string[] {
+  getPathSegments(): string[] {
     return pathSegments(this.stName);
   }
 }
 
-const folderRecord = fullRecord({
+addAliases(CPartDocTree, {
+  GetPathName: "getPathSegments",
+});
+
+const FolderRecord = fullRecord({
   ...folderColumns,
   cfgTargetAudience: subtree("Target Audience"),
   ggstTargetAudienceGrdData: editorRows("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr"),
 });
 
-export class CDocTree extends withRights(folderRecord, {
+export class CDocTree extends withRights(FolderRecord, {
   Cust: "#gen.dmgr.doctree.cust.",
   Basic: "#gen.dmgr.doctree.basic.",
   Further: "#gen.dmgr.doctree.further.",
 }) {
-  GetPathName(): string[] {
+  getPathSegments(): string[] {
     return pathSegments(this.stName);
   }
 
   GetDisplayName(): string {
-    return this.GetPathName().at(-1) ?? "";
+    return this.getPathSegments().at(-1) ?? "";
   }
 
   SetName(segments: readonly string[]): void {
@@ -50,10 +55,15 @@ export class CDocTree extends withRights(folderRecord, {
   }
 
   /** Folders are sorted by this sequence first, then by name. */
-  ReadCustSequence(): string {
+  readSortSequence(): string {
     return this.cfgCust.ReadString("", "Sequence");
   }
 }
+
+addAliases(CDocTree, {
+  ReadCustSequence: "readSortSequence",
+  GetPathName: "getPathSegments",
+});
 
 // ---- documents ----
 
@@ -76,7 +86,7 @@ const documentColumns = {
 
 export class CPartDoc extends record(documentColumns) {}
 
-const documentRecord = record({
+const DocumentRecord = record({
   ...documentColumns,
   stContent: text("Content"),
   /** Documents are sorted by this sequence, then by the latest change. */
@@ -85,10 +95,14 @@ const documentRecord = record({
   cfgCust: sentIfGiven(subtree("CUST")),
 });
 
-export class CDoc extends withRights(documentRecord, {
+export class CDoc extends withRights(DocumentRecord, {
   Basic: "#gen.dmgr.doc.basic.",
 }) {
-  GetAttInfo() {
+  listAttachments() {
     return this.iAttInfo.GetAttInfo();
   }
 }
+
+addAliases(CDoc, {
+  GetAttInfo: "listAttachments",
+});

@@ -9,8 +9,8 @@ import { makeDocumentQueryFields } from "./query-fields.ts";
 import * as records from "./records.ts";
 
 const documentMgr = new CDocMgr();
-documentModel().mdlDocMgr = documentMgr;
-offerQueryFields(documentMgr, makeDocumentQueryFields(documentModel().GetDocTreeMgr()));
+documentModel().documentMgr = documentMgr;
+offerQueryFields(documentMgr, makeDocumentQueryFields(documentModel().getFolderMgr()));
 defineView(module.name, {
   panel: () => new FolderPanel(),
   panelName: "iDocMgrPnl",

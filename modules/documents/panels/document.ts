@@ -12,11 +12,11 @@ export class DocumentPanel {
   constructor(nDocId: string, title: string) {
     this.documentId = nDocId;
     this.state = shallowReactive({ title, document: null, author: "" });
-    void this.LoadData();
+    void this.loadDocument();
   }
 
-  async LoadData(): Promise<void> {
-    const result = await documentModel().GetDocMgr().read(this.documentId);
+  async loadDocument(): Promise<void> {
+    const result = await documentModel().getDocumentMgr().read(this.documentId);
     if (!result.bOk) {
       if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", result);
       return;

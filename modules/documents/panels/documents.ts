@@ -8,7 +8,7 @@ import type { CPartDoc } from "../records.ts";
 import DocumentsView from "./DocumentsView.vue";
 import { DocumentPanel } from "./document.ts";
 
-const [loadErrorId, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
+const [loadErrorTextKey, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
 
 /**
  * Lists the content of a folder or of the top level. Subfolders and documents open on top of the list, so that "back" shows
@@ -37,7 +37,7 @@ export class FolderPanel implements Panel {
     failed: (result) => {
       // report no error if the user hasn't opened the view yet or has closed it
       const isOpen = this.isTopLevel ? viewport.active === this : !this.isClosed;
-      if (isOpen) showFailure(loadErrorId, result);
+      if (isOpen) showFailure(loadErrorTextKey, result);
     },
   });
 
@@ -61,19 +61,19 @@ export class FolderPanel implements Panel {
   LoadFirst = () => this.documents.load(withoutLoadMask); // loads what the panel shows first
 
   reload(): Promise<boolean> {
-    if (this.isTopLevel) documentModel().GetDocTreeMgr().isLoaded = false;
+    if (this.isTopLevel) documentModel().getFolderMgr().isLoaded = false;
     return this.documents.refresh();
   }
 
   private loadDocuments(page: { nOffset: number; nLimit: number } & RequestOptions): Promise<Result<CPartDoc[]>> {
     return documentModel()
-      .GetDocMgr()
-      .RetriveList({ ...page, nTreeNode: this.folderId });
+      .getDocumentMgr()
+      .loadDocuments({ ...page, nTreeNode: this.folderId });
   }
 
   /** Loads the folders if that failed at start-up. */
   private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
-    const folderMgr = documentModel().GetDocTreeMgr();
+    const folderMgr = documentModel().getFolderMgr();
     if (!folderMgr.isLoaded) {
       const result = await folderMgr.RetriveList(null, { bShowLoadMask });
       if (!result.bOk) return result;
@@ -82,9 +82,9 @@ export class FolderPanel implements Panel {
   }
 
   private showSubfolders(): void {
-    const folderMgr = documentModel().GetDocTreeMgr();
+    const folderMgr = documentModel().getFolderMgr();
     const sortTextOf = ([id, , name]: FolderRow) => `${folderMgr.GetEntityById(id)?._stSeq ?? ""}${name}`;
-    const subfolders = folderMgr.GetDirectChildTreeNode(this.folderId);
+    const subfolders = folderMgr.listSubfolders(this.folderId);
     this.state.folders = subfolders.sort((a, b) => LocaleCompare(sortTextOf(a), sortTextOf(b)));
   }
 
