@@ -77,7 +77,7 @@ export function prepareForms<M extends object>({ server }: PracticeClient, type:
     exportColumns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
     async open(text: string, options: FormOptions = {}): Promise<LiveForm> {
       formTrees.push(parseTree(text));
-      if (options.isBlank && !options.level) await models().GetWFSMgr().GetWfsById(scheme.id);
+      if (options.isBlank && !options.level) await models().GetWFSMgr().loadAsCurrentScheme(scheme.id);
       const form = await openForm(type, model, parseTree(text), {
         options: scheme.options,
         trees: [...formTrees],

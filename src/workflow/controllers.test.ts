@@ -187,7 +187,7 @@ describe("to-dos", () => {
   it("a to-do opens the view of its type", () => {
     const opened: string[] = [];
     workflow.openRequest = (id) => opened.push(id);
-    workflow.RegistWfeTodoCauseByTrans();
+    workflow.registerRequestTodoType();
     todos.AddTask(pushed(907));
     for (const stId of ["907", "1"]) todos.openTodo({ stId, stType: 1 });
     expect([opened, todos.typeTitleOf(1), todos.typeTitleOf(99)]).toEqual([

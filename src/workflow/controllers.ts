@@ -1,6 +1,7 @@
 import { moduleHooks } from "../app/hook-registry.ts";
 import { fillPlaceholders, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { userNameOf } from "../model/user-names.ts";
@@ -26,14 +27,14 @@ export class CWorkflowCtl {
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
   private readonly requestPanelStatus = new CContainerStatus();
 
-  GetContainerStatus = (): CContainerStatus => this.requestPanelStatus; // lets code wait until the request panel exists
+  getRequestPanelStatus = (): CContainerStatus => this.requestPanelStatus; // lets code wait until the request panel exists
 
   constructor() {
     moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
     moduleHooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", makeDiscussionReplyText);
   }
 
-  RegistWfeTodoCauseByTrans(): void {
+  registerRequestTodoType(): void {
     // a tap on a to-do of type 1 opens its request
     moduleHooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
@@ -64,6 +65,11 @@ export class CWorkflowCtl {
     return loadResult.value;
   }
 }
+
+addAliases(CWorkflowCtl, {
+  GetContainerStatus: "getRequestPanelStatus",
+  RegistWfeTodoCauseByTrans: "registerRequestTodoType",
+});
 
 /** The text of a message about a new comment on a request. */
 function makeDiscussionReplyText(id: string): string {

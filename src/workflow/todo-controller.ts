@@ -1,4 +1,5 @@
 /** The to-dos of the user: their list, their number on the main page, and notifications of new ones. */
+
 import { showFailure } from "../app/boxes.ts";
 import { moduleHooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
@@ -8,6 +9,7 @@ import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
@@ -61,7 +63,7 @@ export class CTodoTaskCtl {
     });
   }
 
-  TodoRegistUserDetailTopBtn(): void {
+  addTodoButtonToUserCard(): void {
     // adds a button for the to-dos to the user's card. If there are any, the card opens with their list
     if (!models().GetAppMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
@@ -103,8 +105,8 @@ export class CTodoTaskCtl {
     todoTree.OpenIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
     const isAlreadyListed = this.list.rows.some(({ stId }) => stId === todoTree.ReadQWord("", "ID"));
-    const todo = todoMgr.GetTodoTaskObj(todoTree);
-    if (!isAlreadyListed) todoMgr.AddTaskCount();
+    const todo = todoMgr.storeTodoFromServer(todoTree);
+    if (!isAlreadyListed) todoMgr.incrementTodoCount();
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.refreshRequestLists();
     this.UpdateMainPanelTodoCount();
@@ -132,7 +134,7 @@ export class CTodoTaskCtl {
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
     // the server has removed a to-do
-    models().GetTodoMgr().ReduceTaskCount();
+    models().GetTodoMgr().decrementTodoCount();
     this.refreshRequestLists();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
@@ -160,3 +162,7 @@ export class CTodoTaskCtl {
     moduleHooks.ShowEditorByTodoType(stType, stId);
   }
 }
+
+addAliases(CTodoTaskCtl, {
+  TodoRegistUserDetailTopBtn: "addTodoButtonToUserCard",
+});

@@ -132,7 +132,7 @@ const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount =>
 export class CWftExpense extends formModel(formSections, extraGetterNames) {
   constructor(form?: CConfig) {
     super(form);
-    this.SetPrecursorOwnerObjName("iExpenseInfo");
+    this.setPrecursorSectionName("iExpenseInfo");
   }
 }
 

@@ -102,7 +102,7 @@ it("the first password is only in the message box, and nowhere in memory after t
   Recruitment.Department.input("11");
   Contract["Begin date"].input("2024-03-15");
   const workflows = models().GetWorkFlowMgr();
-  const scheme = models().GetWFSMgr().GetCurWfs()!.nId;
+  const scheme = models().GetWFSMgr().getCurrentScheme()!.nId;
   await workflows.CreateWorkFlow({ nWfsID: scheme });
   const result = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
   expect(result.bOk).toBe(true);

@@ -76,13 +76,13 @@ it("a moving finger drags like a mouse, a tap does nothing", () => {
 it("a third-party form model can set its members first and then call the base class on itself", () => {
   const Base = makeCallable(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
   function CWftPlain(this: CBaseWft & { iPlain: object }) {
-    this.SetPrecursorOwnerObjName("iPlain");
+    this.setPrecursorSectionName("iPlain");
     this.iPlain = { stPrecursor: "123456789012" };
     Base.call(this);
   }
   CWftPlain.prototype = Object.create(Base.prototype);
   const model = new (CWftPlain as unknown as new () => CBaseWft)();
-  expect([model.GetPrecursor(), model.GetPrecursorTxt()]).toEqual(["123456789012", "1234-5678-9012"]);
+  expect([model.getPrecursorId(), model.formatPrecursorId()]).toEqual(["123456789012", "1234-5678-9012"]);
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
 });
 

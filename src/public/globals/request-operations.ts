@@ -47,8 +47,8 @@ export function addRequestOperations(): void {
     ) => shownRequest.forms.buildRequestForm(type, form, args),
     _GenerateWFTApproveForm: ({ shownRequest }: CWorkFlowPanel) => shownRequest.forms.buildApprovalForms(),
     GetSubmitValue: ({ shownRequest, pnlRequestInfoForm }: CWorkFlowPanel) =>
-      shownRequest.makeSubmission({ read: pnlRequestInfoForm.DoGetFormValueCb }),
-    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: CWorkFlowPanel) => pnlApproveInfoForm.DoGetFormValueCb(),
+      shownRequest.makeSubmission({ read: pnlRequestInfoForm.readFormInput }),
+    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: CWorkFlowPanel) => pnlApproveInfoForm.readFormInput(),
     ActiveEdit: ({ shownRequest }: CWorkFlowPanel) => shownRequest.showInfoTab(),
     // operations on the lists
     ActiveMyRequest: ({ requestLists }: CWorkFlowPanel) => requestLists.showList("requests"),

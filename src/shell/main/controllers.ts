@@ -16,9 +16,9 @@ export function makeControllers(): Controllers {
   const todo = new CTodoTaskCtl();
   const workflow = new CWorkflowCtl();
   const registerTodos = () => {
-    todo.TodoRegistUserDetailTopBtn();
+    todo.addTodoButtonToUserCard();
     user.RegistUserTodoCauseByTrans();
-    workflow.RegistWfeTodoCauseByTrans();
+    workflow.registerRequestTodoType();
   };
   return { user, todo, workflow, registerTodos };
 }

@@ -28,7 +28,7 @@ export class MainApp {
 
   constructor(controllers: Controllers) {
     this.controllers = controllers;
-    this.workflowStatus = controllers.workflow.GetContainerStatus();
+    this.workflowStatus = controllers.workflow.getRequestPanelStatus();
     controllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.iMain = new MainPanel({
       settings: () => this.openSettings(),

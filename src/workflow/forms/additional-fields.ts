@@ -85,7 +85,7 @@ export function makeAdditionalFields(
   return {
     fields,
     write(target) {
-      model.ResetAdditionalField(
+      model.replaceAdditionalValues(
         fieldDefinitions.map(({ name, type }, index) => ({
           name,
           type,

@@ -11,7 +11,7 @@ class CWftParking extends CBaseWft {
   Import(form: CConfig): void {
     if (!form.IsSubkeyExist("Parking")) return;
     this.iParking = { stPrecursor: form.ReadQWord("Parking", "Precursor"), nPlace: 0 };
-    this.SetPrecursorOwnerObjName("iParking");
+    this.setPrecursorSectionName("iParking");
   }
 }
 
@@ -24,12 +24,12 @@ it("third-party form models have their records as ordinary members", () => {
     GetWFSMgr: () => ({ GetCurWfs: () => ({ GetColFields: () => columns }) }),
   } as unknown as Models);
   const model = new CWftParking();
-  expect([model.GetPrecursor(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
+  expect([model.getPrecursorId(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
   model.Import(columns);
-  expect([model.GetPrecursorTxt(), model.IsExistPrecursor()]).toEqual(["1234-5678-9012", true]);
+  expect([model.formatPrecursorId(), model.hasPrecursor()]).toEqual(["1234-5678-9012", true]);
   expect([model._ReadProperty("iParking", "nPlace", 8), model._ReadProperty("iParking", "stCar", "x")]).toEqual([
     0,
     "x",
   ]);
-  expect([model.IsNeedCol("Parking", "Car_Type"), model.IsNeedCol("Parking", "Colour")]).toEqual([true, false]);
+  expect([model.hasColumn("Parking", "Car_Type"), model.hasColumn("Parking", "Colour")]).toEqual([true, false]);
 });

@@ -1,6 +1,8 @@
 /** The base class of all form models, and the names by which third-party code reads their values. */
+
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { makeDictionary } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
@@ -60,13 +62,13 @@ function getCurrentForms(): CConfig[] {
   if (request.stId !== "") {
     return [request.GetRequestFormInfo(), ...request.GetSelWorkFlowApproveWfsTypeCol().map((step) => step[6])];
   }
-  const scheme = models().GetWFSMgr().GetCurWfs();
-  return scheme ? [scheme.GetColFields()] : [];
+  const scheme = models().GetWFSMgr().getCurrentScheme();
+  return scheme ? [scheme.getFormColumns()] : [];
 }
 
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
-  cfgAdditionalFieldsCust: CConfig | null = null; // the stored additional fields
+  storedAdditionalFields: CConfig | null = null; // the stored additional fields
   private additionalValues: AdditionalValue[] | null = null;
   // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
@@ -76,12 +78,12 @@ export class CBaseWft {
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
-  SetPrecursorOwnerObjName(record: string): void {
+  setPrecursorSectionName(record: string): void {
     // sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one
     this.nameOfRecordWithPrecursor = record;
   }
 
-  GetPrecursor(): string {
+  getPrecursorId(): string {
     // id of the earlier request that this one refers to
     if (this.nameOfRecordWithPrecursor)
       return this._ReadProperty(this.nameOfRecordWithPrecursor, "stPrecursor", "") ?? "";
@@ -91,13 +93,13 @@ export class CBaseWft {
         .find(Boolean) ?? ""
     );
   }
-  IsExistPrecursor(): boolean {
+  hasPrecursor(): boolean {
     // does this request refer to an earlier one?
-    return !isNoneId(this.GetPrecursor());
+    return !isNoneId(this.getPrecursorId());
   }
-  GetPrecursorTxt(): string {
+  formatPrecursorId(): string {
     // id of the earlier request that this one refers to, with hyphens
-    return formatIdOrNone(this.GetPrecursor());
+    return formatIdOrNone(this.getPrecursorId());
   }
 
   /** True if a form had the section, or third-party code has filled it in. */
@@ -111,12 +113,12 @@ export class CBaseWft {
       : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  GetTravelInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Travel Info"));
-  GetOTInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("OT Info"));
-  GetPurchaseInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
+  formatTravelPrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("Travel Info"));
+  formatOvertimePrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("OT Info"));
+  formatPurchasePrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("Purchase Info"));
+  hasTravelPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Travel Info"));
+  hasOvertimePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("OT Info"));
+  hasPurchasePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   protected columnsOf(section: string): CConfig | null {
@@ -125,7 +127,7 @@ export class CBaseWft {
     return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
   }
 
-  IsNeedCol(section: string, name: string): boolean {
+  hasColumn(section: string, name: string): boolean {
     // true if the section has the column. "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
@@ -135,7 +137,7 @@ export class CBaseWft {
     );
   }
 
-  WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
+  writeNumberOrText(tree: CConfig, name: string, value: unknown): void {
     // writes a number or a text
     if (typeof value === "number") tree.WriteDWord("", name, value);
     else tree.WriteString("", name, value);
@@ -143,15 +145,15 @@ export class CBaseWft {
 
   GetAdditionalFieldValue(name: string): unknown {
     if (this.additionalValues) return this.additionalValues.find((one) => one.name === name)?.value ?? "";
-    return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
+    return this.storedAdditionalFields?.ReadRawValue("", name) ?? "";
   }
-  ResetAdditionalField(values: AdditionalValue[]): void {
+  replaceAdditionalValues(values: AdditionalValue[]): void {
     // replaces the values of the fields that a company has added to the form
     this.additionalValues = values;
   }
   ExportAdditionalField(form: CConfig): void {
     // writes the additional fields into the form. Chosen and computed values are saved as text
-    const storedFields = this.cfgAdditionalFieldsCust;
+    const storedFields = this.storedAdditionalFields;
     const valuesToWrite =
       this.additionalValues ??
       (storedFields?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
@@ -193,3 +195,20 @@ export class CBaseWft {
     return { field: field as Field, part: shown ? "text" : findValuePart(name, field as Field, type, ending) };
   }
 }
+
+addAliases(CBaseWft, {
+  cfgAdditionalFieldsCust: "storedAdditionalFields",
+  SetPrecursorOwnerObjName: "setPrecursorSectionName",
+  GetPrecursor: "getPrecursorId",
+  IsExistPrecursor: "hasPrecursor",
+  GetPrecursorTxt: "formatPrecursorId",
+  GetTravelInfoPrecursorTxt: "formatTravelPrecursorId",
+  GetOTInfoPrecursorTxt: "formatOvertimePrecursorId",
+  GetPurchaseInfoPrecursorTxt: "formatPurchasePrecursorId",
+  IsTravelInfoExistPrecursor: "hasTravelPrecursor",
+  IsOTInfoExistPrecursor: "hasOvertimePrecursor",
+  IsPurchaseInfoExistPrecursor: "hasPurchasePrecursor",
+  IsNeedCol: "hasColumn",
+  WriteLpkIndexOrString: "writeNumberOrText",
+  ResetAdditionalField: "replaceAdditionalValues",
+});

@@ -1,5 +1,7 @@
 /** A part of the request view that shows the forms of the request's type. */
+
 import { shallowReactive } from "vue";
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import type { CBaseWft } from "./base-wft.ts";
 import type { LiveForm } from "./live-form.ts";
@@ -21,7 +23,7 @@ export interface FilledForm {
 }
 
 export class RequestFormPanel {
-  gFieldNames: FormFieldEntry[] = []; // the fields of the edited form
+  fieldEntries: FormFieldEntry[] = []; // the fields of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly modelHolder: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
@@ -31,21 +33,21 @@ export class RequestFormPanel {
     this.modelHolder = other?.modelHolder ?? { model: null };
   }
 
-  SetWftModelEntity = (model: CBaseWft | null): void => {
+  setFormModel = (model: CBaseWft | null): void => {
     // the object with the form's fields, which all forms of a request share
     this.modelHolder.model = model;
   };
-  GetWftModelEntity = (): CBaseWft | null => this.modelHolder.model;
-  SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
+  getFormModel = (): CBaseWft | null => this.modelHolder.model;
+  setFormReader = (formValue: () => CConfig | undefined): void => {
     // sets the function that reads what the user has entered
     this.readFormValue = formValue;
   };
-  DoGetFormValueCb = (): CConfig => this.readFormValue?.() ?? new CConfig(); // what the user has entered
+  readFormInput = (): CConfig => this.readFormValue?.() ?? new CConfig(); // what the user has entered
 
   clearForms(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
-    this.gFieldNames = [];
+    this.fieldEntries = [];
     this.readFormValue = null;
   }
 
@@ -62,3 +64,11 @@ export class RequestFormPanel {
     };
   }
 }
+
+addAliases(RequestFormPanel, {
+  gFieldNames: "fieldEntries",
+  SetWftModelEntity: "setFormModel",
+  GetWftModelEntity: "getFormModel",
+  SetGetFormValueCb: "setFormReader",
+  DoGetFormValueCb: "readFormInput",
+});

@@ -125,15 +125,15 @@ describe("a saved form", () => {
     // a read-only form is never saved
     expect((await open(stored(), false)).live.export().IsEmpty()).toBe(true);
     const model = new CWftClaim(stored());
-    expect(["Old Date", "Old_Date", "Note"].map((name) => model.IsNeedCol("Claim Info", name))).toEqual([
+    expect(["Old Date", "Old_Date", "Note"].map((name) => model.hasColumn("Claim Info", name))).toEqual([
       true,
       true,
       false,
     ]);
     model.Import(tree("[Claim Info]\nPrecursor:QWORD=7"));
-    expect(model.GetPrecursor()).toBe("7");
-    model.SetPrecursorOwnerObjName("iConfirm");
-    expect([model.GetPrecursor(), model.IsExistPrecursor()]).toEqual(["", false]);
+    expect(model.getPrecursorId()).toBe("7");
+    model.setPrecursorSectionName("iConfirm");
+    expect([model.getPrecursorId(), model.hasPrecursor()]).toEqual(["", false]);
   });
 
   it("adds and renumbers rows, and doesn't save empty ones", async () => {
@@ -328,7 +328,7 @@ describe("approval steps", () => {
     expect(fields["Claim Info"].Employee.value).toBe(2);
     expect(live.check()).toBe(false);
     fields.Confirm.Note.input("mine");
-    expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
+    expect(at.pnlApproveInfoForm.readFormInput().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
   });
 
   it("keep the user's input if failed forms are loaded again, the last one first", async () => {
@@ -344,7 +344,7 @@ describe("approval steps", () => {
       await form.isReadyToSave();
     }
     (live.findField("Confirm_Note") as Field).input("mine");
-    expect(owner.DoGetFormValueCb().ReadString("Confirm", "Note")).toBe("mine");
+    expect(owner.readFormInput().ReadString("Confirm", "Note")).toBe("mine");
   });
 });
 

@@ -51,16 +51,16 @@ export function makeFormBuilder(type: Workflow) {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyFormModel;
-    owner.SetWftModelEntity(model);
+    const model = (owner.getFormModel() ?? new type.model()) as AnyFormModel;
+    owner.setFormModel(model);
     for (const { step, ...context } of makeFormContexts(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = context;
       const liveForm = new LiveForm(type, model, context, step);
       owner.forms.push(liveForm);
-      if (editable) owner.SetGetFormValueCb(() => liveForm.export());
+      if (editable) owner.setFormReader(() => liveForm.export());
       const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
       void liveForm.buildFields(isBlank, latestFormByModel.get(model)).then(() => {
-        if (editable) owner.gFieldNames = listFieldEntries(liveForm);
+        if (editable) owner.fieldEntries = listFieldEntries(liveForm);
       });
       latestFormByModel.set(model, liveForm);
     }

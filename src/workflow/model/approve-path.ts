@@ -17,7 +17,7 @@ export function TranslateApprovePathScope(type: string, argument: string): strin
 export function TranslateApprovePath(code: string): string {
   // "D,12" becomes "Department manager - Sales", for example
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, 17); // "Specified by the Additional Options"
-  const approverCodesAndNames = models().GetWFSMgr().GetWfsAp();
+  const approverCodesAndNames = models().GetWFSMgr().getApproverCodesAndNames();
   const nameOfCode = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
   if (approverCodesWithOwnName.includes(code)) return nameOfCode(code);
   const [typeCode = "", argumentCode = ""] = code.split(",");

@@ -1,4 +1,5 @@
 /** The scheme of a request, as it was when the request was created. */
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import type { FormContext } from "../forms/field.ts";
 
@@ -23,16 +24,20 @@ export class RequestScheme {
     this.tree = tree;
   }
 
-  GetApArgsCfgByName(name: string): CConfig | null {
+  getStepArguments(name: string): CConfig | null {
     return findStepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
   }
 }
+
+addAliases(RequestScheme, {
+  GetApArgsCfgByName: "getStepArguments",
+});
 
 /** The scheme of a request. A new request doesn't have one yet: then the chosen scheme is used. */
 export function schemeOf({ isNew, options, request, models }: Omit<FormContext, "scheme">): RequestScheme {
   if (!isNew) return new RequestScheme(request.cfgScheme);
   const schemeTree = new CConfig();
   schemeTree.Replace("CUST", options);
-  schemeTree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
+  schemeTree.Replace("Approver Path", models.GetWFSMgr().getCurrentScheme()?.cfgAp ?? new CConfig());
   return new RequestScheme(schemeTree);
 }

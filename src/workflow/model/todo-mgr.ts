@@ -1,4 +1,5 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
@@ -44,7 +45,7 @@ export class CTodoMgr extends Service {
     return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy: causeText };
   }
 
-  GetTodoTaskObj(tree: CConfig): TodoListRow {
+  storeTodoFromServer(tree: CConfig): TodoListRow {
     // stores a to-do from the server and returns its row in the list
     return this.storeTodoAndMakeRow(readColumns(todoColumns, tree));
   }
@@ -59,10 +60,10 @@ export class CTodoMgr extends Service {
     this.todoCount = Math.max(0, count);
     this.loadNumberAtCountChange = this.lastLoadNumber;
   }
-  AddTaskCount(): void {
+  incrementTodoCount(): void {
     this.setTodoCount(this.todoCount + 1);
   }
-  ReduceTaskCount(): void {
+  decrementTodoCount(): void {
     this.setTodoCount(this.todoCount - 1);
   }
   GetTodoTaskCount(): number {
@@ -91,8 +92,15 @@ export class CTodoMgr extends Service {
 
   loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
-  GetTodoInfo(): unknown[][] {
+  listLastLoadedRows(): unknown[][] {
     // the rows that were loaded last, as lists of values
     return this.lastLoadedRows.map(Object.values);
   }
 }
+
+addAliases(CTodoMgr, {
+  GetTodoTaskObj: "storeTodoFromServer",
+  AddTaskCount: "incrementTodoCount",
+  ReduceTaskCount: "decrementTodoCount",
+  GetTodoInfo: "listLastLoadedRows",
+});

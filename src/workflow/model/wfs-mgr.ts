@@ -1,5 +1,6 @@
 import { lpk } from "../../app/lpk.ts";
 import { retryUntilDone } from "../../app/retry.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { dword, type Id } from "../../core/record.ts";
@@ -19,15 +20,20 @@ export class CWfs extends SchemeRecord {
     this.nId = Number(id);
   }
 
-  GetColFields(): CConfig {
+  getFormColumns(): CConfig {
     // the columns of the request form, with one subkey for each section
     return this.cfgColumns;
   }
 
-  GetApArgsCfgByName(name: string): CConfig | null {
+  getStepArguments(name: string): CConfig | null {
     return findStepArguments(this.cfgAp, name);
   }
 }
+
+addAliases(CWfs, {
+  GetApArgsCfgByName: "getStepArguments",
+  GetColFields: "getFormColumns",
+});
 
 /** The schemes from which users create requests. */
 export class CWfsMgr extends Service {
@@ -68,24 +74,29 @@ export class CWfsMgr extends Service {
     return this.findSchemeOrReloadList(id)?.nType ?? 0;
   }
 
-  GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
+  listSchemeIdsAndNames(bWithAny = false): [id: number, name: string][] {
     // the schemes for a list of choices
     const idsAndNames = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
     return bWithAny ? [...idsAndNames, [0, lpk("<Any>")]] : idsAndNames;
   }
 
-  RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (response) =>
+  loadSchemesOfferedToUser = this.request("GET RetriveListForApplicant", undefined, (response) =>
     this.schemesOfferedToUser.refill(response),
   );
 
-  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
+  listSchemeChoices(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
     // the schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`
     return (bAll ? this.schemes : this.schemesOfferedToUser).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
-  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions): Promise<Result<CWfs>> {
+  loadAsCurrentScheme(
+    id: Id,
+    fnCb?: Callback | null,
+    scope?: unknown,
+    options?: RequestOptions,
+  ): Promise<Result<CWfs>> {
     // loads a scheme and makes it the current one, unless a newer call was made meanwhile
     const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
@@ -96,23 +107,34 @@ export class CWfsMgr extends Service {
     return loadScheme(Number(id), fnCb, scope, options);
   }
 
-  GetCurWfs(): CWfs | undefined {
+  getCurrentScheme(): CWfs | undefined {
     // the scheme that was loaded last
     return this.currentScheme;
   }
 
-  JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
+  allowsOtherValues(choices: readonly string[]): boolean {
     // may people type a value that isn't among the choices?
     return choices.includes(ownValueAllowedMarker);
   }
 
-  GetJudgeCustStringSetFieldCanEditFlag(): string {
+  getOwnValueAllowedMarker(): string {
     // this choice means that people may type other values
     return ownValueAllowedMarker;
   }
 
-  GetWfsAp(): [code: string, name: string][] {
+  getApproverCodesAndNames(): [code: string, name: string][] {
     // names of the codes for approvers
     return this.approvalStepNames;
   }
 }
+
+addAliases(CWfsMgr, {
+  GetWfsComboInfo: "listSchemeIdsAndNames",
+  RetriveListForApplicant: "loadSchemesOfferedToUser",
+  GetMobileSelectFieldSchemeInfo: "listSchemeChoices",
+  GetWfsById: "loadAsCurrentScheme",
+  GetCurWfs: "getCurrentScheme",
+  JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
+  GetJudgeCustStringSetFieldCanEditFlag: "getOwnValueAllowedMarker",
+  GetWfsAp: "getApproverCodesAndNames",
+});

@@ -243,7 +243,7 @@ describe("schemes", () => {
   it("have names from the start; types that can't be created aren't offered", async () => {
     const mgr = (await as(employee)).GetWFSMgr();
     expect([mgr.GetNameById(office), mgr.GetTypeById(office)]).toEqual(["办公用品申请", 4294967295]);
-    expect([mgr.GetNameById(99), mgr.GetTypeById(99), mgr.GetCurWfs()]).toEqual(["", 0, undefined]);
+    expect([mgr.GetNameById(99), mgr.GetTypeById(99), mgr.getCurrentScheme()]).toEqual(["", 0, undefined]);
     // the name of an unknown scheme is loaded, and effects that use it run again
     const names: string[] = [];
     const stop = watchEffect(() => void names.push(mgr.GetNameById(office)), { flush: "sync" });
@@ -253,13 +253,13 @@ describe("schemes", () => {
     const asked = server.calls.length;
     expect([mgr.GetNameById(99), server.calls.length - asked]).toEqual(["", 0]);
     requestStoreOf(server.company).addScheme({ name: "请假", searchWords: "leave", type: 1, columns: {}, steps: [] });
-    await mgr.RetriveListForApplicant();
-    const offered = mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]);
+    await mgr.loadSchemesOfferedToUser();
+    const offered = mgr.listSchemeChoices(false, [4294967295]);
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);
-    await Promise.all([mgr.GetWfsById(seal), mgr.GetWfsById(office)]);
-    expect(mgr.GetCurWfs()?.GetColFields().GetAllSubkeys(false)).toEqual(["用品"]);
-    expect(mgr.JudgeCustStringSetFieldCanEdit(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);
-    expect(mgr.JudgeCustStringSetFieldCanEdit(["a"])).toBe(false);
+    await Promise.all([mgr.loadAsCurrentScheme(seal), mgr.loadAsCurrentScheme(office)]);
+    expect(mgr.getCurrentScheme()?.getFormColumns().GetAllSubkeys(false)).toEqual(["用品"]);
+    expect(mgr.allowsOtherValues(["a", mgr.getOwnValueAllowedMarker()])).toBe(true);
+    expect(mgr.allowsOtherValues(["a"])).toBe(false);
   });
 
   it("describe the approvers of their steps", async () => {
@@ -288,8 +288,8 @@ describe("to-dos", () => {
     const mgr = (await as(manager)).GetTodoMgr();
     expect(mgr.GetTodoTaskCount()).toBe(25);
     await mgr.RetriveList({ nOffset: 20, nLimit: 20 });
-    expect(mgr.GetTodoInfo()).toHaveLength(5);
-    expect(mgr.GetTodoInfo()[0]!.slice(3)).toEqual([manager, 1, "办公用品申请"]);
+    expect(mgr.listLastLoadedRows()).toHaveLength(5);
+    expect(mgr.listLastLoadedRows()[0]!.slice(3)).toEqual([manager, 1, "办公用品申请"]);
     expect(mgr.GetTodoById("1")).toBeUndefined();
   });
 
@@ -317,6 +317,6 @@ describe("to-dos", () => {
       77,
       (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`,
     );
-    expect(mgr.GetTodoTaskObj(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
+    expect(mgr.storeTodoFromServer(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
   });
 });

@@ -24,7 +24,7 @@ export function makeFilterFields(list: RequestListName): FilterField[] {
   const typeIdsAndNames = moduleHooks.GetWft().map(([text, value]) => [value, String(text)] as const);
   const commonFields: FilterField[] = [
     { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typeIdsAndNames, [0, lpk("<Any>")]]) },
-    { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
+    { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().listSchemeIdsAndNames(true)) },
   ];
   if (list === "approvals") {
     return [

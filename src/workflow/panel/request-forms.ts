@@ -71,7 +71,7 @@ export class RequestForms {
   clearForms(): void {
     this.requestFormPanel.clearForms();
     this.approvalFormPanel.clearForms();
-    this.requestFormPanel.SetWftModelEntity(null);
+    this.requestFormPanel.setFormModel(null);
   }
 
   /**
@@ -145,13 +145,13 @@ export class RequestForms {
     const { schemeChoices } = this.openRequest.panel;
     if (!schemeChoices.schemes) {
       const schemeMgr = models().GetWFSMgr();
-      const result = await schemeMgr.RetriveListForApplicant();
+      const result = await schemeMgr.loadSchemesOfferedToUser();
       if (!result.bOk) {
         // close the empty list; the next tap loads it again
         showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
         return;
       }
-      schemeChoices.schemes = schemeMgr.GetMobileSelectFieldSchemeInfo(false, moduleHooks.GetCanNotCreateWft());
+      schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.GetCanNotCreateWft());
     }
     this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }
@@ -171,14 +171,14 @@ export class RequestForms {
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
     const { panel, knownVersions } = this.openRequest;
     this.requestFormPanel.clearForms();
-    const result = await models().GetWFSMgr().GetWfsById(scheme, null, null, options);
+    const result = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShowForm =
       result.bOk && (await ensureTypeCanBeShown(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
     if (scheme !== this.schemeId) return;
     if (result.bOk && canShowForm) {
       const { nType: nWft, cfgCust } = result.value;
-      const formColumns = result.value.GetColFields();
+      const formColumns = result.value.getFormColumns();
       knownVersions.contents.push(fingerprintOf("", formColumns));
       const form = makeFormWithOptionFields(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });

@@ -152,7 +152,7 @@ it("a third-party form is saved as its registered function returns it", async ()
   moduleHooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
     const tree = new CConfig();
     tree.WriteString("Trip", "To", "own page");
-    if (bEditable) owner.SetGetFormValueCb(() => tree);
+    if (bEditable) owner.setFormReader(() => tree);
   });
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();

@@ -427,7 +427,7 @@ describe("approving", () => {
     // the scheme has default comments for this step
     expect(panel.shownRequest.state.comments).toBe("agreed");
     field("Note_Text").input("second");
-    expect(panel.pnlApproveInfoForm.DoGetFormValueCb().ReadString("Note", "Text")).toBe("second");
+    expect(panel.pnlApproveInfoForm.readFormInput().ReadString("Note", "Text")).toBe("second");
     // saves the decision as a draft; after a failure the request stays open
     server.refusedCalls.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();

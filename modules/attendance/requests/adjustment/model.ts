@@ -65,7 +65,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
 
   constructor(form?: CConfig) {
     super(form);
-    this.SetPrecursorOwnerObjName("iVacationInfo");
+    this.setPrecursorSectionName("iVacationInfo");
     Object.assign(this, {
       ResetVacationAdj: this.makeResetWithUnits(this.ResetVacationAdj),
       ResetCompensationInfo: this.makeResetWithUnits(this.ResetCompensationInfo),
