@@ -5,8 +5,6 @@ import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
 import { getLanguagePack } from "../../app/lpk.ts";
 import { g_rootApiNexus } from "../../app/messages.ts";
-import * as notifications from "../../app/notifications.ts";
-import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
@@ -39,7 +37,7 @@ import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallable } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
-import { CMobileAppCtl, CWfsCtl, makeContextGlobals } from "./page-context.ts";
+import { CMobileAppCtl, CWfsCtl, makeContextGlobals, notificationGlobals } from "./page-context.ts";
 import { addQueueSteps } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
@@ -104,8 +102,7 @@ const QXMS = {
   ...values,
   ...messageTypes,
   CWftValueReader,
-  ...notifications,
-  ...orientation,
+  ...notificationGlobals,
 };
 const managerClasses = {
   ...smallMgrs,

@@ -4,8 +4,14 @@ import * as ownContext from "../../app/context.ts";
 import * as locale from "../../app/locale.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
-import * as notifications from "../../app/notifications.ts";
-import * as orientation from "../../app/orientation.ts";
+import {
+  CancelNotification,
+  NotificationType,
+  OnNotificationClick,
+  RegistNotificationClickCb,
+  tblScheduleCount,
+} from "../../app/notifications.ts";
+import { LockOrientationP, UnLockOrientation } from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
@@ -26,7 +32,28 @@ import { ctlWidgetCreator } from "./widget-creator.ts";
 
 type ValuesByName = Record<string, unknown>;
 
-const contextFunctions = { ...ownContext, ...locale, ...themeIcons };
+const contextFunctions = {
+  ...ownContext,
+  SetAddFlag: ownContext.SetAddFlag,
+  GetAddFlag: ownContext.GetAddFlag,
+  GetEnableGeoPosTrackingKey: ownContext.GetEnableGeoPosTrackingKey,
+  GetEnableGeoPosTrackingName: ownContext.GetEnableGeoPosTrackingName,
+  GetAllGeoLocation: ownContext.GetAllGeoLocation,
+  SetInstallBModName: ownContext.SetInstallBModName,
+  GetInstallBModName: ownContext.GetInstallBModName,
+  ...locale,
+  ...themeIcons,
+};
+
+export const notificationGlobals = {
+  NotificationType,
+  tblScheduleCount,
+  CancelNotification,
+  RegistNotificationClickCb,
+  OnNotificationClick,
+  LockOrientationP,
+  UnLockOrientation,
+};
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
 function makeGetterAndSetter(name: string, ownValue: () => unknown): ValuesByName {
@@ -41,7 +68,7 @@ function makeGetterAndSetter(name: string, ownValue: () => unknown): ValuesByNam
 
 export class CMobileAppCtl {
   constructor() {
-    Object.assign(this, notifications, orientation, { ShowToPcProcess: boxes.ShowToPcProcess });
+    Object.assign(this, notificationGlobals, { ShowToPcProcess: boxes.ShowToPcProcess });
   }
 }
 
@@ -65,7 +92,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,
-    giAllGeoLocation: contextFunctions.GetAllGeoLocation(),
+    giAllGeoLocation: ownContext.GetAllGeoLocation(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => screens.loadMask.Show(),

@@ -16,7 +16,7 @@ import { CTaskQueue } from "../../core/task-queue.ts";
 import * as text from "../../core/text.ts";
 import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
-import { GetCurrentAccuracyPosition } from "../../device/position.ts";
+import { measurePosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
@@ -119,12 +119,14 @@ export const TOOLS = {
   ...maps,
   ...moreMaps,
   CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
-  GPS: { ...coordinates, GetCurrentAccuracyPosition },
+  GPS: { ...coordinates, GetCurrentAccuracyPosition: measurePosition },
   ...pictures,
   ...pageElements,
   AddServerUrlPrefixForDomEl,
   OpenWindow,
   ...otherBoxFunctions,
+  ShowAppDownloadTips: boxes.ShowAppDownloadTips,
+  MakeSureNeedSaveConfirm: boxes.MakeSureNeedSaveConfirm,
   ...blockingRequests,
   LoadCss(addresses: string[]) {
     for (const address of addresses) pageFiles.LoadCss(address);
