@@ -13,7 +13,7 @@ function formatReplyMessage(id: string): string {
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE: noticeTitle });
 }
 
-const ctlPubInfoCtl = {
+const noticesController = {
   // third-party code calls this controller
 
   /** Does nothing: the module registers for the server's events itself. */
@@ -24,7 +24,7 @@ const ctlPubInfoCtl = {
   },
   /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
-    return models().mdlInfoPubModelMgr?.GetInfoPubMgr();
+    return models().mdlInfoPubModelMgr?.getNoticeMgr();
   },
   mdlLpMgr: models().GetLpWaitMessageMgr(),
   mdlUserMgr: models().GetUserMgr(),
@@ -34,7 +34,7 @@ const noticesView = defineModule<NoticesPanel>({
   ...module,
   globals: {
     app: { ActiveInfoPubPnl: () => noticesView.open() },
-    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl },
+    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: noticesController },
   },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
   mainRow: {

@@ -1,4 +1,5 @@
 import { asStartUpTask, showFailure } from "#client";
+import { addAliases } from "#records";
 import type { CInfoPubMgr } from "./notices.ts";
 
 declare global {
@@ -9,12 +10,18 @@ declare global {
 
 export class CInfoPubModelMgr {
   /** Created by view.ts, so undefined until the view has loaded. */
-  declare mdlInfoPubMgr: CInfoPubMgr;
-  GetInfoPubMgr = () => this.mdlInfoPubMgr; // manager of notices
+  declare noticeMgr: CInfoPubMgr;
+  getNoticeMgr = () => this.noticeMgr; // manager of notices
 
-  RefreshAll = asStartUpTask(async () => {
+  reloadNotices = asStartUpTask(async () => {
     // undefined during start-up: the panel then loads the first page itself
-    const result = await this.mdlInfoPubMgr?.RetriveList();
+    const result = await this.noticeMgr?.loadNotices();
     if (result?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", result);
   });
 }
+
+addAliases(CInfoPubModelMgr, {
+  mdlInfoPubMgr: "noticeMgr",
+  GetInfoPubMgr: "getNoticeMgr",
+  RefreshAll: "reloadNotices",
+});

@@ -18,7 +18,7 @@ let boxTexts: string[];
 
 beforeEach(async () => {
   const own = new CInfoPubModelMgr();
-  notices = own.mdlInfoPubMgr = new CInfoPubMgr();
+  notices = own.noticeMgr = new CInfoPubMgr();
   const models = () => ({ mdlInfoPubModelMgr: own });
   ({ server, boxTexts } = await startPracticeClient({
     module: "notices",
@@ -46,15 +46,15 @@ async function publish(audience: string[][] = []): Promise<string> {
   };
   expect((await notices.Create(notice)).bOk).toBe(true);
   const { stId } = notices.getCurrent()!;
-  expect((await notices.Submit({ stId, ...notice })).bOk).toBe(true);
+  expect((await notices.publish({ stId, ...notice })).bOk).toBe(true);
   return stId;
 }
 
 /** Loads the first page of a user's notices and returns each notice's id and state. */
 async function pageOf(userId: number, query = {}): Promise<[string, number][]> {
   server.userId = userId;
-  await notices.RetriveList({ nLimit: 3, ...query });
-  return notices.GetListInfo().map(([id, , , , , state]) => [id, state]);
+  await notices.loadNotices({ nLimit: 3, ...query });
+  return notices.listGridRows().map(([id, , , , , state]) => [id, state]);
 }
 
 describe("a notice", () => {
@@ -81,7 +81,7 @@ describe("a notice", () => {
     const notice = { stTitle: "Nobody", stContent: "", stTargetAudienceGrdData: [["nowhere"]], bWithDiz: false };
     await notices.Create(notice);
     const { stId } = notices.getCurrent()!;
-    expect(await notices.Submit({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
+    expect(await notices.publish({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
     expect((await pageOf(hr))[0]).toEqual([stId, 0]);
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(stId);
   });
@@ -95,7 +95,7 @@ describe("a notice", () => {
     tree.WriteString("Target audience\\AdvOpt\\PubInfo", "~TargetAudienceGrdDataExpr", '[["11",2]]');
     expect(new CInfo("1", tree).stTargetAudienceGrdData).toEqual([["11", 2]]);
     for (const id of ["7", "8"]) tree.WriteString(`Attachments\\${id}`, "Type", "image/png");
-    expect(new CInfo("1", tree).GetCurSelAttImg("8")?.src).toContain("att_id=8");
+    expect(new CInfo("1", tree).getAttachmentImage("8")?.src).toContain("att_id=8");
   });
 });
 
@@ -107,13 +107,13 @@ it("the server's events update the page of notices that was loaded last", async 
     return tree;
   };
   let handed: unknown;
-  void notices.GetMobileListInfo({ fnCb: (rows) => (handed = rows) });
+  void notices.passRowsWithAuthorNames({ fnCb: (rows) => (handed = rows) });
   expect(handed).toEqual([]);
   const shown = await pageOf(employee, { nLimit: 20 });
   const unread = notices.GetWaitReadMsgCount();
-  notices.AddMsg(rowOf("77", 1));
-  notices.AddMsg(rowOf("77", 1));
-  expect([notices.GetListInfo().length, notices.GetWaitReadMsgCount(), notices.GetCacheInfo().length]).toEqual([
+  notices.addOrUpdateNotice(rowOf("77", 1));
+  notices.addOrUpdateNotice(rowOf("77", 1));
+  expect([notices.listGridRows().length, notices.GetWaitReadMsgCount(), notices.listFirstPageRows().length]).toEqual([
     21,
     unread + 1,
     20,
@@ -121,23 +121,23 @@ it("the server's events update the page of notices that was loaded last", async 
   notices.UpdatePendingState({ stId: "77", nPendingState: 2 });
   notices.UpdatePendingState({ stId: "78", nPendingState: 1 });
   expect(notices.GetWaitReadMsgCount()).toBe(unread);
-  notices.RemoveMsgById("77");
-  expect(notices.IsPageCacheValid()).toBe(true);
-  notices.RemoveMsgById(shown[0]![0]);
-  expect(notices.IsPageCacheValid()).toBe(false);
+  notices.removeNoticeFromPage("77");
+  expect(notices.hasCompleteFirstPage()).toBe(true);
+  notices.removeNoticeFromPage(shown[0]![0]);
+  expect(notices.hasCompleteFirstPage()).toBe(false);
   // removing a row doesn't move the others
-  notices.RemoveCConfigById(0);
-  notices.RemoveCConfigById(1);
-  expect(notices.GetListInfo().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
+  notices.removeRowAt(0);
+  notices.removeRowAt(1);
+  expect(notices.listGridRows().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
   notices.UpdateMsgState(shown[5]![0], 1);
-  expect(notices.GetListInfo()[2]![5]).toBe(1);
+  expect(notices.listGridRows()[2]![5]).toBe(1);
 });
 
 it("a third-party start-up task that only refreshes the module completes, even if the request fails", async () => {
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
   server.refusedCalls.add(`POST ${path}/RetriveList`);
-  for (const own of [early, later]) getStartUpQueue().AppendTask(() => void own.RefreshAll());
+  for (const own of [early, later]) getStartUpQueue().AppendTask(() => void own.reloadNotices());
   await runQueue(getStartUpQueue(), () => {});
   expect(boxTexts).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
@@ -146,8 +146,8 @@ describe("the panel", () => {
   it("has unread notices until the last one was opened", async () => {
     const panel = new NoticesPanel();
     await panel.LoadFirst();
-    await notices.RetriveList({ nPendingState: 1, nLimit: 200 });
-    const unread = notices.GetListInfo().map(([id]) => id);
+    await notices.loadNotices({ nPendingState: 1, nLimit: 200 });
+    const unread = notices.listGridRows().map(([id]) => id);
     const last = unread.pop()!;
     for (const id of unread) await notices.read(id);
     panel.markAsStale();
@@ -217,7 +217,7 @@ describe("the panel", () => {
     panel.thread.editor.val("I co");
     server.userId = hr;
     const { stId } = second!;
-    await notices.Submit({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
+    await notices.publish({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
     server.userId = employee;
     await panel.openNotice(stId);
     expect([panel.state.notice?.stTitle, panel.state.tab, panel.thread.editor.GetValue()]).toEqual([

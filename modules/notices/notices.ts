@@ -33,7 +33,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   recordClass = CInfo;
   private isFirstPageComplete = true;
 
-  RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
+  loadNotices = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Returns unread notices without storing them as the latest page. */
   loadUnreadNotices = this.list(
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
@@ -51,9 +51,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     ),
   );
   SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
-  Submit = this.request("POST Submit", noticeUpdateColumns); // publishes the notice
+  publish = this.request("POST Submit", noticeUpdateColumns); // publishes the notice
   CloseDiz = this.request("POST DIZ/Close", qword("ID")); // closes the notice's discussion
-  ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID")); // marks the notice as unread for all
+  markUnreadForAll = this.request("DELETE ResetPendingStatus", qword("ID")); // marks the notice as unread for all
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
   // ---- the latest page ----
@@ -68,10 +68,10 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     const authorName = models().GetUserMgr().GetUserNameById(nAuthor);
     return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, authorName];
   };
-  GetListInfo = (): NoticeGridRow[] => this.rows.map(this.toGridRow); // the latest page for a grid
+  listGridRows = (): NoticeGridRow[] => this.rows.map(this.toGridRow); // the latest page for a grid
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
-  async GetMobileListInfo({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
+  async passRowsWithAuthorNames({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
     const noticeRows = this.rows;
     if (noticeRows.length > 0) await this.loadAuthorNames(noticeRows);
     fnCb(noticeRows.map(this.toGridRow));
@@ -95,7 +95,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   }
 
   /** Removes a row, but leaves a hole in the page, so that the other rows keep their positions. */
-  RemoveCConfigById(position: number): void {
+  removeRowAt(position: number): void {
     delete this.page[position];
   }
 
@@ -103,7 +103,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return this.rows.find((row) => row.stId === String(id)) ?? null;
   }
 
-  GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {
+  listStateChoices({ bAddAny = false } = {}): [state: number, title: string][] {
     const stateTitles = lpkList("gen_ipub.set.status_list", 3);
     return bAddAny ? [...stateTitles, [noticeState.none, lpk("<Any>")]] : stateTitles;
   }
@@ -114,12 +114,12 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().GetBrowserMgr().GetDefaultItemsPerPage();
   }
 
-  IsPageCacheValid = (): boolean => this.isFirstPageComplete; // is the first page complete?
-  SetPageCacheValid(bValid: boolean): void {
+  hasCompleteFirstPage = (): boolean => this.isFirstPageComplete; // is the first page complete?
+  setFirstPageComplete(bValid: boolean): void {
     this.isFirstPageComplete = bValid;
   }
 
-  AddMsg(tree: CConfig): void {
+  addOrUpdateNotice(tree: CConfig): void {
     const knownNotice = this.find(tree.ReadQWord("", "ID"));
     if (knownNotice) {
       knownNotice.Import(0, tree);
@@ -129,22 +129,37 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize) this.isFirstPageComplete = true;
   }
 
-  RemoveMsgById(stId: string): void {
+  removeNoticeFromPage(stId: string): void {
     const row = this.find(stId);
     if (!row) return;
     this.page.splice(this.page.indexOf(row), 1);
     if (this.page.length === this.pageSize - 1) this.isFirstPageComplete = false;
   }
 
-  GetCacheInfo = (): NoticeGridRow[] => this.GetListInfo().slice(0, this.pageSize); // the first page
+  listFirstPageRows = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize); // the first page
 
-  MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE); // may the user manage notices?
-  MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE); // may the user write notices?
-  InfoCanQuery = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ); // may the user search notices?
+  mayManageNotices = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE); // may the user manage notices?
+  mayWriteNotices = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE); // may the user write notices?
+  maySearchNotices = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ); // may the user search notices?
 }
 
 addAliases(CInfoPubMgr, {
   RemoveById: "remove",
   GetCurInfo: "getCurrent",
   AddOrUpdateCConfig: "updateListRow",
+  RetriveList: "loadNotices",
+  Submit: "publish",
+  ResetPendingStatus: "markUnreadForAll",
+  GetListInfo: "listGridRows",
+  GetMobileListInfo: "passRowsWithAuthorNames",
+  RemoveCConfigById: "removeRowAt",
+  GetInfoStatus: "listStateChoices",
+  IsPageCacheValid: "hasCompleteFirstPage",
+  SetPageCacheValid: "setFirstPageComplete",
+  AddMsg: "addOrUpdateNotice",
+  RemoveMsgById: "removeNoticeFromPage",
+  GetCacheInfo: "listFirstPageRows",
+  MsgCanManage: "mayManageNotices",
+  MsgCanWrite: "mayWriteNotices",
+  InfoCanQuery: "maySearchNotices",
 });

@@ -25,13 +25,13 @@ export default function createNoticesRoutes(company: Company): Routes {
     right: "#gen.ipub.msg.",
     restrictedParts: ["basic", "further"],
     filters: { nPendingState: dword("PendingState") },
-    mayRead: (notice, user) => board.mayRead(notice, user),
+    mayRead: (notice, user) => noticeBoard.mayRead(notice, user),
     matchesFilters: (notice, { nPendingState }, { user }) =>
-      nPendingState === undefined || board.stateOf(notice, user) === nPendingState,
+      nPendingState === undefined || noticeBoard.stateOf(notice, user) === nPendingState,
     query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });
-  const board: NoticeBoard = new NoticeBoard(company, notices);
-  addSampleNotices(company, board);
+  const noticeBoard: NoticeBoard = new NoticeBoard(company, notices);
+  addSampleNotices(company, noticeBoard);
 
   const requireWriteRightFor =
     (run: Routes[string]): Routes[string] =>
@@ -45,7 +45,7 @@ export default function createNoticesRoutes(company: Company): Routes {
     async (call) => {
       const page = (await notices.routes[`POST ${apiPath}/${name}`]!(call)) as CConfig;
       for (const key of page.GetAllSubkeys(false)) {
-        page.WriteDWord(key, "PendingState", board.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
+        page.WriteDWord(key, "PendingState", noticeBoard.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
       }
       return page;
     };
@@ -56,37 +56,41 @@ export default function createNoticesRoutes(company: Company): Routes {
     [`POST ${apiPath}/Query`]: makeRouteWithReadStates("Query"),
     [`POST ${apiPath}/Get`]: async (call) => {
       const notice = (await notices.routes[`POST ${apiPath}/Get`]!(call)) as CConfig;
-      board.discussionByNotice.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
-      board.markRead(idIn(call), call);
+      noticeBoard.discussionByNotice.get(idIn(call))?.writeTo(notice.GainSubkey("Diz"), call.user);
+      noticeBoard.markRead(idIn(call), call);
       return notice;
     },
     [`POST ${apiPath}/Create`]: requireWriteRightFor(({ body, user }) =>
-      makeTree({ ID: BigInt(board.createDraft(body, user)) }),
+      makeTree({ ID: BigInt(noticeBoard.createDraft(body, user)) }),
     ),
-    [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => board.editNotice(idIn(call), call.body)),
+    [`POST ${apiPath}/SaveDraft`]: requireWriteRightFor((call) => noticeBoard.editNotice(idIn(call), call.body)),
     [`POST ${apiPath}/Submit`]: requireWriteRightFor((call) => {
-      board.editNotice(idIn(call), call.body);
-      board.publishNotice(idIn(call), GetNowDateTime(), call.push);
+      noticeBoard.editNotice(idIn(call), call.body);
+      noticeBoard.publishNotice(idIn(call), GetNowDateTime(), call.push);
     }),
     [`DELETE ${apiPath}/Remove`]: async (call) => {
-      const readers = board.listReaders(idIn(call));
+      const readers = noticeBoard.listPermittedReaders(idIn(call));
       await notices.routes[`DELETE ${apiPath}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
-    [`DELETE ${apiPath}/ResetPendingStatus`]: requireWriteRightFor((call) => board.markUnread(idIn(call), call.push)),
+    [`DELETE ${apiPath}/ResetPendingStatus`]: requireWriteRightFor((call) =>
+      noticeBoard.markUnread(idIn(call), call.push),
+    ),
     [`DELETE ${apiPath}/ATT/RemoveFrom`]: requireWriteRightFor((call) => {
       const fileId = idIn(call, "AttID");
       notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(fileId));
       company.files.delete(fileId);
     }),
-    [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor((call) => void board.discussionByNotice.delete(idIn(call))),
+    [`POST ${apiPath}/DIZ/Close`]: requireWriteRightFor(
+      (call) => void noticeBoard.discussionByNotice.delete(idIn(call)),
+    ),
     ...createDiscussionRoutes({
       apiPath: `${apiPath}/DIZ`,
       recordIdKey: "MsgID",
       recordIdParameter: "msg_id",
       threadOf: (id, user) => {
         notices.get(id, user);
-        const thread = board.discussionByNotice.get(id);
+        const thread = noticeBoard.discussionByNotice.get(id);
         if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
         return thread;
       },

@@ -1,4 +1,5 @@
 import {
+  addAliases,
   attachments,
   bool,
   type CAttMgr,
@@ -25,7 +26,7 @@ import { noticeState } from "./states.ts";
 type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
 
 const { none } = noticeState;
-const readStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
+const noticeStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
 
 const noticeColumns = {
   stTitle: text("Title"),
@@ -35,7 +36,7 @@ const noticeColumns = {
   stSubmitTime: time("SubmitTime"),
 };
 
-export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: readStateColumn }) {}
+export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: noticeStateColumn }) {}
 
 /** The audience, as rows of the desktop version's editor. */
 const audienceColumn = editorRows(
@@ -54,7 +55,7 @@ export const draftColumns = {
   bWithDiz: bool("With Diz"),
 };
 
-const noticeRecord = record({
+const NoticeRecord = record({
   stId: ownId(),
   ...noticeColumns,
   stContent: text("Content"),
@@ -65,7 +66,7 @@ const noticeRecord = record({
   stAudienceList: text("Audience List"),
 });
 
-export class CInfo extends withRights(noticeRecord, {
+export class CInfo extends withRights(NoticeRecord, {
   Basic: "#gen.ipub.msg.basic.",
   Further: "#gen.ipub.msg.further.",
 }) {
@@ -79,24 +80,32 @@ export class CInfo extends withRights(noticeRecord, {
   }
 
   /** `result` is the response to an upload. */
-  AddTblAtt(result: string): void {
+  addAttachment(result: string): void {
     this.iAttInfo.AddAtt(result);
   }
 
-  RemoveTblAtt(id: string): void {
+  removeAttachment(id: string): void {
     this.iAttInfo.RemoveAtt(id);
   }
 
-  GetCurAddAttInfo(): AttachmentRow[] {
+  listNewAttachments(): AttachmentRow[] {
     return this.iAttInfo.GetCurAddAttInfo();
   }
 
   /** Returns undefined if the attachment isn't a picture. */
-  GetCurSelAttImg(id: string) {
+  getAttachmentImage(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 
-  GetAttItemById(id: string): AttachmentRow | undefined {
+  findAttachment(id: string): AttachmentRow | undefined {
     return this.iAttInfo.GetItemById(id);
   }
 }
+
+addAliases(CInfo, {
+  AddTblAtt: "addAttachment",
+  RemoveTblAtt: "removeAttachment",
+  GetCurAddAttInfo: "listNewAttachments",
+  GetCurSelAttImg: "getAttachmentImage",
+  GetAttItemById: "findAttachment",
+});

@@ -8,7 +8,7 @@ import { noticeQueryFields } from "./query-fields.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
 const noticeMgr = new CInfoPubMgr();
-noticeModel().mdlInfoPubMgr = noticeMgr;
+noticeModel().noticeMgr = noticeMgr;
 offerQueryFields(noticeMgr, noticeQueryFields);
 
 const noticesPanel = new NoticesPanel();

@@ -7,14 +7,14 @@ import type { CInfo, CPartInfo } from "../records.ts";
 import { noticeState } from "../states.ts";
 import NoticesView from "./NoticesView.vue";
 
-const loadErrorId = "gen_ipub.err.set.msg.loadcfg";
+const loadErrorTextKey = "gen_ipub.err.set.msg.loadcfg";
 
 /** The list of notices, the latest first, and the open notice. */
 export class NoticesPanel implements Panel {
   readonly name = "InfoPubMain";
   readonly component = panelComponent(NoticesView);
   readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
-  readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.suggestAuthor() });
+  readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.suggestAuthorToMention() });
   private isThreadLoaded = false;
   /** Ids of the notices that were opened in this view, in order. */
   private readonly idsOfReadNotices: string[] = [];
@@ -22,21 +22,21 @@ export class NoticesPanel implements Panel {
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
       const readCountBeforeRequest = this.idsOfReadNotices.length;
-      const result = await noticeModel().GetInfoPubMgr().RetriveList(page);
+      const result = await noticeModel().getNoticeMgr().loadNotices(page);
       if (!result.bOk) return result;
-      await noticeModel().GetInfoPubMgr().loadAuthorNames(result.value);
+      await noticeModel().getNoticeMgr().loadAuthorNames(result.value);
       // the response may still have notices as unread that were opened after the request
       for (const row of result.value)
         if (this.idsOfReadNotices.includes(row.stId, readCountBeforeRequest)) row.nPendingState = noticeState.read;
       return result;
     },
     id: ({ stId }) => stId,
-    failed: (result) => showFailure(loadErrorId, result),
+    failed: (result) => showFailure(loadErrorTextKey, result),
   });
 
   /** Has an unread notice if there is one: the main list then shows a mark. `notices` may not have loaded it yet. */
   private readonly unreadNotices = new PageList<CPartInfo>({
-    load: () => noticeModel().GetInfoPubMgr().loadUnreadNotices({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
+    load: () => noticeModel().getNoticeMgr().loadUnreadNotices({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
     id: ({ stId }) => stId,
     failed: () => {},
   });
@@ -58,12 +58,12 @@ export class NoticesPanel implements Panel {
   openNotice(stId: string): Promise<void> {
     return openWhenLoaded(this.loadNoticeWithAuthor(stId), ({ result, author }) => {
       if (result.bOk) this.showNotice(result.value, author);
-      else showFailure(loadErrorId, result);
+      else showFailure(loadErrorTextKey, result);
     });
   }
 
   private async loadNoticeWithAuthor(stId: string) {
-    const result = await noticeModel().GetInfoPubMgr().read(stId);
+    const result = await noticeModel().getNoticeMgr().read(stId);
     const author = result.bOk ? await models().GetUserMgr().fetchName(result.value.nAuthor) : "";
     return { result, author };
   }
@@ -82,7 +82,7 @@ export class NoticesPanel implements Panel {
   markAsRead(stId: string): void {
     const nPendingState = noticeState.read;
     this.idsOfReadNotices.push(stId);
-    noticeModel().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
+    noticeModel().getNoticeMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
     this.unreadNotices.invalidate();
   }
@@ -104,14 +104,14 @@ export class NoticesPanel implements Panel {
     this.isThreadLoaded = true;
     const discussionApiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
     const { stId: id, iDiz } = notice;
-    const readNotice = () => noticeModel().GetInfoPubMgr().read(id, null, null, { bShowLoadMask: false });
+    const readNotice = () => noticeModel().getNoticeMgr().read(id, null, null, { bShowLoadMask: false });
     this.thread.LoadData(
       threadCalls({ path: discussionApiPath, key: "MsgID", query: "msg_id", id, iDiz, read: readNotice }),
     );
   }
 
   /** The author, suggested first when the user mentions somebody. */
-  private suggestAuthor() {
+  private suggestAuthorToMention() {
     const { nAuthor = 0 } = this.state.notice ?? {};
     const user = models().GetUserMgr().GetUserEntityById(nAuthor);
     if (!user) return [];

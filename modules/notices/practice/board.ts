@@ -32,7 +32,7 @@ export class NoticeBoard {
     );
   }
 
-  listReaders(id: string): Person[] {
+  listPermittedReaders(id: string): Person[] {
     const notice = this.notices.get(id);
     return notice.stSubmitTime === "" ? [] : this.listAudience(notice);
   }
@@ -56,7 +56,7 @@ export class NoticeBoard {
 
   markUnread(id: string, push: Push): void {
     this.readerIdsByNotice.delete(id);
-    for (const reader of this.listReaders(id)) push(reader.id, "IPubMsg.Status", id);
+    for (const reader of this.listPermittedReaders(id)) push(reader.id, "IPubMsg.Status", id);
   }
 
   // ---- authors ----
