@@ -9,17 +9,17 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   rowClass = CPartBankAcct;
   recordClass = CBankAcct;
 
-  GetBankAcctComboInfo = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
-  GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? []; // kinds of bank cards in a set
-  BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE); // may the user manage account sets?
+  listBankAccountSetChoices = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
+  listCardTypesOfSet = (id: Id) => this.GetEntityById(id)?.ggstCards ?? []; // kinds of bank cards in a set
+  mayManageBankAccountSets = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE); // may the user manage account sets?
 
-  GetBanksFromAdvOpt(): [bank: string][] {
+  listBanks(): [bank: string][] {
     const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
   /** Passes all card types to the callback. Loads every account set for this, so the last one becomes the current record. */
-  async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
+  async loadAllCardTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();
     for (const { nId } of this.listAllRows()) {
@@ -30,10 +30,10 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   }
 
   private readonly makeGridRow = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
-  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  makeBankAccountSetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct"); // loads default options
+  loadDefaultBankAccountSetOptions = this.loadDefaultOptions(module.name, "bankacct"); // loads default options
 }
 
 addAliases(CHRCMNBankAcctMgr, {
@@ -51,4 +51,11 @@ addAliases(CHRCMNBankAcctMgr, {
   RefreshBankAcctTbl: "refill",
   Add: "add",
   Reset: "save",
+  GetBankAcctComboInfo: "listBankAccountSetChoices",
+  GetCardsByBankAcctId: "listCardTypesOfSet",
+  BankAcctCanManage: "mayManageBankAccountSets",
+  GetBanksFromAdvOpt: "listBanks",
+  GetAllBankAcctTypes: "loadAllCardTypes",
+  GetBankAcctInfo: "makeBankAccountSetGridRows",
+  GetDefaultCust: "loadDefaultBankAccountSetOptions",
 });

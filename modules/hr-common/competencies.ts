@@ -21,15 +21,15 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     super.refill(tree);
   }
 
-  GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null; // type of a competency
-  GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? ""; // definition of a competency
-  GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type); // text of a competency's type
-  GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3); // all types of competencies
-  GetCmpMdlLvInfoForCombo = () =>
+  competencyTypeOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null; // type of a competency
+  definitionOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? ""; // definition of a competency
+  titleOfCompetencyType = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type); // text of a competency's type
+  listCompetencyTypes = () => lpkList("hr_cmn.ecmp.list.type", 3); // all types of competencies
+  listCompetencyChoices = () =>
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
-  HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE); // may the user manage competencies?
+  mayManageCompetencies = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE); // may the user manage competencies?
 
-  GetCmPmDlInfoByType(type: number | string) {
+  listCompetencyChoicesOfType(type: number | string) {
     const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
     const choices = matchingRows.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
     SortTable(choices, [{ col: 1 }]);
@@ -45,7 +45,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   private readonly loadCompetency = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
-  async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
+  async loadCompetencyLevels(id: Id, fnDone?: () => void): Promise<void> {
     if (!this.competenciesWithLevels.has(Number(id))) {
       const result = await this.loadCompetency(Number(id));
       this.competenciesWithLevels.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
@@ -53,7 +53,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     fnDone?.();
   }
 
-  GetCachedCmpById(id: Id): CCmpMdl {
+  getCachedCompetency(id: Id): CCmpMdl {
     const record = this.competenciesWithLevels.get(Number(id)) ?? this.makePlaceholder(id);
     this.competenciesWithLevels.set(Number(id), record);
     return record;
@@ -64,30 +64,30 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   private levelsOf(id: Id): CompetencyLevel[] {
-    return Number(id) ? this.GetCachedCmpById(id).gLvList.filter(Boolean) : [];
+    return Number(id) ? this.getCachedCompetency(id).gLvList.filter(Boolean) : [];
   }
 
-  GetCmpMdlLvById = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
-  GetDescByIdAndLv = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
+  listLevelChoices = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
+  levelDescriptionOf = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
 
   // ---- grids and the editor ----
 
   private readonly makeGridRow = (row: CPartCmpMdl) => {
     const { nType, stName, stDef, stSp, stNum } = row;
-    return gridRow(row, [nType, stName, stDef, stSp, stNum, this.GetCmpMdlTypeById(nType)], [2, 3, 5, 6]);
+    return gridRow(row, [nType, stName, stDef, stSp, stNum, this.titleOfCompetencyType(nType)], [2, 3, 5, 6]);
   };
-  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  makeCompetencyGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent()); // the current competency as a grid row
+  makeGridRowOfCurrentCompetency = () => this.makeGridRow(this.getCurrent()); // the current competency as a grid row
 
-  GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp"); // loads default options
+  loadDefaultCompetencyOptions = this.loadDefaultOptions(module.name, "cmp"); // loads default options
 
-  AddOrUpdateCmpMdlInfo(): void {
+  updateCompetencyInList(): void {
     this.updateListRow();
     this.competenciesWithLevels.set(this.getCurrent().nId, this.getCurrent());
   }
 
-  RemoveCConfigById(id: Id): void {
+  removeCompetencyFromList(id: Id): void {
     this.removeListRow(id);
     this.competenciesWithLevels.delete(Number(id));
   }
@@ -97,7 +97,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return this.getCurrent().bIsDeprecated ? `${name} - ${super.GetCurSelWinTitle()}` : name;
   }
 
-  GetCurSelCmpMdlInfo() {
+  getCurrentCompetencyValues() {
     const { nType, stNum, stName, stDef, gLvList } = this.getCurrent();
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
@@ -118,4 +118,21 @@ addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlDiffBrief: "loadChangeSummary",
   GetCmpMdlNameByIdRev: "loadNameAtTime",
   RefreshCmpMdlTbl: "refill",
+  GetTypeById: "competencyTypeOf",
+  GetDefById: "definitionOf",
+  GetCmpMdlTypeById: "titleOfCompetencyType",
+  GetCmpMdlType: "listCompetencyTypes",
+  GetCmpMdlLvInfoForCombo: "listCompetencyChoices",
+  HrcmnCmpMdlCanManage: "mayManageCompetencies",
+  GetCmPmDlInfoByType: "listCompetencyChoicesOfType",
+  AddCmpToCache: "loadCompetencyLevels",
+  GetCachedCmpById: "getCachedCompetency",
+  GetCmpMdlLvById: "listLevelChoices",
+  GetDescByIdAndLv: "levelDescriptionOf",
+  GetCmpMdlInfo: "makeCompetencyGridRows",
+  GetSelCurCmpMdlDetailInfoForGrd: "makeGridRowOfCurrentCompetency",
+  GetDefaultCmpMdlCust: "loadDefaultCompetencyOptions",
+  AddOrUpdateCmpMdlInfo: "updateCompetencyInList",
+  RemoveCConfigById: "removeCompetencyFromList",
+  GetCurSelCmpMdlInfo: "getCurrentCompetencyValues",
 });

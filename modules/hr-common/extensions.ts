@@ -11,15 +11,20 @@ export class CUserExt extends withRights(extension(userHrColumns), {
   HRCMNJobPosition: "#user.hr.jobpos.",
   BankAcct: "#user.hr.bankacct.",
 }) {
-  GetHrcmnSumJobHistoryLoS(): number {
+  sumMonthsInFormerPositions(): number {
     // length of service in former positions
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
-  GetHrcmnSumWorkExpLos(): number {
+  sumMonthsInOtherCompanies(): number {
     // length of service in other companies
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
   }
 }
+
+addAliases(CUserExt, {
+  GetHrcmnSumJobHistoryLoS: "sumMonthsInFormerPositions",
+  GetHrcmnSumWorkExpLos: "sumMonthsInOtherCompanies",
+});
 
 type Choices<V> = [value: V, text: string][];
 
@@ -27,12 +32,12 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;
   private readonly certificatesByCategory = new Map<string, Choices<string>>();
 
-  GetHRCMNLanguage = () => lpkList("hr_cmn.user.list.language", 26); // all languages
-  GetHRCMNSkill = () => lpkList("hr_cmn.user.list.skill", 4); // all levels of language skills
-  GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2); // rewards and penalties
-  GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4); // all types of job changes
+  listLanguages = () => lpkList("hr_cmn.user.list.language", 26); // all languages
+  listLanguageSkillLevels = () => lpkList("hr_cmn.user.list.skill", 4); // all levels of language skills
+  listRewardAndPenaltyTypes = () => lpkList("hr_cmn.user.list.rnp_type", 2); // rewards and penalties
+  listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4); // all types of job changes
 
-  GetCertCategory(): Choices<string> {
+  listCertificateCategories(): Choices<string> {
     // categories of certificates
     const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
     return certificateCategories.GetAllValues(false).map(({ stValue }) => {
@@ -45,7 +50,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
     });
   }
 
-  GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? []; // names of certificates
+  listCertificatesOfCategory = (category: string) => this.certificatesByCategory.get(category) ?? []; // names of certificates
 }
 
 addAliases(CHRCMNUserExtMgr, {
@@ -53,4 +58,10 @@ addAliases(CHRCMNUserExtMgr, {
   SetCurSelUserExtInfo: "set",
   GetCurUserExt: "get",
   CreateTempUseExtUser: "create",
+  GetHRCMNLanguage: "listLanguages",
+  GetHRCMNSkill: "listLanguageSkillLevels",
+  GetHRCMNRPNType: "listRewardAndPenaltyTypes",
+  GetJobHisType: "listJobChangeTypes",
+  GetCertCategory: "listCertificateCategories",
+  GetCertCategoryName: "listCertificatesOfCategory",
 });

@@ -4,7 +4,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import { parseTree } from "../../server/for-tests/ini.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
-import { type JobNode, makeSpaceTreeData, makeTreeMapData } from "./job-structure.ts";
+import { type JobNode, makePromotionTreeData, makePromotionTreeMapData } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import createHrCommonRoutes from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
@@ -32,7 +32,7 @@ describe("tables", () => {
   it("return names of active, deprecated and unknown records", () => {
     const jobs = managers.GetJobPositionMgr();
     const grades = managers.GetPayGradMgr();
-    const models = managers.GetCmPmDlMgr();
+    const models = managers.getCompetencyMgr();
     const accounts = managers.GetBankAcctMgr();
     const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
     jobs.refill(parseTree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`));
@@ -46,39 +46,39 @@ describe("tables", () => {
       [jobs.nameOf(12), "$& Clerk [J1]"],
       [jobs.nameOf("7"), "[Former] $& Clerk [J1]"],
       [jobs.nameOf(0), "〈None〉"],
-      [jobs.GetTitleById(0), "〈Invalid〉"],
-      [jobs.GetTitleById(7), "[Former] $& Clerk"],
+      [jobs.jobTitleOf(0), "〈Invalid〉"],
+      [jobs.jobTitleOf(7), "[Former] $& Clerk"],
       [jobs.nameOf(99), "〈Invalid〉"],
       [jobs.GetEntityById(0), null],
       [jobs.GetEntityById(7)?.nGrade, 19],
       [jobs.choices(), [[12, "$& Clerk [J1]", ""]]],
-      [jobs.GetGrade().at(-1), [19, "Not ranked"]],
-      [jobs.GetJobPositionInfo().map(([id]) => id), [12]],
+      [jobs.listJobGrades().at(-1), [19, "Not ranked"]],
+      [jobs.makeJobPositionGridRows().map(([id]) => id), [12]],
       [
-        jobs.GetJobPositionInfo(true, false, { bIncDeprecated: true })[0]?.[5],
+        jobs.makeJobPositionGridRows(true, false, { bIncDeprecated: true })[0]?.[5],
         expect.stringMatching(/^<span.*\$&amp; Clerk \[J1\]/),
       ],
-      [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
+      [jobs.getJobPositionDetails(7, false).Title, "$& Clerk"],
       [grades.nameOf(1), "A-3"],
       // a row without a deprecation day counts as deprecated
       [grades.nameOf(2), "[Former] A-3"],
       [
-        [grades.GetLowById(2), grades.GetLowById(3)],
+        [grades.lowestPayOf(2), grades.lowestPayOf(3)],
         [5, 0],
       ],
       [models.GetNameById(2), "[Former] Leadership [P01]"],
-      [models.GetCmpMdlLvInfoForCombo(), [1, 2].map((id) => [id, "P01 - Leadership", ""])],
-      [models.GetCmpMdlTypeById(5), "hr_cmn.ecmp.list.type"],
+      [models.listCompetencyChoices(), [1, 2].map((id) => [id, "P01 - Leadership", ""])],
+      [models.titleOfCompetencyType(5), "hr_cmn.ecmp.list.type"],
       [
-        accounts.GetBankAcctComboInfo(),
+        accounts.listBankAccountSetChoices(),
         [
           [2, "A", ""],
           [9, "B", ""],
           [0, "〈None〉", ""],
         ],
       ],
-      [accounts.GetBankAcctComboInfo(true).length, 2],
-      [accounts.GetCardsByBankAcctId(5), []],
+      [accounts.listBankAccountSetChoices(true).length, 2],
+      [accounts.listCardTypesOfSet(5), []],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
   });
@@ -86,12 +86,12 @@ describe("tables", () => {
   it("load from one response; a failure keeps them, a missing part clears its table", async () => {
     await managers.BatchRetriveList({ bShowLoadMask: false });
     expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
-    expect(managers.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
-    expect(managers.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
+    expect(managers.GetBankAcctMgr().listBanks().length).toBe(3);
+    expect(managers.GetJobPositionMgr().jobTitleOf(7)).toBe("[Former] 打字员");
 
     server.refusedCalls.add(server.calls[0]!);
     await managers.BatchRetriveList({ bShowLoadMask: false });
-    expect([managers.GetJobPositionMgr().GetTitleById(1), boxTexts]).toEqual(["总经理", []]);
+    expect([managers.GetJobPositionMgr().jobTitleOf(1), boxTexts]).toEqual(["总经理", []]);
 
     managers.GetJobPositionMgr().RefreshAdvOpt(parseTree("Hide Range:STRING=X*"));
     startInProcessServer([
@@ -100,13 +100,10 @@ describe("tables", () => {
     await managers.BatchRetriveList({ bShowLoadMask: false });
     expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([
-      managers.GetJobPositionMgr().GetTitleById(1),
-      managers.GetBankAcctMgr().GetBankAcctComboInfo(true),
+      managers.GetJobPositionMgr().jobTitleOf(1),
+      managers.GetBankAcctMgr().listBankAccountSetChoices(true),
     ]).toEqual(["A", []]);
-    expect([managers.GetBankAcctMgr().IsLoadAdvOpt(), managers.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([
-      true,
-      [],
-    ]);
+    expect([managers.GetBankAcctMgr().IsLoadAdvOpt(), managers.GetBankAcctMgr().listBanks()]).toEqual([true, []]);
   });
 
   it("refresh one after another until the first failure, which is reported", async () => {
@@ -130,14 +127,14 @@ describe("tables", () => {
     expect(record.Export().IsSubkeyExist("CmpMdl\\010")).toBe(true);
     expect((await jobs.save()).bOk).toBe(true);
     jobs.updateListRow();
-    expect(jobs.GetTitleById(3)).toBe("销售顾问");
+    expect(jobs.jobTitleOf(3)).toBe("销售顾问");
 
     const past: { nId: number; stToPoint: string; ggmixResults?: unknown[][]; stDiffBrief?: string; stTime?: string } =
       {
         nId: 3,
         stToPoint: before,
       };
-    expect(await jobs.GetJobPositionNameByIdRev(past)).toBe("销售代表 [S01]");
+    expect(await jobs.loadJobPositionNameAtTime(past)).toBe("销售代表 [S01]");
     await jobs.listRevisions(past);
     expect(past.ggmixResults?.length).toBe(2);
     past.stTime = String(past.ggmixResults![0]![1]);
@@ -169,28 +166,28 @@ describe("tables", () => {
     const jobs = managers.GetJobPositionMgr();
     const condition = { stQueryKey: "Base", cfgQueryExprData: parseTree("Expr:STRING=a") };
     await jobs.query([condition]);
-    expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
-    expect(jobs.GetTitleById(41)).toBe("Found");
+    expect([jobs.takeFoundJobPositionRows().map(([id]) => id), jobs.takeFoundJobPositionRows()]).toEqual([[41], []]);
+    expect(jobs.jobTitleOf(41)).toBe("Found");
     await jobs.queryAt([condition], "5");
-    expect(jobs.GetQueryData({ bIncDeprecated: true }).length).toBe(2);
+    expect(jobs.takeFoundJobPositionRows({ bIncDeprecated: true }).length).toBe(2);
     const [now, past] = bodies;
     expect(now!.ReadString("Base", "Expr")).toBe("a");
     expect([past!.ReadString("Query\\Base", "Expr"), past!.ReadQWord("", "To Point")]).toEqual(["a", "5"]);
   });
 
   it("load levels and card types on demand", async () => {
-    const models = managers.GetCmPmDlMgr();
+    const models = managers.getCompetencyMgr();
     let calls = 0;
-    await models.AddCmpToCache(1, () => calls++);
-    await models.AddCmpToCache(1, () => calls++);
+    await models.loadCompetencyLevels(1, () => calls++);
+    await models.loadCompetencyLevels(1, () => calls++);
     expect([calls, server.calls.length]).toEqual([2, 1]);
-    expect(models.GetCmpMdlLvById(1)).toEqual([
+    expect(models.listLevelChoices(1)).toEqual([
       [1, "Lv. 1"],
       [2, "Lv. 2"],
     ]);
-    expect([models.GetDescByIdAndLv(1, "2"), models.GetDescByIdAndLv(1, 3)]).toEqual(["能说服他人", ""]);
-    await models.AddCmpToCache(77);
-    expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
+    expect([models.levelDescriptionOf(1, "2"), models.levelDescriptionOf(1, 3)]).toEqual(["能说服他人", ""]);
+    await models.loadCompetencyLevels(77);
+    expect(models.getCachedCompetency(77).stName).toBe("〈Invalid〉");
 
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.recordClass(5, gaps);
@@ -202,7 +199,7 @@ describe("tables", () => {
     const accounts = managers.GetBankAcctMgr();
     await accounts.RetriveList();
     const kinds: unknown[] = [];
-    await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
+    await accounts.loadAllCardTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
     expect([new Set(kinds), accounts.getCurrent().nId]).toEqual([new Set(["工资卡", "报销卡"]), 2]);
   });
 });
@@ -210,13 +207,13 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.GetExtUserMgr().set(models().GetUserMgr().ExportCurrentUser());
+    const user = managers.getUserHrDataMgr().set(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
-    expect(managers.GetExtUserMgr().get()).toBe(user);
+    expect(managers.getUserHrDataMgr().get()).toBe(user);
   });
 
   it("are empty if the user has no data", () => {
-    const user = managers.GetExtUserMgr().create({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+    const user = managers.getUserHrDataMgr().create({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
     expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
     expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
   });
@@ -236,8 +233,8 @@ describe("a user's sections", () => {
       [#user.hr.jobpos.]
       Job Position:DWORD=5
       _Job LoS:FLOAT=12`);
-    const user = managers.GetExtUserMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
-    expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.GetHrcmnSumJobHistoryLoS()]).toEqual(["", "T", 6]);
+    const user = managers.getUserHrDataMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
+    expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.sumMonthsInFormerPositions()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");
     expect(education.GetAllSubkeys(false)).toEqual(["3", "07"]);
@@ -260,14 +257,14 @@ describe("charts of jobs", () => {
 
   it("show jobs below those to which they can be promoted, and stop at circles", () => {
     jobs[0]!.stPromoteJob = "3";
-    const top = makeSpaceTreeData(jobs, 1) as JobNode;
+    const top = makePromotionTreeData(jobs, 1) as JobNode;
     expect([top.children.length, top.children[0]!.children[0]!.children]).toEqual([1, []]);
-    expect(makeSpaceTreeData(jobs, 9)).toEqual({});
+    expect(makePromotionTreeData(jobs, 9)).toEqual({});
     const below = [false, true].map(
-      (isPast) => (makeSpaceTreeData(jobs, 1, true, isPast) as JobNode).children[0]!.data,
+      (isPast) => (makePromotionTreeData(jobs, 1, true, isPast) as JobNode).children[0]!.data,
     );
     expect(below.map((data) => "bIsDeprecated" in data)).toEqual([true, false]);
-    const map = makeTreeMapData(jobs, 1) as JobNode;
+    const map = makePromotionTreeMapData(jobs, 1) as JobNode;
     expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
   });
 });

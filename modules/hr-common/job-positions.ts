@@ -10,7 +10,7 @@ import {
   MarkGridColumnBg,
   searchRule,
 } from "#records";
-import { type JobNode, makeSpaceTreeData, makeTreeMapData } from "./job-structure.ts";
+import { type JobNode, makePromotionTreeData, makePromotionTreeMapData } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestJobGrade } from "./records.ts";
 
@@ -23,32 +23,32 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return `${stTitle} [${stNumber}]`;
   }
 
-  GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>"); // title of a job position
-  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1); // all job grades
-  GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2); // all types of salary
-  GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]); // all kinds of qualifications
+  jobTitleOf = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>"); // title of a job position
+  listJobGrades = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1); // all job grades
+  listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2); // all types of salary
+  listQualificationTypes = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]); // all kinds of qualifications
 
-  GetJobPositionInfoForCombo() {
+  listJobPositionChoices() {
     return this.listActiveRows().map((row) => {
       const { nId, stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers } = row;
       return [nId, stNumber, stCategory, stFunction, stFamily, this.name(row), stLevel, stSp, _nUsers];
     });
   }
 
-  HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE); // may the user manage job positions?
-  HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ); // may the user search them?
-  HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE); // may the user edit them?
-  HrcmnJobPositionUserListCanRead = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ); // are holders visible?
-  HrcmnJobPositionCanImport = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE); // may the user import them?
-  HrcmnJobPositionCanExport = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ); // may the user export them?
+  mayManageJobPositions = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE); // may the user manage job positions?
+  maySearchJobPositions = () => this.HasPermission("#hr.jobpos.query.", BITS_READ); // may the user search them?
+  mayEditBasicJobData = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE); // may the user edit them?
+  maySeeJobHolders = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ); // are holders visible?
+  mayImportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE); // may the user import them?
+  mayExportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ); // may the user export them?
 
   // ---- single records ----
 
-  GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job"); // loads default options
+  loadDefaultJobPositionOptions = this.loadDefaultOptions(module.name, "job"); // loads default options
 
-  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
+  loadJobPositionSeparately = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
-  QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
+  loadJobHolderIds = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().st_UidList = response.ReadString("", "UID List");
   });
 
@@ -61,11 +61,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return foundPositions;
   }
   /** Returns the result of the last query and clears it. */
-  GetQueryData({ bIncDeprecated = false } = {}) {
+  takeFoundJobPositionRows({ bIncDeprecated = false } = {}) {
     return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
-  GetJobPositionNameByIdRev(
+  loadJobPositionNameAtTime(
     at: RevisionQuery & {
       bDisplayWithNumber?: boolean;
       bDisplayWithTitle?: boolean;
@@ -91,7 +91,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return gridRow(row, [...cellTexts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
   }
 
-  GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
+  makeJobPositionGridRows(
+    bTitleWithNumber = false,
+    bHideRange = false,
+    { bIncDeprecated = false, bIsRev = false } = {},
+  ) {
     const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : searchRule(hiddenNumberRange);
     return this.listAllRows(bIsRev)
@@ -99,9 +103,9 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));
   }
 
-  GetSelCurJobPositionDetailInfoForGrd = () => this.makeGridRow(this.getCurrent(), this.getCurrent().stTitle);
+  makeGridRowOfCurrentJobPosition = () => this.makeGridRow(this.getCurrent(), this.getCurrent().stTitle);
 
-  GetDetailInfoById(id: Id, bMark = true): Record<string, unknown> {
+  getJobPositionDetails(id: Id, bMark = true): Record<string, unknown> {
     const row = this.GetEntityById(id);
     if (!row) return {};
     const { nId, nPayGrd, nGrade, stNumber, stCategory, stFunction, stFamily, stTitle, stLevel } = row;
@@ -121,24 +125,24 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTimestampDisValue,
       stDeprecatedDisValue,
     };
-    const textEntries = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
+    const namesAndTexts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
     const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
     return {
       ID: nId,
       PayGrd: nPayGrd,
       nGrade,
-      ...Object.fromEntries(textEntries.map(([name, text]) => [name, markIfFormer(text)])),
+      ...Object.fromEntries(namesAndTexts.map(([name, text]) => [name, markIfFormer(text)])),
     };
   }
 
-  GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    makeSpaceTreeData(this.listAllRows(), Number(id), bIncDeprecated);
-  GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
-    makeSpaceTreeData(this.listAllRows(true), Number(id), true, true);
-  GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    makeTreeMapData(this.listAllRows(), Number(id), bIncDeprecated);
-  GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
-    makeTreeMapData(this.listAllRows(true), Number(id), true, true);
+  makePromotionTree = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+    makePromotionTreeData(this.listAllRows(), Number(id), bIncDeprecated);
+  makePastPromotionTree = (id: Id): JobNode | object =>
+    makePromotionTreeData(this.listAllRows(true), Number(id), true, true);
+  makePromotionTreeMap = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+    makePromotionTreeMapData(this.listAllRows(), Number(id), bIncDeprecated);
+  makePastPromotionTreeMap = (id: Id): JobNode | object =>
+    makePromotionTreeMapData(this.listAllRows(true), Number(id), true, true);
 }
 
 addAliases(CHRCMNJobPositionMgr, {
@@ -161,4 +165,27 @@ addAliases(CHRCMNJobPositionMgr, {
   GetTitleWidthNumById: "nameOf",
   GetMobileJobPositionInfo: "choices",
   QueryRev: "queryAt",
+  GetTitleById: "jobTitleOf",
+  GetGrade: "listJobGrades",
+  GetSalaryType: "listSalaryTypes",
+  GetQsQuali: "listQualificationTypes",
+  GetJobPositionInfoForCombo: "listJobPositionChoices",
+  HrcmnJobPositionCanManage: "mayManageJobPositions",
+  HrcmnJobPositionCanQuery: "maySearchJobPositions",
+  HrcmnJobPositionBasicCanWrite: "mayEditBasicJobData",
+  HrcmnJobPositionUserListCanRead: "maySeeJobHolders",
+  HrcmnJobPositionCanImport: "mayImportJobPositions",
+  HrcmnJobPositionCanExport: "mayExportJobPositions",
+  GetDefaultJobPositionCust: "loadDefaultJobPositionOptions",
+  GetJobPositionForTempUse: "loadJobPositionSeparately",
+  QueryUsersTakeJob: "loadJobHolderIds",
+  GetQueryData: "takeFoundJobPositionRows",
+  GetJobPositionNameByIdRev: "loadJobPositionNameAtTime",
+  GetJobPositionInfo: "makeJobPositionGridRows",
+  GetSelCurJobPositionDetailInfoForGrd: "makeGridRowOfCurrentJobPosition",
+  GetDetailInfoById: "getJobPositionDetails",
+  GetJobPositionSpaceTreeDataById: "makePromotionTree",
+  GetRevJobPositionSpaceTreeDataById: "makePastPromotionTree",
+  GetJobPositionTreeMapDataWidthUserCount: "makePromotionTreeMap",
+  GetRevJobPositionTreeMapDataWidthUserCount: "makePastPromotionTreeMap",
 });

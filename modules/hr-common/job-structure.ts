@@ -46,7 +46,7 @@ function measureNode(texts: readonly string[]) {
 }
 
 /** Returns the chart below the job `rootId`. With `isPast`, nodes don't tell whether the job is deprecated. */
-export const makeSpaceTreeData = (
+export const makePromotionTreeData = (
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated = false,
@@ -66,7 +66,7 @@ export const makeSpaceTreeData = (
     return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data: nodeData, children };
   });
 
-export function makeTreeMapData(
+export function makePromotionTreeMapData(
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated = false,

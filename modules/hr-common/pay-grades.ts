@@ -15,38 +15,38 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return `${stCategory}-${stGrade}`;
   }
 
-  GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0; // lowest pay of a grade
-  GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0; // middle pay of a grade
-  GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0; // highest pay of a grade
-  GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
-  HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE); // may the user manage pay grades?
+  lowestPayOf = (id: Id) => this.GetEntityById(id)?.nLow ?? 0; // lowest pay of a grade
+  middlePayOf = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0; // middle pay of a grade
+  highestPayOf = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0; // highest pay of a grade
+  getSalaryRangePercent = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
+  mayManagePayGrades = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE); // may the user manage pay grades?
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
     return gridRow(row, [stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp], [1, 2, 3, 4, 5, 6]);
   };
-  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  makePayGradeGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent()); // the current pay grade as a grid row
+  makeGridRowOfCurrentPayGrade = () => this.makeGridRow(this.getCurrent()); // the current pay grade as a grid row
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd"); // loads default options
+  loadDefaultPayGradeOptions = this.loadDefaultOptions(module.name, "paygrd"); // loads default options
 
   override GetCurSelWinTitle(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 
-  GetCurSelDetailInfo() {
+  getCurrentPayGradeValues() {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks } = this.getCurrent();
     return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
   }
 
-  GetPayGradNameByIdRev = (at: RevisionQuery) =>
+  loadPayGradeNameAtTime = (at: RevisionQuery) =>
     this.loadNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
 }
 
 addAliases(CHRCMNPayGradMgr, {
   GetGradById: "nameOf",
-  GetListInfo: "GetPayGradInfo",
+  GetListInfo: "makePayGradeGridRows",
   GetRecordById: "load",
   GetCurPayGrd: "getCurrent",
   AddRecord: "add",
@@ -61,4 +61,14 @@ addAliases(CHRCMNPayGradMgr, {
   GetPayGradDiffBrief: "loadChangeSummary",
   RefreshPayGrdTbl: "refill",
   GetPayGrdComboInfo: "choices",
+  GetLowById: "lowestPayOf",
+  GetMidById: "middlePayOf",
+  GetHighById: "highestPayOf",
+  GetPayGradAdvMiddleRange: "getSalaryRangePercent",
+  HrcmnPayGradCanManage: "mayManagePayGrades",
+  GetPayGradInfo: "makePayGradeGridRows",
+  GetSelCurRecordDetailInfoForGrd: "makeGridRowOfCurrentPayGrade",
+  GetDefaultCust: "loadDefaultPayGradeOptions",
+  GetCurSelDetailInfo: "getCurrentPayGradeValues",
+  GetPayGradNameByIdRev: "loadPayGradeNameAtTime",
 });

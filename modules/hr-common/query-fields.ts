@@ -18,7 +18,7 @@ const firstRevisionFieldId = 0x1000;
 
 const fieldIdsInTreeOrder = [256, 512, 768, 1024, 1280, 1536, 3840, 2304, 2816, 3072, 3328, 1792, 2048, 3584, 2560];
 
-export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlMgr }: CHRCMNModelMgr) {
+export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getCompetencyMgr }: CHRCMNModelMgr) {
   const makePayGradeField = (id: number, index: number, operators?: "comparison"): QueryField => {
     return { id, title: ["hr_cmn.qjob.fields.paygrd", index], operators };
   };
@@ -29,7 +29,12 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPm
     { id: 1024, title: 3 },
     { id: 1280, title: 4 },
     { id: 1536, title: 5 },
-    { id: 3840, title: 6, operators: listGradeOperators, editor: choiceEditor(() => GetJobPositionMgr().GetGrade()) },
+    {
+      id: 3840,
+      title: 6,
+      operators: listGradeOperators,
+      editor: choiceEditor(() => GetJobPositionMgr().listJobGrades()),
+    },
     { id: 1792, title: 7 },
     { id: 2048, title: 8 },
     { id: 2304, title: 9 },
@@ -53,7 +58,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, GetCmPm
       id: 3584,
       title: 14,
       operators: "equality",
-      editor: choiceEditor(() => GetCmPmDlMgr().GetCmpMdlLvInfoForCombo()),
+      editor: choiceEditor(() => getCompetencyMgr().listCompetencyChoices()),
     },
     makeRevisionField(firstRevisionFieldId, 0),
     makeRevisionField(0x1100, 1),

@@ -3,5 +3,5 @@ import { lpk, models } from "#client";
 import type { Id } from "#records";
 
 export const getJobPositionMgr = () => models().mdlHRCMNMgr?.GetJobPositionMgr();
-export const listJobGrades = (): [grade: number, title: string][] => getJobPositionMgr()?.GetGrade() ?? [];
-export const jobTitleOf = (id: Id): string => getJobPositionMgr()?.GetTitleById(id) ?? lpk("<Invalid>");
+export const listJobGrades = (): [grade: number, title: string][] => getJobPositionMgr()?.listJobGrades() ?? [];
+export const jobTitleOf = (id: Id): string => getJobPositionMgr()?.jobTitleOf(id) ?? lpk("<Invalid>");

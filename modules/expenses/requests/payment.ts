@@ -46,7 +46,7 @@ interface PaymentSection {
 
 /** Returns no cards if the module that stores them isn't installed. */
 function listCardChoices(person: Person): Choice<string>[] {
-  const cards = models().mdlHRCMNMgr?.GetExtUserMgr().create(person).iBankAcct.ggstCards ?? [];
+  const cards = models().mdlHRCMNMgr?.getUserHrDataMgr().create(person).iBankAcct.ggstCards ?? [];
   return cards.map(([key, bank, number = "", code, place]) => ({
     value: number,
     text: `${key} : ${bank}(${place}) ${number}${code ? `(${code})` : ""}`,

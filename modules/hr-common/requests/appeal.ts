@@ -24,10 +24,10 @@ const appealTypeId = 65808;
 const makeComplainantField = (savedName: string, label: string) =>
   readOnlyText(label, { legacyNames: `~Appeal_${savedName}SaveRawValue`, name: `Appeal_${savedName}` });
 
-type PartyFields<W extends string> = Record<W, FieldType<Field<number | null>>> &
+type PersonAndDepartmentFields<W extends string> = Record<W, FieldType<Field<number | null>>> &
   Record<`!${W}_Dpt`, FieldType<Field<string>>>;
 
-const makePartyFields = <W extends string>(who: W, label: string) =>
+const makePersonAndDepartmentFields = <W extends string>(who: W, label: string) =>
   ({
     [who]: user(label),
     [`!${who}_Dpt`]: alwaysSaved(
@@ -37,7 +37,7 @@ const makePartyFields = <W extends string>(who: W, label: string) =>
         name: `Appeal_${who}_ownerdpt`,
       }),
     ),
-  }) as PartyFields<W>;
+  }) as PersonAndDepartmentFields<W>;
 
 const appealSections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
@@ -53,8 +53,8 @@ const appealSections = {
     }),
     "!Applicant": makeComplainantField("Applicant", "hr_cmn.appeal.The complainant:"),
     "!Applicant_Dpt": makeComplainantField("Applicant_Dpt", "hr_cmn.appeal.Department:"),
-    ...makePartyFields("Indictee", "hr_cmn.appeal.Respondent:"),
-    ...makePartyFields("Arbiter", "hr_cmn.appeal.Arbiter:"),
+    ...makePersonAndDepartmentFields("Indictee", "hr_cmn.appeal.Respondent:"),
+    ...makePersonAndDepartmentFields("Arbiter", "hr_cmn.appeal.Arbiter:"),
     Desc: textArea("hr_cmn.appeal.Desc:"),
     Request: textArea("hr_cmn.appeal.Request:"),
   }),

@@ -96,7 +96,9 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
     start: () => 0,
     savedText: true,
     choices: () =>
-      rowChoices(hrCommonModel()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
+      rowChoices(hrCommonModel()?.GetBankAcctMgr().listBankAccountSetChoices() ?? []).filter(
+        ({ value }) => value !== 0,
+      ),
   }),
   // id of the new employee: the server sets it, so the form neither shows nor saves it
   UID: { ...number("dword", "", { hidden: true }), write() {} },
@@ -118,7 +120,7 @@ const jobSection = fieldSet("hr_em.check_in.Job", {
     start: () => 0,
     show: () => lpk("<Invalid>"),
     choices: () =>
-      rowChoices((hrCommonModel()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
+      rowChoices((hrCommonModel()?.GetJobPositionMgr().listSalaryTypes() ?? []).map(([id, name]) => [id, name, ""])),
   }),
   Salary: number("double", "hr_cmn.user.jobpos.Salary:", { optionalColumn: true, decimals: 2 }),
 });

@@ -18,7 +18,7 @@ import { CalcDptPath, type CConfig } from "#records";
  * contracts and exits.
  */
 export function setCurrentExtensions(person: Person) {
-  models().mdlHRCMNMgr?.GetExtUserMgr().set(person);
+  models().mdlHRCMNMgr?.getUserHrDataMgr().set(person);
   return models().mdlHREMMgr!.GetExtUserMgr().set(person);
 }
 const contractEndOf = (person: Person): string => setCurrentExtensions(person).GetLastContractEndDate() ?? "";

@@ -66,7 +66,9 @@ const transferSections = {
       start: () => 0,
       show: () => lpk("<Invalid>"),
       choices: () =>
-        rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
+        rowChoices(
+          (models().mdlHRCMNMgr?.getUserHrDataMgr().listJobChangeTypes() ?? []).map(([id, name]) => [id, name, ""]),
+        ),
     }),
     "!UserType": makeUserTypeField(detailNaming),
     "!Status": makeUserStatusField(detailNaming),
@@ -122,7 +124,7 @@ export class CWftTransfer extends formModel(transferSections, {
 function appointmentDayOf(person: Person): string {
   setCurrentExtensions(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
-  const previousPositionEnd = models().mdlHRCMNMgr?.GetExtUserMgr().get()?.gJobHisList[0]?.EndDate ?? "";
+  const previousPositionEnd = models().mdlHRCMNMgr?.getUserHrDataMgr().get()?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 

@@ -48,7 +48,7 @@ const workExperienceFolder = makeFieldFolder("Resume\\Ext.\\#user.hr.workexp.", 
 
 export function makeResumeFolder(): QueryField {
   const raceMgr = models().GetRacePartyMgr();
-  const userExtensionMgr = models().mdlHRCMNMgr?.GetExtUserMgr();
+  const userExtensionMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
   // the client has no list of diplomas and degrees
   const diplomaField = { ...comparisonField, editor: choiceEditor(() => []) };
   return makeFieldFolder("Resume", "hr_stf.tal.Resume", [
@@ -107,9 +107,13 @@ export function makeResumeFolder(): QueryField {
         [
           "Language",
           "language",
-          { ...equalityField, editor: choiceEditor(() => userExtensionMgr?.GetHRCMNLanguage() ?? []) },
+          { ...equalityField, editor: choiceEditor(() => userExtensionMgr?.listLanguages() ?? []) },
         ],
-        ["Skill", "skill", { ...comparisonField, editor: choiceEditor(() => userExtensionMgr?.GetHRCMNSkill() ?? []) }],
+        [
+          "Skill",
+          "skill",
+          { ...comparisonField, editor: choiceEditor(() => userExtensionMgr?.listLanguageSkillLevels() ?? []) },
+        ],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),
     ),
