@@ -57,7 +57,7 @@ export function loginPageUrl(): string {
 let cacheBuster = Math.random();
 
 /** Returns a query that makes an address unique, so that no cached response is used. */
-export function GetXhrQueryString(): string {
+export function makeCacheBustingQuery(): string {
   const query = `?cp=${cacheBuster}`;
   cacheBuster += 1;
   return query;

@@ -17,8 +17,8 @@ export interface Failure {
 const makeOkButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
 
 function shouldHideDetails(): boolean {
-  const browserMgr = modelsOrNull()?.GetBrowserMgr();
-  return !browserMgr || browserMgr.IsIgnoreUncaughtException();
+  const userSettingsMgr = modelsOrNull()?.GetBrowserMgr();
+  return !userSettingsMgr || userSettingsMgr.IsIgnoreUncaughtException();
 }
 
 function showErrorBox(markup: string, detail: string | undefined, done?: () => void, title = lpk("Error")): void {
@@ -147,7 +147,7 @@ export const ShowToPcProcess = (): void =>
 
 export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);
 
-export async function ShowAppDownloadTips(): Promise<void> {
+export async function offerAppDownload(): Promise<void> {
   const textKey = "dlg.upgrade_app_to_use_new_feature";
   if (!(await askYesNo(lpk(textKey), lpkTip(textKey)))) return;
   const { androidStore, appleStore } = await loadSettings();
@@ -157,7 +157,7 @@ export async function ShowAppDownloadTips(): Promise<void> {
   else window.open(storeUrl, "_system");
 }
 
-export async function MakeSureNeedSaveConfirm(options: {
+export async function askToSaveChanges(options: {
   bRevision?: boolean;
   bNotConfirm?: boolean;
   fnYesCb?: () => void;

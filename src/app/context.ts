@@ -13,12 +13,12 @@ export const [GetTitle, SetTitle] = makeGetterAndSetter("");
 export const [GetUseTheme, SetUseTheme] = makeGetterAndSetter("");
 export const [GetExtLocale, SetExtLocale] = makeGetterAndSetter("");
 
-const flagValues = new Map<string, unknown>();
+const valueByFlagName = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */
-export const SetAddFlag = ({ name, value }: { name: string; value: unknown }): void => {
-  flagValues.set(name, value);
+export const setFlag = ({ name, value }: { name: string; value: unknown }): void => {
+  valueByFlagName.set(name, value);
 };
-export const GetAddFlag = (name: string): unknown => flagValues.get(name);
+export const getFlag = (name: string): unknown => valueByFlagName.get(name);
 
 // ---- positions ----
 
@@ -35,8 +35,8 @@ export const geoState = {
   recentPositions: [] as GeoLocation[],
 };
 
-export const GetEnableGeoPosTrackingKey = (): string => "CUST"; // section of the user's settings
-export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking"; // name of the setting
+export const getTrackingSettingSection = (): string => "CUST"; // section of the user's settings
+export const getTrackingSettingName = (): string => "GeoPos Tracking"; // name of the setting
 export const SetEnableGeoPosTracking = (isOn: boolean): void => {
   geoState.isTracking = isOn;
 };
@@ -49,7 +49,7 @@ export function AddGeoLocation(position?: GeoLocation | null): void {
   geoState.recentPositions.push(position);
   geoState.recentPositions.splice(0, geoState.recentPositions.length - geoState.maxRecentCount);
 }
-export const GetAllGeoLocation = (): GeoLocation[] => geoState.recentPositions;
+export const getRecentPositions = (): GeoLocation[] => geoState.recentPositions;
 
 // ---- hooks of business modules ----
 
@@ -67,8 +67,8 @@ export const [RegistInitMainViewCb, GetInitMainViewCb] = makeHookList<{ ggstMain
 export const [RegistViewportReadyCb, GetViewportReadyCb] = makeHookList<CTaskQueue>();
 export const [RegistMainNavListClickCb, GetMainNavListClickCb] = makeHookList<string>();
 
-const installedModuleNames = new Map<string, string>();
-export const SetInstallBModName = (name: string, value: string): void => {
-  installedModuleNames.set(name, value);
+const installedModuleNameByKey = new Map<string, string>();
+export const addInstalledModule = (name: string, value: string): void => {
+  installedModuleNameByKey.set(name, value);
 };
-export const GetInstallBModName = (name: string): string | undefined => installedModuleNames.get(name);
+export const getInstalledModuleName = (name: string): string | undefined => installedModuleNameByKey.get(name);

@@ -4,7 +4,7 @@ import { pause } from "../core/pause.ts";
 const unfinishedWork = new Set<Promise<unknown>>();
 
 /** Grace period in ms: an operation may send its next request shortly after a response. */
-const gracePeriodMs = 50;
+const maxPauseBetweenRequestsMs = 50;
 
 let notifyListener = (): void => {};
 
@@ -35,7 +35,10 @@ export const inFlight = {
     while (unfinishedWork.size > 0) {
       const timeLeft = deadline - Date.now();
       if (timeLeft <= 0) return false;
-      await Promise.race([Promise.allSettled([...unfinishedWork]).then(() => pause(gracePeriodMs)), pause(timeLeft)]);
+      await Promise.race([
+        Promise.allSettled([...unfinishedWork]).then(() => pause(maxPauseBetweenRequestsMs)),
+        pause(timeLeft),
+      ]);
     }
     return true;
   },

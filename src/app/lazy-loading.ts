@@ -34,9 +34,9 @@ export async function waitForScripts(): Promise<void> {
 async function runScript(src: string): Promise<void> {
   await fetchClientText(src);
   const script = Object.assign(document.createElement("script"), { src, async: false });
-  const scriptLoaded = waitForLoad(script, src);
+  const loadingPromise = waitForLoad(script, src);
   document.head.append(script);
-  await scriptLoaded;
+  await loadingPromise;
 }
 
 /** Runs a classic script, but each address only once. */
@@ -53,18 +53,18 @@ const linksByHref = new Map<string, HTMLLinkElement>();
  * overrides the earlier ones.
  */
 export const loadStyle = wrapPerKey(once, async (href: string): Promise<void> => {
-  const failedLink = linksByHref.get(href);
-  const isOnPage = !failedLink && [...document.styleSheets].some((sheet) => sheet.href === href);
+  const earlierLink = linksByHref.get(href);
+  const isOnPage = !earlierLink && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOnPage) return;
   // each attempt needs a new element, because a <link> that has failed never loads again
   const link = Object.assign(document.createElement("link"), { rel: "stylesheet" });
-  if (failedLink) failedLink.replaceWith(link);
+  if (earlierLink) earlierLink.replaceWith(link);
   else document.head.append(link);
   linksByHref.set(href, link);
   await fetchClientText(href);
-  const styleLoaded = waitForLoad(link, href);
+  const loadingPromise = waitForLoad(link, href);
   link.href = href;
-  await styleLoaded;
+  await loadingPromise;
 });
 
 const fetchModule = wrapPerKey(once, async (address: string): Promise<void> => {

@@ -1,8 +1,8 @@
 import { environment } from "./address.ts";
 import { fetchText, retryOnTimeout } from "./network.ts";
 
-const checkIntervalMs = 10_000;
-const checkTimeoutMs = 30_000;
+const serverCheckIntervalMs = 10_000;
+const serverCheckTimeoutMs = 30_000;
 
 /**
  * Leaves the page by calling `navigate`, which opens `address`. Calls it again if the navigation has failed:
@@ -15,13 +15,13 @@ export function leavePage(navigate: () => void, address = globalThis.location?.h
   let hasLeft = false;
   const navigateIfReachable = async () => {
     const { status } = await retryOnTimeout((attempt) =>
-      fetchText(address, { cache: "no-store", ...attempt }, checkTimeoutMs),
+      fetchText(address, { cache: "no-store", ...attempt }, serverCheckTimeoutMs),
     );
     if (status === 200 && !hasLeft) navigate();
   };
   // not needed in the phone app: its pages are on the phone, and a second call would only open the page again
   const retryTimer =
-    browserWindow && !environment.isNative ? setInterval(navigateIfReachable, checkIntervalMs) : undefined;
+    browserWindow && !environment.isNative ? setInterval(navigateIfReachable, serverCheckIntervalMs) : undefined;
   const stopRetrying = () => {
     hasLeft = true;
     clearInterval(retryTimer);

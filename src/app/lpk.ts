@@ -10,18 +10,18 @@ let isPackLoaded = false;
 export const getLanguagePack = (): CLangPack => languagePack.value;
 export const hasLanguagePack = (): boolean => isPackLoaded;
 
-const waitingCallbacks: (() => void)[] = [];
+const callbacksWaitingForTexts: (() => void)[] = [];
 
 export function setLanguagePack(newPack: CLangPack): void {
   languagePack.value = newPack;
   isPackLoaded = true;
-  for (const callback of waitingCallbacks.splice(0)) callback();
+  for (const callback of callbacksWaitingForTexts.splice(0)) callback();
 }
 
 /** Calls `callback` as soon as the texts are loaded. */
 export function runWhenTextsLoaded(callback: () => void): void {
   if (isPackLoaded) callback();
-  else waitingCallbacks.push(callback);
+  else callbacksWaitingForTexts.push(callback);
 }
 
 type PlaceholderValues = Record<string, string | number>;

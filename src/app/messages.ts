@@ -9,5 +9,6 @@ export interface ThirdPartyMessage {
   iOption?: Record<string, unknown>;
 }
 
-export const g_rootApiNexus = new CApiNexus(); // exchanges messages with third-party pages
-export const postToThirdPartyPages = (message: ThirdPartyMessage): boolean => g_rootApiNexus.PostCall("Base", message);
+export const thirdPartyMessenger = new CApiNexus(); // exchanges messages with third-party pages
+export const postToThirdPartyPages = (message: ThirdPartyMessage): boolean =>
+  thirdPartyMessenger.PostCall("Base", message);

@@ -7,7 +7,7 @@ import { networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 const { beforeRetry } = timeouts;
 beforeEach(() => {
   vi.useFakeTimers();
-  globalThis.networkState!.isSlow = false;
+  globalThis.sharedNetworkData!.isSlow = false;
 });
 
 afterEach(() => {

@@ -1,6 +1,6 @@
 /** Requests of the browser, with timeouts and retries. */
 import { shareInFlight } from "../core/shared-work.ts";
-import { isPageStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
+import { isPageStarting, isValidFileReply, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 import { delayFailureWhileUnloading } from "./unload.ts";
 
 /** In ms. */
@@ -15,13 +15,13 @@ export const timeouts = {
 
 /** Calls `abort` if `reset` isn't called for `timeout` ms. */
 export function startIdleTimer(abort: () => void, timeout = timeouts.idle) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let idleTimeoutId: ReturnType<typeof setTimeout> | undefined;
   const idleTimer = {
     hasTimedOut: false,
-    stop: () => clearTimeout(timer),
+    stop: () => clearTimeout(idleTimeoutId),
     reset() {
-      clearTimeout(timer);
-      timer = setTimeout(() => {
+      clearTimeout(idleTimeoutId);
+      idleTimeoutId = setTimeout(() => {
         idleTimer.hasTimedOut = true;
         abort();
       }, timeout);
@@ -78,7 +78,7 @@ export async function fetchText(
 
 declare global {
   /** Shared by the page's inline script and its modules: each has its own copy of this file. */
-  var networkState:
+  var sharedNetworkData:
     | {
         /** Responses for the client's own files, by address. */
         files: Map<string, Promise<Reply>>;
@@ -88,8 +88,8 @@ declare global {
     | undefined;
 }
 
-globalThis.networkState ??= { files: new Map(), isSlow: false };
-const sharedNetworkState = globalThis.networkState;
+globalThis.sharedNetworkData ??= { files: new Map(), isSlow: false };
+const networkData = globalThis.sharedNetworkData;
 
 /** Returns false if the server doesn't respond in time. Aborting the request closes its connection. */
 async function respondsWithin(timeout: number): Promise<boolean> {
@@ -123,10 +123,10 @@ export function retryOnTimeout(
   signal?: AbortSignal,
 ): Promise<Reply> {
   const activeAttempts = new Set<AbortController>();
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let retryCount = 0;
   /** True while no data arrives. */
-  let isSilent = true;
+  let isWaitingForData = true;
 
   const abortAttempt = (attempt: AbortController) => {
     activeAttempts.delete(attempt);
@@ -135,8 +135,8 @@ export function retryOnTimeout(
 
   return new Promise((resolve, reject) => {
     const stopAttempts = () => {
-      clearTimeout(timer);
-      isSilent = false;
+      clearTimeout(retryTimer);
+      isWaitingForData = false;
       activeAttempts.forEach(abortAttempt);
       signal?.removeEventListener("abort", cancel);
     };
@@ -154,39 +154,38 @@ export function retryOnTimeout(
     const cancel = () => finishWith(networkErrorReply);
 
     const restartRetryTimer = () => {
-      clearTimeout(timer);
-      if (retryCount < maxRetries)
-        timer = setTimeout(retry, timeouts.beforeRetry * (sharedNetworkState.isSlow ? 3 : 1));
+      clearTimeout(retryTimer);
+      if (retryCount < maxRetries) retryTimer = setTimeout(retry, timeouts.beforeRetry * (networkData.isSlow ? 3 : 1));
     };
 
     const startAttempt = async () => {
-      const attempt = new AbortController();
+      const abortController = new AbortController();
       const startTime = performance.now();
       const onData = () => {
         // in the phone app, aborted requests still get a response
-        if (!activeAttempts.has(attempt)) return;
-        isSilent = false;
-        for (const otherAttempt of activeAttempts) if (otherAttempt !== attempt) abortAttempt(otherAttempt);
+        if (!activeAttempts.has(abortController)) return;
+        isWaitingForData = false;
+        for (const otherAttempt of activeAttempts) if (otherAttempt !== abortController) abortAttempt(otherAttempt);
         restartRetryTimer();
       };
-      activeAttempts.add(attempt);
-      const reply = await send({ signal: attempt.signal, onData }, retryCount > 0);
-      if (!activeAttempts.delete(attempt)) return;
+      activeAttempts.add(abortController);
+      const reply = await send({ signal: abortController.signal, onData }, retryCount > 0);
+      if (!activeAttempts.delete(abortController)) return;
       // don't report the failure yet, because the connection may be back before the next retry
       if (reply === networkErrorReply && retryCount > 0 && retryCount < maxRetries) return;
-      if (reply.status !== 0) sharedNetworkState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
+      if (reply.status !== 0) networkData.isSlow = performance.now() - startTime > timeouts.beforeRetry;
       finishWith(reply);
     };
 
     const retry = async () => {
       retryCount += 1;
-      isSilent = true;
+      isWaitingForData = true;
       restartRetryTimer();
       const [firstAttempt] = activeAttempts;
       await makeRoomForRetries(() => {
-        if (isSilent && firstAttempt) abortAttempt(firstAttempt);
+        if (isWaitingForData && firstAttempt) abortAttempt(firstAttempt);
       });
-      if (isSilent) startAttempt().catch(failWith);
+      if (isWaitingForData) startAttempt().catch(failWith);
     };
 
     signal?.addEventListener("abort", cancel);
@@ -204,7 +203,7 @@ async function requestFile(address: string): Promise<Reply> {
     if (response.status === 200) isCached = !isRetry;
     return response;
   });
-  if (reply.status !== 200 || (isCached && isValidFile(reply))) return reply;
+  if (reply.status !== 200 || (isCached && isValidFileReply(reply))) return reply;
   // the browser has cached nothing, or a proxy's page in place of the file
   return retryOnTimeout((attempt) => fetchText(address, { cache: "reload", ...attempt }));
 }
@@ -214,13 +213,13 @@ async function requestFile(address: string): Promise<Reply> {
  * also get its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
-  const { files } = sharedNetworkState;
+  const { files } = networkData;
   const earlierReply = await files.get(address);
-  if (earlierReply && isValidFile(earlierReply)) return earlierReply;
+  if (earlierReply && isValidFileReply(earlierReply)) return earlierReply;
   const request = files.get(address) ?? requestFile(address);
   files.set(address, request);
   void request.then((reply) => {
-    if (!isValidFile(reply) || !isPageStarting()) files.delete(address);
+    if (!isValidFileReply(reply) || !isPageStarting()) files.delete(address);
   });
   return request;
 }

@@ -12,10 +12,10 @@ export const NotificationType = {
   INFOPUB: "5",
 } as const;
 
-export const tblScheduleCount: Record<string, number | undefined> = {}; // number of events by type
+export const eventCountByType: Record<string, number | undefined> = {}; // number of events by type
 
 /** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
-const latestOnlyByType = new Map<string, LatestOnly>();
+const notificationTrackerByType = new Map<string, LatestOnly>();
 
 type NotificationText = string | Promise<string>;
 
@@ -30,23 +30,23 @@ export function raiseNotification(
 ): void {
   const device = phone();
   if (!device) return;
-  const count = (tblScheduleCount[id] ?? 0) + 1;
-  tblScheduleCount[id] = count;
-  const latestOnly = latestOnlyByType.get(id) ?? new LatestOnly();
-  latestOnlyByType.set(id, latestOnly);
-  const isLatest = latestOnly.start();
-  void Promise.resolve(text(count)).then((notificationText) => {
+  const eventCount = (eventCountByType[id] ?? 0) + 1;
+  eventCountByType[id] = eventCount;
+  const notificationTracker = notificationTrackerByType.get(id) ?? new LatestOnly();
+  notificationTrackerByType.set(id, notificationTracker);
+  const isLatest = notificationTracker.start();
+  void Promise.resolve(text(eventCount)).then((notificationText) => {
     if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
 }
 
 /** Number of events of a type. undefined if there was none since the app's start. */
-export const notificationCountOf = (id: string): number | undefined => tblScheduleCount[id];
+export const notificationCountOf = (id: string): number | undefined => eventCountByType[id];
 
 export function CancelNotification(id: string): void {
-  latestOnlyByType.get(id)?.cancel();
-  if (!tblScheduleCount[id]) return;
-  tblScheduleCount[id] = 0;
+  notificationTrackerByType.get(id)?.cancel();
+  if (!eventCountByType[id]) return;
+  eventCountByType[id] = 0;
   void phone()?.cancelNotification(id);
 }
 

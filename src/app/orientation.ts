@@ -1,13 +1,13 @@
 /** Locks the phone app's screen in portrait, except while a picture or document is open. */
 import { phone } from "./phone.ts";
 
-let isUnlocked = false;
-export const isOrientationUnlocked = (): boolean => isUnlocked;
-export function LockOrientationP(): void {
-  isUnlocked = false;
+let mayScreenRotate = false;
+export const isOrientationUnlocked = (): boolean => mayScreenRotate;
+export function lockPortrait(): void {
+  mayScreenRotate = false;
   phone()?.lockPortrait();
 }
-export function UnLockOrientation(): void {
-  isUnlocked = true;
+export function unlockOrientation(): void {
+  mayScreenRotate = true;
   phone()?.unlockOrientation();
 }

@@ -6,7 +6,7 @@ import { clientFileUrl, environment } from "./address.ts";
 import { makeCacheableUrl, makeLanguagePackPath } from "./build-files.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
 import { fetchClientFile } from "./network.ts";
-import { isValidFile } from "./reply.ts";
+import { isValidFileReply } from "./reply.ts";
 
 export function readCookie(cookies: string, name: string): string {
   if (name === "") return "";
@@ -54,7 +54,7 @@ export const IsOnAndroid = (): boolean => (getDeviceCode() & 0x20000) !== 0;
  */
 export async function fetchClientText(address: string): Promise<string> {
   const reply = await fetchClientFile(address);
-  if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
+  if (!isValidFileReply(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
   return reply.text;
 }
 

@@ -13,8 +13,8 @@ it("a database that never responds blocks neither uploads nor logout", async () 
   setModels({ GetAppMgr: () => ({ GetLoginUserId: () => 1 }) } as unknown as Models);
   const upload = { stToken: "t", name: "a.png" };
   const uploads = new PendingUploads();
-  uploads.start(upload, new File(["x"], "a.png"));
-  const read = uploads.resume(upload);
+  uploads.addAndStore(upload, new File(["x"], "a.png"));
+  const read = uploads.restoreFile(upload);
   const loggedOut = removePendingUploads(1);
   await vi.advanceTimersByTimeAsync(2000);
   await loggedOut;

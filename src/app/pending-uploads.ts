@@ -46,11 +46,11 @@ async function runOnDatabase<T>(operation: (files: IDBObjectStore) => IDBRequest
     });
     return request.result;
   };
-  const operationTimedOut = pause(operationTimeoutMs).then(() =>
+  const timeoutRejection = pause(operationTimeoutMs).then(() =>
     Promise.reject(new Error("The database doesn't respond")),
   );
   try {
-    return await Promise.race([runOperation(), operationTimedOut]);
+    return await Promise.race([runOperation(), timeoutRejection]);
   } catch {
     // phones close the database when they need memory
     database = null;
@@ -86,8 +86,8 @@ async function removeOldStoredFiles(): Promise<void> {
   const oldestToken = (Date.now() - oneDayMs).toString(36);
   const keys = (await runOnDatabase((files) => files.getAllKeys())) as (StoredFileKey | string)[] | null;
   for (const key of keys ?? []) {
-    const token = typeof key === "string" ? key : key[1];
-    if (token < oldestToken) void runOnDatabase((files) => files.delete(key));
+    const uploadToken = typeof key === "string" ? key : key[1];
+    if (uploadToken < oldestToken) void runOnDatabase((files) => files.delete(key));
   }
 }
 
@@ -105,7 +105,7 @@ async function readFile(upload: PendingUpload): Promise<File | null> {
   return new File(["content" in storedFile ? storedFile.content : storedFile], name, { type: storedFile.type });
 }
 
-async function removeFile(upload: PendingUpload): Promise<void> {
+async function removeStoredFile(upload: PendingUpload): Promise<void> {
   if (upload.path !== undefined) {
     await phone()?.deleteClip?.(upload.path);
     return;
@@ -118,7 +118,7 @@ async function removeFile(upload: PendingUpload): Promise<void> {
 
 /** The pending uploads of one request, comment or conversation. Their list is saved together with its unsaved input. */
 export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set<U> {
-  start(upload: U, file: File): void {
+  addAndStore(upload: U, file: File): void {
     this.add(upload);
     void this.storeFile(upload, file);
   }
@@ -139,7 +139,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
   /**
    * Returns the file of an upload that was started before a reload. Returns null if the file doesn't exist any more.
    */
-  async resume(upload: U): Promise<File | null> {
+  async restoreFile(upload: U): Promise<File | null> {
     this.add(upload);
     const file = await readFile(upload);
     if (!file) this.delete(upload);
@@ -148,7 +148,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
 
   /** Call this when the upload has succeeded, or won't be continued. */
   finish(upload: U): void {
-    if (this.delete(upload)) void removeFile(upload);
+    if (this.delete(upload)) void removeStoredFile(upload);
   }
 }
 
@@ -162,5 +162,8 @@ export async function removePendingUploads(userId: number): Promise<void> {
     files.delete(IDBKeyRange.upperBound([]));
     return files.delete(IDBKeyRange.bound([owner], [owner, []]));
   });
-  await Promise.race([Promise.allSettled([filesRemoved, ...recordings.map(removeFile)]), pause(removalTimeoutMs)]);
+  await Promise.race([
+    Promise.allSettled([filesRemoved, ...recordings.map(removeStoredFile)]),
+    pause(removalTimeoutMs),
+  ]);
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
-import { AddGeoLocation, GetAllGeoLocation, geoState } from "./context.ts";
+import { AddGeoLocation, geoState, getRecentPositions } from "./context.ts";
 import { moduleHooks } from "./hook-registry.ts";
-import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-buttons.ts";
+import { listUserDetailButtons, RegistUserDetailTopBtn } from "./user-buttons.ts";
 
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
 
@@ -38,7 +38,7 @@ describe("registrations of business modules", () => {
       [1, ""],
     ] as const)
       RegistUserDetailTopBtn({ nTag, text });
-    expect(GetUserDetailTopBtn().map(({ text }) => text)).toEqual(["Todo", "Vacation"]);
+    expect(listUserDetailButtons().map(({ text }) => text)).toEqual(["Todo", "Vacation"]);
   });
 });
 
@@ -47,6 +47,6 @@ describe("positions", () => {
     geoState.maxRecentCount = 2;
     AddGeoLocation(null);
     for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });
-    expect(GetAllGeoLocation().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
+    expect(getRecentPositions().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
   });
 });

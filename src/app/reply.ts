@@ -21,7 +21,7 @@ export const isHtml = (text: string): boolean => /^\s*</.test(text);
  * False if the file is missing, or a proxy or captive portal has answered in place of the server. Only a script may be
  * empty or begin with `<!--`.
  */
-export function isValidFile({ status, header, text }: Reply): boolean {
+export function isValidFileReply({ status, header, text }: Reply): boolean {
   // files in the phone app have no status
   if (status !== 200 && status !== 0) return false;
   const isScript = header("Content-Type")?.includes("javascript") ?? false;

@@ -18,17 +18,17 @@ const [firstDelay, maxDelay] = [1000, 60_000];
  */
 export function waitForRetry(delayMs: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const finish = (isEarly: boolean) => {
+    const endWaiting = (isEarly: boolean) => {
       clearTimeout(timer);
-      globalThis.removeEventListener?.("online", finishEarly);
-      globalThis.document?.removeEventListener("visibilitychange", finishIfVisible);
+      globalThis.removeEventListener?.("online", endWaitingEarly);
+      globalThis.document?.removeEventListener("visibilitychange", endWaitingIfVisible);
       resolve(isEarly);
     };
-    const finishEarly = () => finish(true);
-    const finishIfVisible = () => document.visibilityState === "visible" && finishEarly();
-    const timer = setTimeout(() => finish(false), delayMs);
-    globalThis.addEventListener?.("online", finishEarly);
-    globalThis.document?.addEventListener("visibilitychange", finishIfVisible);
+    const endWaitingEarly = () => endWaiting(true);
+    const endWaitingIfVisible = () => document.visibilityState === "visible" && endWaitingEarly();
+    const timer = setTimeout(() => endWaiting(false), delayMs);
+    globalThis.addEventListener?.("online", endWaitingEarly);
+    globalThis.document?.addEventListener("visibilitychange", endWaitingIfVisible);
   });
 }
 

@@ -54,7 +54,7 @@ export function readOwnHistoryState(): { depth?: number; view?: string } {
 export const countEarlierHistoryEntries = (): number => readOwnHistoryState().depth ?? 0;
 
 /** Hash of the login page if the browser's history has entries of the main page before it. */
-const previousPageIsMainHash = "#over-main";
+const hashIfPreviousPageIsMain = "#over-main";
 
 export const screens = {
   loadMask: emptyLoadMask,
@@ -74,7 +74,7 @@ export const screens = {
   goToLogin(): void {
     const pageUrl = loginPageUrl();
     leavePage(
-      () => screens.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? previousPageIsMainHash : ""), true),
+      () => screens.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? hashIfPreviousPageIsMain : ""), true),
       pageUrl,
     );
   },
@@ -85,7 +85,7 @@ export const screens = {
   goToMain(): void {
     const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
     const pageUrl = `${environment.clientRootUrl}/mobile/main.html${query}`;
-    let isPreviousPageMain = globalThis.history?.state === previousPageIsMainHash;
+    let isPreviousPageMain = globalThis.history?.state === hashIfPreviousPageIsMain;
     leavePage(() => {
       if (isPreviousPageMain) history.back();
       else screens.goTo(pageUrl, true);
@@ -97,8 +97,8 @@ export const screens = {
 
 /** Shows the load mask until `work` has settled. */
 export function withLoadMask<T>(work: Promise<T>): Promise<T> {
-  const holder = {};
-  screens.loadMask.Show(holder);
+  const maskHolder = {};
+  screens.loadMask.Show(maskHolder);
   // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
-  return work.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
+  return work.finally(() => setTimeout(() => screens.loadMask.Hide(maskHolder)));
 }

@@ -5,7 +5,7 @@ const startUpTasks = new CTaskQueue();
 export const getStartUpQueue = (): CTaskQueue => startUpTasks;
 
 /** The task that each queue has started last. */
-const currentTaskMarkers = new WeakMap<CTaskQueue, object>();
+const runningTaskByQueue = new WeakMap<CTaskQueue, object>();
 
 /**
  * Wraps functions such as `BatchRetriveList`, which have no callback. Third-party start-up tasks may only call one of
@@ -13,11 +13,11 @@ const currentTaskMarkers = new WeakMap<CTaskQueue, object>();
  */
 export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
-    const taskMarker = currentTaskMarkers.get(startUpTasks);
+    const callingTask = runningTaskByQueue.get(startUpTasks);
     try {
       return await work(...args);
     } finally {
-      if (taskMarker && taskMarker === currentTaskMarkers.get(startUpTasks)) startUpTasks.GoNext();
+      if (callingTask && callingTask === runningTaskByQueue.get(startUpTasks)) startUpTasks.GoNext();
     }
   };
 }
@@ -28,24 +28,24 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
  */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type TaskEntry = (typeof tasks.m_queTasks)[number];
-  const guardTask = (entry: TaskEntry): TaskEntry => ({
+  const continueAfterFailureOf = (entry: TaskEntry): TaskEntry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
-      const taskMarker = {};
-      currentTaskMarkers.set(queue, taskMarker);
+      const runningTask = {};
+      runningTaskByQueue.set(queue, runningTask);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (currentTaskMarkers.get(queue) === taskMarker) queue.GoNext();
+        if (runningTaskByQueue.get(queue) === runningTask) queue.GoNext();
       }
     },
   });
   const originalGoNext = tasks.GoNext;
   tasks.GoNext = () => {
     const [nextTask] = tasks.m_queTasks;
-    if (nextTask) tasks.m_queTasks[0] = guardTask(nextTask);
-    else currentTaskMarkers.delete(tasks);
+    if (nextTask) tasks.m_queTasks[0] = continueAfterFailureOf(nextTask);
+    else runningTaskByQueue.delete(tasks);
     originalGoNext.call(tasks);
   };
 }

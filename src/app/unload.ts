@@ -3,9 +3,9 @@ import { pause } from "../core/pause.ts";
 /** In ms. If the page still exists after this time, the navigation has failed. */
 const navigationTimeoutMs = 20_000;
 
-let navigationTimedOut: Promise<void> | undefined;
+let navigationTimeout: Promise<void> | undefined;
 globalThis.window?.addEventListener("beforeunload", () => {
-  navigationTimedOut = pause(navigationTimeoutMs);
+  navigationTimeout = pause(navigationTimeoutMs);
 });
 
 /**
@@ -13,6 +13,6 @@ globalThis.window?.addEventListener("beforeunload", () => {
  * user would see errors in Firefox and Safari, which abort all requests of an unloading page.
  */
 export async function delayFailureWhileUnloading<T>(failure: T): Promise<T> {
-  await navigationTimedOut;
+  await navigationTimeout;
   return failure;
 }

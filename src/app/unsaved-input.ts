@@ -8,7 +8,7 @@ import { hasLoggedOut, recordSessionEnd } from "./session-end.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "./web-storage.ts";
 
 /** Functions that return the current input, by name. */
-const inputReaders = new Map<string, () => object>();
+const inputReaderBySource = new Map<string, () => object>();
 /** Input of the previous page whose source isn't registered yet. */
 let restoredInput: Record<string, object> = {};
 
@@ -21,7 +21,7 @@ export function restoreUnsavedInput(savedInput: object): void {
  * is called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
  */
 export function registerUnsavedInput<T extends object>(name: string, readInput: () => T): T | undefined {
-  inputReaders.set(name, readInput);
+  inputReaderBySource.set(name, readInput);
   const input = restoredInput[name] as T | undefined;
   delete restoredInput[name];
   return input;
@@ -29,7 +29,7 @@ export function registerUnsavedInput<T extends object>(name: string, readInput: 
 
 /** Returns all unsaved input by name. Empty input is left out. */
 export function collectUnsavedInput(): Record<string, object> {
-  const currentInput = [...inputReaders].map(([name, read]) => [name, read()] as const);
+  const currentInput = [...inputReaderBySource].map(([name, read]) => [name, read()] as const);
   const allInput = Object.entries({ ...restoredInput, ...Object.fromEntries(currentInput) });
   return Object.fromEntries(allInput.filter(([, input]) => Object.keys(input).length > 0));
 }
@@ -55,12 +55,15 @@ export async function readUnsavedInput(userId: number): Promise<object> {
 
 /** Does nothing if the input hasn't changed. If it can't be stored, the next call tries again. */
 export function saveUnsavedInput(userId: number, input: object = collectUnsavedInput()): void {
-  const newText = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
-  if (hasLoggedOut() || newText === lastStoredText) return;
-  lastStoredText = newText;
+  const serializedInput = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
+  if (hasLoggedOut() || serializedInput === lastStoredText) return;
+  lastStoredText = serializedInput;
   // the phone app stores "" instead of removing the value: if it is missing, the next page reads the older saved text
-  const isInSessionStorage = writeSessionStorage(storageKeyOf(userId), newText === "" && !phone() ? null : newText);
-  void Promise.resolve(phone()?.writeSavedText(storageKeyOf(userId), newText) ?? isInSessionStorage).then(
+  const isInSessionStorage = writeSessionStorage(
+    storageKeyOf(userId),
+    serializedInput === "" && !phone() ? null : serializedInput,
+  );
+  void Promise.resolve(phone()?.writeSavedText(storageKeyOf(userId), serializedInput) ?? isInSessionStorage).then(
     (isStored) => {
       if (!isStored) lastStoredText = null;
     },

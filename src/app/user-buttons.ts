@@ -23,4 +23,4 @@ export function RegistUserDetailTopBtn(button: UserDetailButton): void {
   if (button.text) userDetailButtons.push(button);
 }
 
-export const GetUserDetailTopBtn = (): UserDetailButton[] => [...userDetailButtons].sort((a, b) => a.nTag - b.nTag);
+export const listUserDetailButtons = (): UserDetailButton[] => [...userDetailButtons].sort((a, b) => a.nTag - b.nTag);

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
@@ -66,9 +66,9 @@ describe("in the phone app", () => {
       return [unlockOrientation.mock.calls.length, lockPortrait.mock.calls.length];
     };
     expect(openPicture()).toEqual([1, 1]);
-    UnLockOrientation();
+    unlockOrientation();
     expect(openPicture()).toEqual([2, 1]);
-    LockOrientationP();
+    lockPortrait();
     expect(openPicture()).toEqual([3, 3]);
   });
 

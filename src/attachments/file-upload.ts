@@ -1,6 +1,6 @@
 /** Lets the user choose files, uploads them, and shows errors. */
 import { shallowReactive } from "vue";
-import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { GetLocale } from "../app/locale.ts";
 import { lpk } from "../app/lpk.ts";
@@ -78,7 +78,7 @@ const addMissingType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
 
 export const uploadUrl = (url: string): string =>
-  `${url}${url.includes("?") ? "" : GetXhrQueryString()}&locale=${GetLocale()}&result_format=ext`;
+  `${url}${url.includes("?") ? "" : makeCacheBustingQuery()}&locale=${GetLocale()}&result_format=ext`;
 
 /** Reads the JSON of a response, which may be wrapped in HTML. */
 export function parseUploadResponse(text: string): UploadResponse {
@@ -205,12 +205,12 @@ export class FileUpload {
     }
     if (customSend) return customSend(file);
     const pendingUpload = { stToken: makeToken(), name: file.name };
-    this.pendingUploads.start(pendingUpload, file);
+    this.pendingUploads.addAndStore(pendingUpload, file);
     return this.sendAndReport(pendingUpload, file);
   }
 
   private async resumeUpload(upload: PendingUpload): Promise<boolean> {
-    const file = await this.pendingUploads.resume(upload);
+    const file = await this.pendingUploads.restoreFile(upload);
     if (file) return this.sendAndReport(upload, file);
     await (this.options.showError ?? showUploadError)(`${upload.name}<br/>${lpk("err.att.no_file")}`);
     return false;

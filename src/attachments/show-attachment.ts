@@ -1,5 +1,5 @@
 import { attachmentUrl } from "../app/address.ts";
-import { isOrientationUnlocked, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { isOrientationUnlocked, lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { phone } from "../app/phone.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
@@ -42,6 +42,6 @@ export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: s
   // if the screen could already rotate, as for notices, don't lock it afterwards
   const rotationCallbacks = isOrientationUnlocked()
     ? {}
-    : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
+    : { fnPicShowCb: unlockOrientation, fnPicHideCb: lockPortrait };
   setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...rotationCallbacks }));
 }

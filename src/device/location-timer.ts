@@ -4,9 +4,9 @@ import {
   type GeoLocation,
   GetDefaultLocationWaitTime,
   GetDefaultMaxLocationCount,
-  GetEnableGeoPosTrackingKey,
-  GetEnableGeoPosTrackingName,
   geoState,
+  getTrackingSettingName,
+  getTrackingSettingSection,
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
@@ -54,7 +54,7 @@ export async function startTracking(): Promise<void> {
   const userMgr = models().GetUserMgr();
   const query: Parameters<typeof userMgr.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
   await retryUntilDone(() => userMgr.GetUserForTempUse(query));
-  const trackingOptionPath = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
+  const trackingOptionPath = [getTrackingSettingSection(), getTrackingSettingName()] as const;
   SetEnableGeoPosTracking(
     ["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...trackingOptionPath))),
   );

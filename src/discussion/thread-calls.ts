@@ -1,4 +1,4 @@
-import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import type { CConfig } from "../core/config.ts";
 import type { CDiscuss } from "./discuss.ts";
 import type { DiscussionSource } from "./discuss-editor.ts";
@@ -19,7 +19,7 @@ export function threadCalls(options: {
   const writeRecordId = (tree: CConfig) => tree.WriteQWord("", options.key, options.id);
   return {
     stUrl: `${options.path}/PostMsg`,
-    stAddAttUrl: `${serverUrl(`${options.path}/AddPendAtt`)}${GetXhrQueryString()}&${options.query}=${options.id}`,
+    stAddAttUrl: `${serverUrl(`${options.path}/AddPendAtt`)}${makeCacheBustingQuery()}&${options.query}=${options.id}`,
     stDelAttUrl: `${options.path}/RemovePendAtt`,
     fnBeforePost: writeRecordId,
     fnBeforeDelAtt: writeRecordId,

@@ -1,6 +1,6 @@
 /** Sends the user's messages. Each stays in the conversation where it was written, even if the user opens another one. */
 import { shallowReactive } from "vue";
-import { ShowAppDownloadTips } from "../app/boxes.ts";
+import { offerAppDownload } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { PendingUploads } from "../app/pending-uploads.ts";
@@ -115,7 +115,7 @@ export class Outbox {
         if (state.sending) return false;
         const messageUpload = { stTo, stToken: makeToken(), name: file.name };
         state.sending = { ...messageUpload, stBody: "", stKnown: "" };
-        this.pendingFiles.start(messageUpload, file);
+        this.pendingFiles.addAndStore(messageUpload, file);
         try {
           return await this.sendFile(messageUpload, file);
         } finally {
@@ -147,7 +147,7 @@ export class Outbox {
   /** Records and sends a voice message, in the phone app only. */
   async recordAndSendVoice(stConJId: string): Promise<void> {
     if (!phone()?.record) {
-      ShowAppDownloadTips();
+      offerAppDownload();
       return;
     }
     const voiceMessage = await recordVoiceMessage(stConJId);
@@ -168,7 +168,7 @@ export class Outbox {
     upload: MessageUpload,
     chosen?: File,
   ): Promise<{ file: File; sendFile: SendFile } | null> {
-    const file = chosen ?? (await this.pendingFiles.resume(upload));
+    const file = chosen ?? (await this.pendingFiles.restoreFile(upload));
     if (!file) return null;
     const uploadFile = makeSendMessageFile(file, uploadUrlOf(upload.stTo), upload);
     const sendFile = async () => {

@@ -4,7 +4,7 @@ import { ShowInfo, showFailure } from "../app/boxes.ts";
 import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
-import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { registerUnsavedInput } from "../app/unsaved-input.ts";
@@ -312,8 +312,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
       gitems,
       nActiveIndex,
       bShowDot: false,
-      fnPicShowCb: UnLockOrientation,
-      fnPicHideCb: LockOrientationP,
+      fnPicShowCb: unlockOrientation,
+      fnPicHideCb: lockPortrait,
     });
   };
 

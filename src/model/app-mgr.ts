@@ -1,4 +1,4 @@
-import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import type { PushDevice } from "../app/phone.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
@@ -97,7 +97,7 @@ export class CAppMgr extends Service {
    * The server gets this request even if the page is closed. Wait for the result before deleting the session's cookie.
    */
   async Logout(): Promise<void> {
-    const logoutUrl = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
+    const logoutUrl = serverUrl("/KVB/Auth/Logout") + makeCacheBustingQuery();
     await send({
       method: "POST",
       url: logoutUrl,

@@ -1,7 +1,7 @@
 /**
  * Requests whose body and response are config trees. Retries or logs in again if the server's status code asks for it.
  */
-import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
@@ -130,7 +130,7 @@ async function exchangeTrees(options: ExchangeOptions): Promise<ExchangeOutcome>
   const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): ServerRequest => {
-    const address = serverUrl(url) + GetXhrQueryString();
+    const address = serverUrl(url) + makeCacheBustingQuery();
     return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
   };
   const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWithBusyRetry(makeRequest()));

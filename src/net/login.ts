@@ -1,4 +1,4 @@
-import { environment, GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
@@ -155,7 +155,7 @@ export class CLoginMgr extends CBaseModel {
   private async sendStep(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
     this.lastResponseStatus = null;
     const commonHeaders = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
-    const url = serverUrl(path) + GetXhrQueryString();
+    const url = serverUrl(path) + makeCacheBustingQuery();
     const reply = await transport({ method: "GET", url, headers: { ...commonHeaders, ...headers } });
     this.lastResponseStatus = reply.status;
     return reply;

@@ -3,7 +3,7 @@
  * would send its requests as that user. So if the session cookie has changed, the page checks the user before its next
  * request.
  */
-import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { retryOnTimeout } from "../app/network.ts";
 import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
@@ -30,7 +30,7 @@ function readUserId(reply: Reply): number {
 const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
     const currentSessionId = readSessionId();
-    const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
+    const url = serverUrl("/KVB/LCore/Self/Get") + makeCacheBustingQuery();
     const reply = await retryOnTimeout((attempt) =>
       sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
     );

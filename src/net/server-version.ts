@@ -1,5 +1,5 @@
 /** Requests the server's version, for which no login is needed. */
-import { environment, GetXhrQueryString } from "../app/address.ts";
+import { environment, makeCacheBustingQuery } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { type Reply, send, sendWithRetry } from "./transport.ts";
@@ -14,7 +14,7 @@ export async function fetchServerVersion(
   accept: string = MIMETYPE.INI,
   signal?: AbortSignal,
 ): Promise<Reply> {
-  const url = `${host}/KVB/CLI/GetAppVersion${GetXhrQueryString()}`;
+  const url = `${host}/KVB/CLI/GetAppVersion${makeCacheBustingQuery()}`;
   const request = { method: "GET", url, headers: { Accept: accept } };
   const reply = await (signal ? send({ ...request, signal }) : sendWithRetry(request));
   if (reply.status !== 600 || retryCount >= maxRetries) return reply;

@@ -4,7 +4,7 @@ import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
 import { getLanguagePack } from "../../app/lpk.ts";
-import { g_rootApiNexus } from "../../app/messages.ts";
+import { thirdPartyMessenger } from "../../app/messages.ts";
 import { screens } from "../../app/screens.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
@@ -92,7 +92,7 @@ const messageTypes = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const PostCall = (name: string, message: unknown): boolean => g_rootApiNexus.PostCall(name, message);
+const PostCall = (name: string, message: unknown): boolean => thirdPartyMessenger.PostCall(name, message);
 const QXMS = {
   PostCall,
   ...permissions,
@@ -151,7 +151,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
     UX: { AutoWrapTextArea },
   });
   const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
-  Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
+  Object.assign(globalThis, shell, { g_rootApiNexus: thirdPartyMessenger, g_stBModInitPath, GetQueryStringByName });
   defineGetters(globalThis, {
     g_lpkMain: getLanguagePack,
     g_iLoadMask: () => screens.loadMask,

@@ -2,7 +2,7 @@
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { clientFileUrl } from "../../app/address.ts";
 import { models } from "../../app/models.ts";
-import { tblScheduleCount } from "../../app/notifications.ts";
+import { eventCountByType } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { measureAudioSeconds, playMessageSound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
@@ -124,7 +124,7 @@ const deviceFunctions = {
     return null;
   },
   NotificationClickHandler,
-  tblScheduleCount,
+  tblScheduleCount: eventCountByType,
   tblPreventBackButton: backButtonBlocks,
   GetLocation: startRecordingPositions,
   IsNeedGetLocation,

@@ -6,12 +6,12 @@ import { mainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import {
   CancelNotification,
+  eventCountByType,
   NotificationType,
   OnNotificationClick,
   RegistNotificationClickCb,
-  tblScheduleCount,
 } from "../../app/notifications.ts";
-import { LockOrientationP, UnLockOrientation } from "../../app/orientation.ts";
+import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
@@ -34,25 +34,25 @@ type ValuesByName = Record<string, unknown>;
 
 const contextFunctions = {
   ...ownContext,
-  SetAddFlag: ownContext.SetAddFlag,
-  GetAddFlag: ownContext.GetAddFlag,
-  GetEnableGeoPosTrackingKey: ownContext.GetEnableGeoPosTrackingKey,
-  GetEnableGeoPosTrackingName: ownContext.GetEnableGeoPosTrackingName,
-  GetAllGeoLocation: ownContext.GetAllGeoLocation,
-  SetInstallBModName: ownContext.SetInstallBModName,
-  GetInstallBModName: ownContext.GetInstallBModName,
+  SetAddFlag: ownContext.setFlag,
+  GetAddFlag: ownContext.getFlag,
+  GetEnableGeoPosTrackingKey: ownContext.getTrackingSettingSection,
+  GetEnableGeoPosTrackingName: ownContext.getTrackingSettingName,
+  GetAllGeoLocation: ownContext.getRecentPositions,
+  SetInstallBModName: ownContext.addInstalledModule,
+  GetInstallBModName: ownContext.getInstalledModuleName,
   ...locale,
   ...themeIcons,
 };
 
 export const notificationGlobals = {
   NotificationType,
-  tblScheduleCount,
+  tblScheduleCount: eventCountByType,
   CancelNotification,
   RegistNotificationClickCb,
   OnNotificationClick,
-  LockOrientationP,
-  UnLockOrientation,
+  LockOrientationP: lockPortrait,
+  UnLockOrientation: unlockOrientation,
 };
 
 /** Creates `GetX` and `SetX`. `GetX` returns the client's own value until third-party code has set another. */
@@ -92,7 +92,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,
-    giAllGeoLocation: ownContext.GetAllGeoLocation(),
+    giAllGeoLocation: ownContext.getRecentPositions(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => screens.loadMask.Show(),

@@ -1,5 +1,5 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
-import { g_rootApiNexus, type ThirdPartyMessage } from "../../app/messages.ts";
+import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
@@ -71,5 +71,5 @@ export const appCtl = new CAppCtl();
 
 export function handleRegistrations(): void {
   for (const [name] of registrations) appCtl.RegisterProcessor(name, storeRegistration);
-  g_rootApiNexus.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
+  thirdPartyMessenger.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
 }

@@ -1,5 +1,5 @@
 /** The globals `TOLM` and `TOOLS`: libraries for third-party code. */
-import { GetXhrQueryString } from "../../app/address.ts";
+import { makeCacheBustingQuery } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
 import * as cookies from "../../app/page.ts";
 import { ShowAttDetail } from "../../attachments/show-attachment.ts";
@@ -125,8 +125,8 @@ export const TOOLS = {
   AddServerUrlPrefixForDomEl,
   OpenWindow,
   ...otherBoxFunctions,
-  ShowAppDownloadTips: boxes.ShowAppDownloadTips,
-  MakeSureNeedSaveConfirm: boxes.MakeSureNeedSaveConfirm,
+  ShowAppDownloadTips: boxes.offerAppDownload,
+  MakeSureNeedSaveConfirm: boxes.askToSaveChanges,
   ...blockingRequests,
   LoadCss(addresses: string[]) {
     for (const address of addresses) pageFiles.LoadCss(address);
@@ -136,7 +136,7 @@ export const TOOLS = {
   },
   LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
   LoadFile: pageFiles.LoadFile,
-  GetXhrQueryString,
+  GetXhrQueryString: makeCacheBustingQuery,
   GetXhrByTqTask,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },

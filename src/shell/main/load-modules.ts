@@ -5,7 +5,7 @@
 import { builtFileUrl, environment, versionedFileUrl } from "../../app/address.ts";
 import { errorHandlerOptions, GlobalErrorHandler } from "../../app/boxes.ts";
 import { buildInfo, isClientLanguage } from "../../app/build-files.ts";
-import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
+import { addInstalledModule, GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb } from "../../app/context.ts";
 import { loadScript, retryLoading, waitForScripts } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { getLanguagePack, lpk } from "../../app/lpk.ts";
@@ -143,7 +143,7 @@ async function runModules(
   const missingModuleNames: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;
-    SetInstallBModName(stBModName, stBModName);
+    addInstalledModule(stBModName, stBModName);
     await runModule(module).catch((error) => {
       if (error instanceof ModuleNotLoadedError) missingModuleNames.push(stBModName.replace("BMOD - ", ""));
       else GlobalErrorHandler(`${stBModName}: ${error}`, entryUrlOf(module));

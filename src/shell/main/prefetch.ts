@@ -2,7 +2,7 @@
 
 import { buildInfo, makeLanguagePackPath } from "../../app/build-files.ts";
 import { fetchClientFile } from "../../app/network.ts";
-import { isValidFile, type Reply } from "../../app/reply.ts";
+import { isValidFileReply, type Reply } from "../../app/reply.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
 import { makeModuleBatchUrl } from "../boot/batch-url.ts";
@@ -16,7 +16,7 @@ async function prefetchRequestsScript(): Promise<void> {
   const reply = await fetchClientFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
   // only after a successful fetch: browsers remember a module that failed to load
-  if (isValidFile(reply)) document.head.append(link);
+  if (isValidFileReply(reply)) document.head.append(link);
 }
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;

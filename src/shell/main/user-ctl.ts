@@ -4,7 +4,7 @@ import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
+import { listUserDetailButtons, RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
@@ -12,7 +12,7 @@ import type { UserDetailPanel } from "./user-detail.ts";
 export class CMobileUserCtl {
   private panel: UserDetailPanel | null = null;
   RegistUserDetailTopBtn = RegistUserDetailTopBtn;
-  GetUserDetailTopBtn = GetUserDetailTopBtn;
+  GetUserDetailTopBtn = listUserDetailButtons;
   GetUserDetailPnl = (): UserDetailPanel | null => this.panel;
 
   async ShowUserDetail(args: UserDetailArgs): Promise<void> {

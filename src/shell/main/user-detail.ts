@@ -5,7 +5,7 @@ import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { registerUnsavedInput } from "../../app/unsaved-input.ts";
-import { GetUserDetailTopBtn } from "../../app/user-buttons.ts";
+import { listUserDetailButtons } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
@@ -17,7 +17,7 @@ export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
-  readonly moduleTabs = computed(GetUserDetailTopBtn);
+  readonly moduleTabs = computed(listUserDetailButtons);
   readonly portraitUpload: FileUpload;
   private onBack: (() => void) | null = null;
 

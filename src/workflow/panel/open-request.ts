@@ -1,7 +1,7 @@
 /** A request that the user has opened: its forms, texts, files and running action, whether it is on the screen or not. */
 import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
-import { SetAddFlag } from "../../app/context.ts";
+import { setFlag } from "../../app/context.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -242,7 +242,7 @@ export class OpenRequest {
     this.panel.requestLists.invalidate();
     // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);
-    if (models().GetWorkFlowMgr().GetCurWf() === this.request) SetAddFlag({ name: "bAddWorkFlow", value: false });
+    if (models().GetWorkFlowMgr().GetCurWf() === this.request) setFlag({ name: "bAddWorkFlow", value: false });
     return true;
   }
 

@@ -3,8 +3,8 @@
  * suspended, and show again when that one is closed. Requests that were closed while an action was running stay until it ends.
  */
 import { shallowReactive } from "vue";
-import { askChoice, MakeSureNeedSaveConfirm } from "../../app/boxes.ts";
-import { SetAddFlag } from "../../app/context.ts";
+import { askChoice, askToSaveChanges } from "../../app/boxes.ts";
+import { setFlag } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
@@ -137,7 +137,7 @@ export class OpenRequests {
   private activateRequest(open: OpenRequest): void {
     this.removeFromBackground(open);
     // third-party code finds the request on the screen as the current one
-    SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
+    setFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
     this.state.shownRequest = open;
     this.state.isOpen = true;
@@ -170,7 +170,7 @@ export class OpenRequests {
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
-    MakeSureNeedSaveConfirm({
+    askToSaveChanges({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
         open.hookTracker.cancel();
