@@ -13,8 +13,8 @@ export function addPrintButton(type: number, pageName: string): void {
     text: lpk("Print..."),
     hidden: true,
     fnCanShow(_: unknown, button: ModuleButton): boolean {
-      const { nSchemeType, SelectStateIsPreparing, SelectStateIsRejected } = getCurrentRequest();
-      const canPrint = nSchemeType === type && !SelectStateIsPreparing() && !SelectStateIsRejected();
+      const { nSchemeType, isDraft, isRejected } = getCurrentRequest();
+      const canPrint = nSchemeType === type && !isDraft() && !isRejected();
       button.hidden = !canPrint;
       return canPrint;
     },

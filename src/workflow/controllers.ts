@@ -58,8 +58,8 @@ export class CWorkflowCtl {
     // reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected
     const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!loadResult.bOk) return null;
-    const bIsApprove = loadResult.value.SelectStateIsApproved();
-    if (bIsApprove || loadResult.value.SelectStateIsRejected()) {
+    const bIsApprove = loadResult.value.isApproved();
+    if (bIsApprove || loadResult.value.isRejected()) {
       runSafely(() => moduleHooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
     return loadResult.value;

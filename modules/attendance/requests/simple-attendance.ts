@@ -150,7 +150,7 @@ function bindAttendanceSheet(form: SimpleAttendanceForm): void {
     // an unanswered cell is saved as false
     if (declared.value === false) declared.value = null;
   });
-  if (form.editable || form.request.SelectStateIsPreparing() || !hasValidDateRange(form)) return;
+  if (form.editable || form.request.isDraft() || !hasValidDateRange(form)) return;
   const refreshStates = form.task(async (ask) => {
     const stateByDay = new Map((await loadDays(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
     for (const { Day, "!StateDesc": states } of sheet.rows) states.value = stateByDay.get(Day.value) ?? states.value;

@@ -179,9 +179,7 @@ export const checkIn = defineWorkflow({
   title: "hr_em.Check In WF",
   model: CWftCheckIn,
   load: ({ isNew, request, models, level }, ask) =>
-    level === 0 &&
-    (isNew || request.SelectStateIsPreparing()) &&
-    ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
+    level === 0 && (isNew || request.isDraft()) && ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
   rules: {
     Recruitment: updateManagerOnChange,
     Contract: linkContractDates,

@@ -77,10 +77,8 @@ interface DesktopWindow {
 /** Adds a button that opens the requisition's job posting. Only the desktop client shows added buttons. */
 export function addPostingButton(): void {
   const readPostingId = (): string => {
-    const { nSchemeType, cfgSupplements, SelectStateIsApproved } = models().GetWorkFlowMgr().GetCurWf();
-    return nSchemeType === requisitionTypeId && SelectStateIsApproved()
-      ? cfgSupplements.ReadQWord("", "Successor")
-      : "0";
+    const { nSchemeType, cfgSupplements, isApproved } = models().GetWorkFlowMgr().GetCurWf();
+    return nSchemeType === requisitionTypeId && isApproved() ? cfgSupplements.ReadQWord("", "Successor") : "0";
   };
   const button = {
     text: lpk("hr_stf.wfjr.Open Related Job-posting..."),

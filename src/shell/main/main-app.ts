@@ -104,7 +104,7 @@ export class MainApp {
       const previousView = viewport.active;
       const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
       const fnCustEditGoBack = canReturn ? () => viewport.show(previousView, "back") : undefined;
-      void this.pnlWorkFlow!.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack });
+      void this.pnlWorkFlow!.openOrCreateRequest(id, { bIsNeedSetActive: true, fnCustEditGoBack });
     });
   }
 
@@ -119,7 +119,7 @@ export class MainApp {
   }
 
   UpdateWorkFlow(): void {
-    if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
+    if (this.pnlWorkFlow) this.pnlWorkFlow.refreshAfterServerChange();
     else this.refreshRequests();
   }
   /** Marks the lists of requests as stale, because pushed events may have been lost. */

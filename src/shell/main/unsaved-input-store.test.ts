@@ -28,18 +28,18 @@ it.each(["a stored draft", "a new request"])(
       app.pnlWorkFlow = panel;
       const ready = Promise.resolve();
       // the user opens another request before everything has loaded
-      if (isSlow) void ready.then(() => panel.OnEditWfe());
+      if (isSlow) void ready.then(() => panel.openOrCreateRequest());
       await store.restoreViews(isSlow ? ready.then(() => {}) : ready);
       return { panel, store, app };
     };
 
     const first = await begin();
     if (kind === "a new request") {
-      await first.panel.OnEditWfe();
+      await first.panel.openOrCreateRequest();
       first.panel.cmbScheme.SetValue({ value: 2 });
       await first.panel.OnSchemeChange();
     } else {
-      await first.panel.OnEditWfe(draft().id);
+      await first.panel.openOrCreateRequest(draft().id);
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     first.panel.shownRequest.state.remarks = "typed";

@@ -16,9 +16,7 @@ export interface AdditionalFields {
 /** Returns the tree that defines the fields: the scheme's, or for new and read-only forms the form's own. */
 function findDefinitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
   if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSectionName);
-  return level === 0
-    ? request.GetSelWorkFlowRequestWfsAdditionalFields()
-    : request.GetSelWorkFlowApproveWfsAdditionalFields();
+  return level === 0 ? request.getAdditionalFieldDefinitions() : request.getFieldDefinitionsOfPendingStep();
 }
 
 /** A field is required if its name or title begins with "*". */

@@ -60,7 +60,7 @@ const formatIdOrNone = (id: string): string => (isNoneId(id) ? lpk("<None>") : F
 function getCurrentForms(): CConfig[] {
   const request = models().GetWorkFlowMgr().GetCurWf();
   if (request.stId !== "") {
-    return [request.GetRequestFormInfo(), ...request.GetSelWorkFlowApproveWfsTypeCol().map((step) => step[6])];
+    return [request.getRequestForm(), ...request.getPendingStepRows().map((step) => step[6])];
   }
   const scheme = models().GetWFSMgr().getCurrentScheme();
   return scheme ? [scheme.getFormColumns()] : [];

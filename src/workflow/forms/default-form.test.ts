@@ -95,7 +95,7 @@ it("a required number that is missing in a draft is still missing when the draft
   expect([again.check(), again.export().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
 
   request.cfgScheme.Insert("Step Fields\\00", columns);
-  const step = await open(request.GetSelWorkFlowApproveWfsTypeCol());
+  const step = await open(request.getPendingStepRows());
   expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
 });
 

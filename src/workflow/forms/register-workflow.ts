@@ -33,7 +33,7 @@ function makeFormContexts(
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const commonContext = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
   if (!Array.isArray(form)) return [{ ...commonContext, level: 0, trees: [form], step: undefined }];
-  const previousTrees = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
+  const previousTrees = [request.getRequestForm(), ...owner.forms.map(({ tree }) => tree)];
   return form.map((step, index) => ({
     ...commonContext,
     // only the pending step can be edited

@@ -83,7 +83,7 @@ export function findRequestsToLink(pickers: readonly RequestPicker[]): string[] 
 /** Links the chosen requests to the one that is being saved. Returns false if the server refuses; the error was shown. */
 export async function linkRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
   for (const linkedId of findRequestsToLink(pickers)) {
-    const result = await models().GetWorkFlowMgr().SetRefBy({ stCited: linkedId, stRefBy: requestId });
+    const result = await models().GetWorkFlowMgr().linkRequests({ stCited: linkedId, stRefBy: requestId });
     if (!result.bOk) {
       showFailure("err.wfe.reset", result);
       return false;

@@ -1,6 +1,7 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
@@ -89,7 +90,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
-  GetById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
+  loadAsCurrentRequest(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
     const isLatestLoad = this.requestLoadTracker.start();
     const loadRequest = this.request("POST Get", requestLoadColumns, (response) => {
       const request = new CWorkFlow(id, response);
@@ -151,10 +152,10 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** The server rejects a decision if the request has moved on to another step. */
-  Approve(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
+  sendDecision(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
     return this.request("POST Approve", () => this.makeDecisionBody(record))(...rest);
   }
-  SaveApproveDraft(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
+  saveDecisionDraft(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
     return this.request("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
   }
 
@@ -164,7 +165,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
-  SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") }); // links two requests
+  linkRequests = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") }); // links two requests
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
@@ -184,25 +185,36 @@ export class CWorkFlowMgr extends Service {
     return loadRows(fnCb, scope, options ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
-  GetWorkFlowState(): [value: number, text: string][] {
+  listStateChoices(): [value: number, text: string][] {
     // the choices for the filter by state; 0 is any state
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
 
-  GetDivideStringById = (id: string): string => FormatBigId(id); // "12345678" becomes "1234-5678"
+  formatIdWithHyphens = (id: string): string => FormatBigId(id); // "12345678" becomes "1234-5678"
 
   // ---- attachments of the current request ----
 
-  SetAddAttInfo(result: string): void {
+  addUploadedFile(result: string): void {
     // adds an uploaded file to the current request
     this.currentRequest.iAttInfo.AddAtt(result);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
-  RemoveTblAtt(id: string): void {
+  removeFileFromList(id: string): void {
     // removes a file from the current request's list
     this.currentRequest.iAttInfo.RemoveAtt(id);
   }
 }
+
+addAliases(CWorkFlowMgr, {
+  GetById: "loadAsCurrentRequest",
+  Approve: "sendDecision",
+  SaveApproveDraft: "saveDecisionDraft",
+  SetRefBy: "linkRequests",
+  GetWorkFlowState: "listStateChoices",
+  GetDivideStringById: "formatIdWithHyphens",
+  SetAddAttInfo: "addUploadedFile",
+  RemoveTblAtt: "removeFileFromList",
+});
 
 function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
   const requestBody = new CConfig();

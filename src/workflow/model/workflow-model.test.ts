@@ -46,7 +46,7 @@ async function file(name: string): Promise<string> {
 }
 
 const decide = (nId: string, nResult: number, stComments = "", cfgFormData = new CConfig()) =>
-  models().GetWorkFlowMgr().Approve({ nId, nResult, stComments, cfgFormData });
+  models().GetWorkFlowMgr().sendDecision({ nId, nResult, stComments, cfgFormData });
 
 describe("a request", () => {
   it("is created, submitted, and approved in two steps", async () => {
@@ -61,35 +61,35 @@ describe("a request", () => {
     await mgr.SubmitWorkFlow({ nWfID: id, cfgFormData: letter("合同") });
 
     await as(manager);
-    const seen = await models().GetWorkFlowMgr().GetById(id);
+    const seen = await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
     const opened = models().GetWorkFlowMgr().GetCurWf();
     expect(seen).toMatchObject({ bOk: true, value: opened });
-    expect(opened.SelectStateCanManage()).toBe(true);
+    expect(opened.canUserDecide()).toBe(true);
     expect(opened.cfgForm.ReadString("用印信息", "文件名称")).toBe("合同");
     expect(opened.stRemarks).toBe("急用");
-    expect(opened.GetSelWorkFlowApproveWfsTypeCol()).toEqual([]);
+    expect(opened.getPendingStepRows()).toEqual([]);
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
 
     await as(clerk);
     const clerks = models().GetWorkFlowMgr();
-    await clerks.GetById(id);
-    const [step] = clerks.GetCurWf().GetSelWorkFlowApproveWfsTypeCol();
+    await clerks.loadAsCurrentRequest(id);
+    const [step] = clerks.GetCurWf().getPendingStepRows();
     expect(step![6].IsValueExist("用印登记", "登记编号")).toBe(true);
-    expect(clerks.GetCurWf().GetSelWorkFlowApproveDefaultsComments(2)).toBe("已核对文件");
+    expect(clerks.GetCurWf().getDefaultComments(2)).toBe("已核对文件");
     const register = new CConfig();
     register.WriteString("用印登记", "登记编号", "A-7");
-    await clerks.SaveApproveDraft({ nId: id, stComments: "稍后", cfgFormData: register });
-    await clerks.GetById(id);
-    expect(clerks.GetCurWf().GetApproveDraftComments()).toBe("稍后");
-    expect(clerks.GetCurWf().GetSelWorkFlowApproveWfsTypeCol()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
+    await clerks.saveDecisionDraft({ nId: id, stComments: "稍后", cfgFormData: register });
+    await clerks.loadAsCurrentRequest(id);
+    expect(clerks.GetCurWf().getDraftComments()).toBe("稍后");
+    expect(clerks.GetCurWf().getPendingStepRows()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
     await decide(id, 0, "好", register);
 
     await as(employee);
     const done = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!done.bOk) throw new Error(done.stErrId);
-    expect(done.value.SelectStateIsApproved()).toBe(true);
+    expect(done.value.isApproved()).toBe(true);
     expect(done.value.stEffectiveDay).toMatch(/^\d{4}-\d\d-\d\d$/);
-    const steps = done.value.GetSelWorkFlowFinishApproveForm();
+    const steps = done.value.getFinishedSteps();
     expect(steps.map(([, approver, , , cause, comments]) => [approver, cause, comments])).toEqual([
       [manager, "Direct manager", ""],
       [clerk, "Role - 人事专员", "好"],
@@ -121,7 +121,7 @@ describe("a request", () => {
     expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.not_approver" });
 
     await as(manager);
-    await models().GetWorkFlowMgr().GetById(id);
+    await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
     expect(await decide(id, 1, " ")).toMatchObject({ bOk: false, stErrId: "err.wfe.no_comments" });
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
@@ -134,20 +134,20 @@ describe("a request", () => {
     await as(manager);
     await decide(id, 1, "不行");
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    await mgr.GetById(id);
-    expect(mgr.GetCurWf().SelectStateIsRejected()).toBe(true);
+    await mgr.loadAsCurrentRequest(id);
+    expect(mgr.GetCurWf().isRejected()).toBe(true);
     await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
     const next = mgr.GetCurWf();
     expect(next.stId).not.toBe(id);
-    expect(next.SelectStateIsPreparing()).toBe(true);
+    expect(next.isDraft()).toBe(true);
     expect(next.cfgForm.ReadString("用印信息", "文件名称")).toBe("二");
-    expect(await mgr.SetRefBy({ stCited: id, stRefBy: next.stId })).toMatchObject({ bOk: true });
+    expect(await mgr.linkRequests({ stCited: id, stRefBy: next.stId })).toMatchObject({ bOk: true });
     const rejected = await mgr.LoadEntityById(id);
     expect(rejected.bOk && rejected.value.stReferencedBy).toBe(next.stId);
     expect(mgr.GetCurWf()).toBe(next);
     const other = await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
     expect(other.bOk).toBe(true);
-    const second = await mgr.SetRefBy({ stCited: id, stRefBy: mgr.GetCurWf().stId });
+    const second = await mgr.linkRequests({ stCited: id, stRefBy: mgr.GetCurWf().stId });
     expect(second).toMatchObject({ bOk: false, stErrId: "err.wfe.already_cited" });
   });
 
@@ -158,18 +158,18 @@ describe("a request", () => {
     const [first, second] = rows.value.map((row) => row.ID) as [string, string];
     const callbackArgs: unknown[] = [];
     await Promise.all([
-      mgr.GetById(
+      mgr.loadAsCurrentRequest(
         first,
         function (this: unknown, ...args: unknown[]) {
           callbackArgs.push(this, ...args.slice(0, 3));
         } as never,
         "scope",
       ),
-      mgr.GetById(second),
+      mgr.loadAsCurrentRequest(second),
     ]);
     expect(callbackArgs).toEqual(["scope", true, "", ""]);
     expect(mgr.GetCurWf().stId).toBe(second);
-    expect(await mgr.GetById("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
+    expect(await mgr.loadAsCurrentRequest("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
     expect(mgr.GetCurWf().stId).toBe(second);
   });
 
@@ -180,14 +180,14 @@ describe("a request", () => {
     uploaded.WriteQWord("", "ID", "727415193600000001");
     uploaded.WriteString("", "Name", 'a, "b".png');
     uploaded.WriteString("", "Type", "image/png");
-    mgr.SetAddAttInfo(uploaded.SaveCsv());
+    mgr.addUploadedFile(uploaded.SaveCsv());
     mgr
       .GetCurWf()
-      .GetAttInfo()[0]!
+      .getAttachmentRows()[0]!
       .push("shown" as never);
-    expect(mgr.GetCurWf().GetAttInfo()).toEqual([["727415193600000001", 'a, "b".png', "image/png"]]);
-    mgr.RemoveTblAtt("727415193600000001");
-    expect(mgr.GetCurWf().GetAttInfo()).toEqual([]);
+    expect(mgr.GetCurWf().getAttachmentRows()).toEqual([["727415193600000001", 'a, "b".png', "image/png"]]);
+    mgr.removeFileFromList("727415193600000001");
+    expect(mgr.GetCurWf().getAttachmentRows()).toEqual([]);
   });
 });
 
@@ -220,7 +220,7 @@ describe("lists of requests", () => {
     await as(clerk);
     const [id] = waiting.value.map((row) => row.ID);
     server.company.people.get(clerk)!.account!.rights = {};
-    expect(await models().GetWorkFlowMgr().GetById(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
+    expect(await models().GetWorkFlowMgr().loadAsCurrentRequest(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
   });
 
   it("have the type and description that the request's module provides", async () => {
@@ -305,7 +305,7 @@ describe("to-dos", () => {
     // opening the request removes the applicant's to-do; other reads don't
     await models().GetWorkFlowMgr().LoadEntityById(id);
     expect(await count(employee)).toBe(employees + 1);
-    await models().GetWorkFlowMgr().GetById(id);
+    await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
     expect(await count(employee)).toBe(employees);
   });
 

@@ -1,6 +1,7 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computed, record, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
@@ -60,30 +61,30 @@ export class CWorkFlow extends record({
     };
   }
 
-  SelectStateIsPreparing = (): boolean => this.nState === requestState.uncommitted;
-  SelectStateIsApproved = (): boolean => this.nState === requestState.approved;
-  SelectStateIsRejected = (): boolean => this.nState === requestState.rejected;
-  SelectStateIsRevoke = (): boolean => this.nState === requestState.revoked;
-  SelectStateCanManage = (): boolean => this.bCanManage; // may the user approve or reject it?
-  SelectStateCanRead = (): boolean => this.bCanRead; // may the user see its approvals?
-  DizCanEnable = (): boolean => this.bDizEnabled; // can people discuss it?
+  isDraft = (): boolean => this.nState === requestState.uncommitted;
+  isApproved = (): boolean => this.nState === requestState.approved;
+  isRejected = (): boolean => this.nState === requestState.rejected;
+  isRevoked = (): boolean => this.nState === requestState.revoked;
+  canUserDecide = (): boolean => this.bCanManage; // may the user approve or reject it?
+  canUserSeeApprovals = (): boolean => this.bCanRead; // may the user see its approvals?
+  canBeDiscussed = (): boolean => this.bDizEnabled; // can people discuss it?
 
   /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
   stateOfStep(number: number): number {
-    const isRejectedStep = this.SelectStateIsRejected() && number === this.gApprovals.length;
+    const isRejectedStep = this.isRejected() && number === this.gApprovals.length;
     return isRejectedStep ? requestState.rejected : requestState.approved;
   }
 
-  GetRequestFormInfo(): CConfig {
+  getRequestForm(): CConfig {
     return this.cfgForm;
   }
 
-  GetSelWorkFlowFinishApproveForm(): ApprovalStepRow[] {
+  getFinishedSteps(): ApprovalStepRow[] {
     // the finished approval steps
     return this.iApr.gApprovals;
   }
 
-  GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
+  getPendingStepRows(): ApprovalStepRow[] {
     // the form of the pending step: its columns, with the values that the approver has saved as a draft
     const pendingStepForm = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
@@ -100,25 +101,25 @@ export class CWorkFlow extends record({
     return !this.cfgDraftForm.IsEmpty();
   }
 
-  GetSelWorkFlowApproveDefaultsComments(step: number): string {
+  getDefaultComments(step: number): string {
     // the comments that the scheme suggests for an approval step
     return this.cfgScheme.ReadString("Default Comments", keyOfStep(step - 1));
   }
-  GetApproveDraftComments(): string {
+  getDraftComments(): string {
     // the approver's comments that were saved as a draft
     return this.stDraftComments;
   }
 
-  GetAttInfo(): AttachmentRow[] {
+  getAttachmentRows(): AttachmentRow[] {
     // the attached files
     return this.iAttInfo.GetAttInfo();
   }
 
-  GetSelWorkFlowRequestWfsAdditionalFields(): CConfig {
+  getAdditionalFieldDefinitions(): CConfig {
     // definitions of the fields that the scheme adds to the request
     return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
   }
-  GetSelWorkFlowApproveWfsAdditionalFields(): CConfig {
+  getFieldDefinitionsOfPendingStep(): CConfig {
     // definitions of the fields that the scheme adds to the pending approval step
     return this.getPendingStepTree("Step Fields").ObtainSubkeyIfExist("Additional Fields");
   }
@@ -132,3 +133,21 @@ export class CWorkFlow extends record({
     return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(keyOfStep(this.nNextStep));
   }
 }
+
+addAliases(CWorkFlow, {
+  SelectStateIsPreparing: "isDraft",
+  SelectStateIsApproved: "isApproved",
+  SelectStateIsRejected: "isRejected",
+  SelectStateIsRevoke: "isRevoked",
+  SelectStateCanManage: "canUserDecide",
+  SelectStateCanRead: "canUserSeeApprovals",
+  DizCanEnable: "canBeDiscussed",
+  GetRequestFormInfo: "getRequestForm",
+  GetSelWorkFlowFinishApproveForm: "getFinishedSteps",
+  GetSelWorkFlowApproveWfsTypeCol: "getPendingStepRows",
+  GetSelWorkFlowApproveDefaultsComments: "getDefaultComments",
+  GetApproveDraftComments: "getDraftComments",
+  GetAttInfo: "getAttachmentRows",
+  GetSelWorkFlowRequestWfsAdditionalFields: "getAdditionalFieldDefinitions",
+  GetSelWorkFlowApproveWfsAdditionalFields: "getFieldDefinitionsOfPendingStep",
+});

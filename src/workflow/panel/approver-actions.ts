@@ -30,7 +30,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, formForHooks)) === false)
     return false;
   const { cfgFormData } = hookArgument;
-  const sendDecision = () => requestMgr.Approve({ nId, nResult, stComments, cfgFormData });
+  const sendDecision = () => requestMgr.sendDecision({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, sendDecision))) return false;
   runSafely(() =>
     moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
@@ -50,7 +50,7 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   if (!filledForm) return false;
   const [stComments, cfgFormData] = [state.comments, filledForm.read()];
   if (!(await open.runRequestTypeHook("OnSaveApprove"))) return false;
-  const sendDraft = () => requestMgr.SaveApproveDraft({ nId, stComments, cfgFormData });
+  const sendDraft = () => requestMgr.saveDecisionDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDraft))) return false;
   panel.openRequests.savedDecisions.set(nId, state.decision);
   panel.requestLists.approvals.invalidate();

@@ -59,7 +59,7 @@ async function open(user: number, state: number): Promise<void> {
     form: { Trip: { To: "Xi'an" } },
   }).id;
   panel = await openRequestsPanel(server, user);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
 }
 
 const form = (To: string) => makeTree({ Trip: { To } });
@@ -86,8 +86,8 @@ const actions = {
   SaveRequest: () => panel.SaveRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),
   remove: () => panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest),
-  OnApproveWfe: () => panel.OnApproveWfe(),
-  OnSaveWfeApproveInfo: () => panel.OnSaveWfeApproveInfo(),
+  OnApproveWfe: () => panel.submitDecision(),
+  OnSaveWfeApproveInfo: () => panel.saveDecisionDraft(),
 };
 
 it.each([
@@ -170,7 +170,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
   ({ id } = serverRequests().listRequests(acting(employee).user, { nExportFor: 0 })[0]!);
   expect([stored(), shown(), boxes.length]).toEqual([[preparing, "Lhasa", ""], "the lists", 1]);
 
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   elsewhere.remove();
   await panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest);
   expect([shown(), boxes.length]).toEqual(["the lists", 1]);
@@ -179,7 +179,7 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
 it("a new request keeps its input while the client can't find out that it was submitted elsewhere", async () => {
   await open(employee, approved);
   const make = "POST /KVB/GEN/WFE/Create";
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   panel.cmbScheme.SetValue({ value: serverRequests().schemes.length });
   await panel.OnSchemeChange();
   (panel.findField("Trip_To") as Field).input("Lhasa");
@@ -223,7 +223,7 @@ it("refreshing an unchanged request only loads new comments", async () => {
       .findRequest(id, acting(employee).user)
       .thread.addPost(acting(employee).user, { content: "Which train?" });
     const refreshed = refreshRequest(before);
-    panel.ActiveDiz();
+    panel.showCommentsTab();
     await refreshed;
     const posts = panel.discussEditor.state.posts.length;
     expect([user, state, panel.shownRequest === before, posts]).toEqual([user, state, true, 1]);
@@ -240,7 +240,7 @@ it.each([
     await open(manager, submitted);
     Object.assign(panel.shownRequest.state, { comments, decision: 0 });
     elsewhere.decide();
-    await panel.OnApproveWfe();
+    await panel.submitDecision();
     expect(boxes.map(({ markup }) => markup)).toEqual(told);
   },
 );
@@ -251,9 +251,9 @@ it("a decision isn't applied to a later step, also if the user has left the requ
   await open(manager, submitted);
   Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
   const look = delayNextResponse(server);
-  const decided = panel.OnApproveWfe();
+  const decided = panel.submitDecision();
   await look.whenHandled;
-  await panel.OnEditWfe("");
+  await panel.openOrCreateRequest("");
   elsewhere.decide();
   look.send();
   await decided;

@@ -43,9 +43,9 @@ export function fingerprintOf(remarksOrComments: string, form: CConfig): string 
 export function knownVersionsOf(request: CWorkFlow): KnownVersions {
   const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
   const fingerprint = fingerprintOf(stRemarks, cfgForm);
-  if (request.SelectStateIsPreparing()) return { step: -1, contents: [fingerprint] };
-  if (!request.SelectStateCanManage()) return { step: null, contents: [`${nState} ${iApr.nNextStep} ${fingerprint}`] };
-  return { step: iApr.nNextStep, contents: [fingerprintOf(request.GetApproveDraftComments(), cfgDraftForm)] };
+  if (request.isDraft()) return { step: -1, contents: [fingerprint] };
+  if (!request.canUserDecide()) return { step: null, contents: [`${nState} ${iApr.nNextStep} ${fingerprint}`] };
+  return { step: iApr.nNextStep, contents: [fingerprintOf(request.getDraftComments(), cfgDraftForm)] };
 }
 
 const isAtSameStep = (serverVersion: CWorkFlow, { step }: KnownVersions): boolean =>
@@ -89,7 +89,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
   screens.loadMask.EnsureHide();
   if (knownVersions.step === null || !isAtSameStep(serverVersion, knownVersions)) {
     const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
-    const savedTexts = ["", serverVersion.stRemarks, serverVersion.GetApproveDraftComments(), ...approvalComments].map(
+    const savedTexts = ["", serverVersion.stRemarks, serverVersion.getDraftComments(), ...approvalComments].map(
       normalizeSpaces,
     );
     const isTextSaved = savedTexts.includes(normalizeSpaces(remarksOrComments));
@@ -168,13 +168,13 @@ export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
 export async function refreshRequest(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;
-  const filesBefore = String(request.GetAttInfo());
+  const filesBefore = String(request.getAttachmentRows());
   const responsePromise = reloadRequest(open, { bShowLoadMask: false });
   if (!open.isInBackground) void panel.refreshPosts(open, responsePromise);
   const reloadResult = await responsePromise;
   if (!reloadResult.bOk) return closeIfDeleted(open, reloadResult);
   // an upload has finished since, so the response may lack that file
-  if (String(request.GetAttInfo()) !== filesBefore) return refreshRequest(open);
+  if (String(request.getAttachmentRows()) !== filesBefore) return refreshRequest(open);
   request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
   if (isUnchanged(reloadResult.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;

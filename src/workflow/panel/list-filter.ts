@@ -34,7 +34,7 @@ export function makeFilterFields(list: RequestListName): FilterField[] {
   }
   return [
     ...commonFields,
-    { name: "nState", label: lpk("State:"), choices: toChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
+    { name: "nState", label: lpk("State:"), choices: toChoices(models().GetWorkFlowMgr().listStateChoices()) },
     { name: "nExportFor", label: lpk("Category:"), choices: makeTextChoices("list.wfe.categories", [0, 4]) },
   ];
 }

@@ -73,7 +73,7 @@ export class OpenRequest {
     this.knownVersions = knownVersionsOf(request);
     this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
     this.panel = panel.copyWithRequest(this);
-    this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
+    this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.isDraft();
     this.state.remarks = request.stRemarks;
     this.state.comments = this.initialComments;
     this.forms = new RequestForms(this);
@@ -97,7 +97,7 @@ export class OpenRequest {
   /** The comments that the approver has saved, or the scheme's default for the step. */
   private get initialComments(): string {
     const { request } = this;
-    return request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(request.nNextStep + 1);
+    return request.getDraftComments() || request.getDefaultComments(request.nNextStep + 1);
   }
   get remarksOrComments(): string {
     return this.canEdit ? this.state.remarks : this.state.comments;
@@ -121,7 +121,7 @@ export class OpenRequest {
     const { openRequests } = this.panel;
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
-    const hasSavedDecision = openRequests.savedDecisions.has(stId) || this.request.GetApproveDraftComments() !== "";
+    const hasSavedDecision = openRequests.savedDecisions.has(stId) || this.request.getDraftComments() !== "";
     this.state.decision = hasSavedDecision
       ? (openRequests.savedDecisions.get(stId) ?? null)
       : openRequests.lastDecision;

@@ -64,7 +64,7 @@ function delayResponse(name: string): () => void {
 }
 
 async function write(text: string): Promise<void> {
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   panel.cmbScheme.SetValue({ value: scheme });
   await panel.OnSchemeChange();
   await vi.waitFor(() => expect(to()).toBeTruthy());
@@ -74,7 +74,7 @@ async function write(text: string): Promise<void> {
 describe("an action that fails after the user has left the request", () => {
   it.each([
     ["Open", async () => boxes[0]!.done!("ok")],
-    ["New Request", () => panel.OnEditWfe()],
+    ["New Request", () => panel.openOrCreateRequest()],
   ])("shows which request it was; %s opens it again with its input", async (_, openAgain) => {
     await write("Kunming");
     panel.shownRequest.state.remarks = "by night";
@@ -83,7 +83,7 @@ describe("an action that fails after the user has left the request", () => {
     const saved = panel.SaveRequest();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
-    await panel.OnEditWfe();
+    await panel.openOrCreateRequest();
     expect([panel.currentPage, panel.shownRequest.state.remarks, boxes.length]).toEqual(["edit", "", 0]);
     panel.GoBack();
     sendResponse();
@@ -116,7 +116,7 @@ describe("an action that fails after the user has left the request", () => {
   });
 
   it("shows no error for the upload of a request that was closed without saving", async () => {
-    await panel.OnEditWfe(seeded(RequestState.preparing).id);
+    await panel.openOrCreateRequest(seeded(RequestState.preparing).id);
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sent = panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
     panel.GoBack();
@@ -127,7 +127,7 @@ describe("an action that fails after the user has left the request", () => {
   it.each(["stays", "goes back"])(
     "shows no error for the upload of a request that was removed; the user %s",
     async (how) => {
-      await panel.OnEditWfe(seeded(RequestState.preparing).id);
+      await panel.openOrCreateRequest(seeded(RequestState.preparing).id);
       server.refusedCalls.add(`POST ${call}ATT/AddTo`);
       const sendResponse = delayResponse("Remove");
       const removed = panel.RemoveWfe();
@@ -144,7 +144,7 @@ describe("an action that fails after the user has left the request", () => {
 
   it("shows an error if somebody else has submitted the request, and can open that version", async () => {
     const { id } = seeded(RequestState.preparing);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
     const removed = panel.RemoveWfe();
     boxes.pop()!.done!("ok");
@@ -163,14 +163,14 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   (panel.findField("Trip_Precursor") as Field).input(rejected.id);
   await panel.SaveRequest();
   const draft = own()[0]!;
-  await panel.OnEditWfe(draft.id);
+  await panel.openOrCreateRequest(draft.id);
   to().input("Lhasa");
   serverRequests().removeRequest({ user: server.company.people.get(employee)!, push() {} }, draft.id);
   const saved = panel.SaveRequest();
   panel.GoBack();
   await saved;
   boxes[0]!.done!("cancel");
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   expect(to().value).toBe("Lhasa");
   await panel.SaveRequest();
   expect([own()[0]!.form.ReadString("Trip", "To"), rejected.successorId]).toEqual(["Lhasa", own()[0]!.id]);
@@ -179,16 +179,16 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
 it("a request with an unsaved decision shows again after the user has closed the request that they opened next", async () => {
   const [first, second, third] = [1, 2, 3].map(() => seeded(RequestState.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openRequestsPanel(server, manager);
-  await panel.OnEditWfe(first.id);
-  panel.ActiveApprove();
+  await panel.openOrCreateRequest(first.id);
+  panel.showDecisionPage();
   panel.shownRequest.setDecision(1);
   panel.shownRequest.state.comments = "which train?";
-  await panel.OnEditWfe(second.id);
+  await panel.openOrCreateRequest(second.id);
   const { state } = panel.shownRequest;
   // the last choice is preselected for the next request
   expect([panel.currentPage, panel.iCurWf.stId, state.comments, state.decision]).toEqual(["edit", second.id, "", 1]);
   panel.shownRequest.setDecision(0);
-  await panel.OnApproveWfe();
+  await panel.submitDecision();
   expect([second.state, first.state]).toEqual([RequestState.approved, RequestState.submitted]);
   const decision = () => [
     panel.currentPage,
@@ -199,29 +199,29 @@ it("a request with an unsaved decision shows again after the user has closed the
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
   // the server saves only the comments; the choice is kept here
-  await panel.OnSaveWfeApproveInfo();
-  await panel.OnEditWfe(third.id);
+  await panel.saveDecisionDraft();
+  await panel.openOrCreateRequest(third.id);
   panel.shownRequest.setDecision(0);
-  await panel.OnEditWfe(first.id);
+  await panel.openOrCreateRequest(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   // the choice is also kept if the comments are empty
   panel.shownRequest.state.comments = "";
-  await panel.OnSaveWfeApproveInfo();
-  await panel.OnEditWfe(third.id);
+  await panel.saveDecisionDraft();
+  await panel.openOrCreateRequest(third.id);
   panel.shownRequest.setDecision(0);
-  await panel.OnEditWfe(first.id);
+  await panel.openOrCreateRequest(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
   // after the decision was submitted, its choice isn't kept any more
   panel.shownRequest.setDecision(0);
-  await panel.OnApproveWfe();
+  await panel.submitDecision();
   expect([first.state, panel.openRequests.savedDecisions.has(first.id)]).toEqual([RequestState.approved, false]);
 });
 
 it("a request that is changed while it is being opened again is open only once", async () => {
   const { id } = seeded(RequestState.preparing);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   const sendResponse = delayResponse("Get");
-  const opened = panel.OnEditWfe(id);
+  const opened = panel.openOrCreateRequest(id);
   to().input("Lhasa");
   sendResponse();
   await opened;
@@ -231,9 +231,9 @@ it("a request that is changed while it is being opened again is open only once",
 it("back leads to the view from which the request was opened last", async () => {
   const { id } = seeded(RequestState.preparing);
   const toTodos = vi.fn();
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   to().input("Lhasa");
-  await panel.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack: toTodos });
+  await panel.openOrCreateRequest(id, { bIsNeedSetActive: true, fnCustEditGoBack: toTodos });
   panel.GoBack();
   boxes[0]!.done!("cancel");
   await vi.waitFor(() => expect(toTodos).toHaveBeenCalledOnce());
@@ -249,7 +249,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
   const submitted = panel.OnSubmitBtn();
   await vi.waitFor(() => expect(panel.shownRequest.state.isBusy).toBe(false));
   const { stId } = panel.iCurWf;
-  await panel.OnEditWfe(other.id);
+  await panel.openOrCreateRequest(other.id);
   panel.shownRequest.state.remarks = "by night";
   agree();
   await submitted;
@@ -258,12 +258,12 @@ it("if a type's hook allows a submit late, another request that the user has ope
     other.id,
     "by night",
   ]);
-  panel.ActiveMain();
+  panel.closeShownRequest();
   expect(panel.currentPage).toBe("main");
 });
 
 it("choosing the same scheme again keeps the form, also while it is loading", async () => {
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   for (const _ of [1, 2]) {
     // the field has no value while its list is open
     panel.cmbScheme.open();
@@ -281,24 +281,24 @@ it("choosing the same scheme again keeps the form, also while it is loading", as
 
 it("a request that was created from a rejected one is still linked to it after it was closed at once", async () => {
   const old = seeded(RequestState.rejected);
-  await panel.OnEditWfe(old.id);
-  await panel.OnCreateFromModel();
+  await panel.openOrCreateRequest(old.id);
+  await panel.createSuccessorRequest();
   const { stId } = panel.iCurWf;
   // waits until the lists were loaded after the last change
   const last = (one: string) => server.calls.lastIndexOf(one);
   await vi.waitFor(() => expect(last(`POST ${call}RetriveList`)).toBeGreaterThan(last(`PUT ${call}SaveDraft`)));
   panel.GoBack();
-  await panel.OnEditWfe(stId);
+  await panel.openOrCreateRequest(stId);
   await vi.waitFor(() => expect(to()).toBeTruthy());
   expect([(panel.findField("Trip_Precursor") as Field).value, old.successorId]).toEqual([old.id, stId]);
 });
 
 it("a request that was created from a rejected one can be linked later if saving it fails in the background", async () => {
   const old = seeded(RequestState.rejected);
-  await panel.OnEditWfe(old.id);
+  await panel.openOrCreateRequest(old.id);
   const sendResponse = delayResponse("Create");
   server.refusedCalls.add(`PUT ${call}SaveDraft`);
-  const creation = panel.OnCreateFromModel();
+  const creation = panel.createSuccessorRequest();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   sendResponse();
@@ -312,16 +312,16 @@ it("a request that was created from a rejected one can be linked later if saving
 });
 
 it("attachments need a scheme, and each shows once, also if a response is late or lost", async () => {
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   expect(panel.shownRequest.filesPanel.state.canAdd).toBe(false);
   const { id } = seeded(RequestState.preparing);
   const names = () => panel.shownRequest.filesPanel.state.rows.map(([, name]) => name);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   const { upload } = panel.shownRequest.filesPanel;
   panel.GoBack();
   // the file is in the loaded request and in the late response to the upload
   serverRequests().findRequest(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   upload.options.sent!({ success: true, result }, "");
   expect(names()).toEqual(["a.txt"]);
@@ -333,7 +333,7 @@ it("attachments need a scheme, and each shows once, also if a response is late o
 
 it("a file that is uploaded while the request is being refreshed stays in the list, as after taking a photo", async () => {
   const { id } = seeded(RequestState.preparing);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   const names = () => panel.shownRequest.filesPanel.state.rows.map(([, name]) => name);
   const { whenHandled: isMade, send: arrive } = delayNextResponse(server);
   const refreshed = refreshRequest(panel.shownRequest);
@@ -351,7 +351,7 @@ it("a file that is uploaded while the request is being refreshed stays in the li
 
 it("a failed upload to a request that was submitted elsewhere shows the submitted version", async () => {
   const { id } = seeded(RequestState.preparing);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   serverRequests().submitRequest({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
   server.refusedCalls.add(`POST ${call}ATT/AddTo`);
   void panel.shownRequest.filesPanel.upload.upload(new File(["x"], "a.txt"));
@@ -409,7 +409,7 @@ it("a new request that the list shows before its create request was answered is 
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   const [{ id }] = own() as [ReturnType<typeof own>[0]];
-  const opened = panel.OnEditWfe(id);
+  const opened = panel.openOrCreateRequest(id);
   await vi.waitFor(() => expect(countCalls("Get")).toBe(1));
   setTimeout(sendResponse);
   await opened;
@@ -435,7 +435,7 @@ it("opening a request updates its row in the list", async () => {
   await panel.requestLists.reload();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   serverRequests().findRequest(id, server.company.people.get(employee)!).state = RequestState.approved;
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   await vi.waitFor(() => expect(row().State).toBe(RequestState.approved));
   expect(row().SubmitTime).toMatch(/\d/);
 });
@@ -443,7 +443,7 @@ it("opening a request updates its row in the list", async () => {
 it("the row of a submitted request is updated, also if the response got lost", async () => {
   const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   server.lostCalls.add(`POST ${call}Submit`);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
@@ -465,7 +465,7 @@ it("the row of a submitted draft has a submit time, also if the list isn't reloa
   const { id } = seeded(RequestState.preparing);
   await panel.requestLists.reload();
   panel.requestLists.requests.onTopChanged(false);
-  await panel.OnEditWfe(id);
+  await panel.openOrCreateRequest(id);
   await panel.OnSubmitBtn();
   const row = () => panel.requestLists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
   await vi.waitFor(() => expect(row().State).toBe(RequestState.submitted));
@@ -538,8 +538,8 @@ describe("after a reload", () => {
   it("an unsaved decision is restored with its comments and choice", async () => {
     const { id } = seeded(RequestState.submitted);
     await reloadPage([], manager);
-    await panel.OnEditWfe(id);
-    panel.ActiveApprove();
+    await panel.openOrCreateRequest(id);
+    panel.showDecisionPage();
     panel.shownRequest.setDecision(1);
     panel.shownRequest.state.comments = "too far";
     await reloadPage(saveInput(), manager);
@@ -553,7 +553,7 @@ describe("after a reload", () => {
     ["submitted", "cancel", "Dali"],
   ])("a draft that was %s elsewhere asks the user or tells them: %s", async (change, response, value) => {
     const draft = seeded(RequestState.preparing);
-    await panel.OnEditWfe(draft.id);
+    await panel.openOrCreateRequest(draft.id);
     to().input("Lhasa");
     const [saved] = saveInput();
     draft.form.WriteString("Trip", "To", "Dali");
@@ -578,7 +578,7 @@ describe("after a reload", () => {
     "unsaved input from earlier versions of the client has only the step of the known versions: %s",
     async (state, boxCount, value) => {
       const draft = seeded(RequestState.preparing, "Dali");
-      await panel.OnEditWfe(draft.id);
+      await panel.openOrCreateRequest(draft.id);
       to().input("Lhasa");
       const [saved] = saveInput();
       draft.state = state;
@@ -590,7 +590,7 @@ describe("after a reload", () => {
 
   it("a draft that was saved without a response isn't a conflict", async () => {
     const draft = seeded(RequestState.preparing);
-    await panel.OnEditWfe(draft.id);
+    await panel.openOrCreateRequest(draft.id);
     // phone keyboards add a space after each word, which the server removes
     to().input("Lhasa ");
     server.lostCalls.add(`PUT ${call}SaveDraft`);
@@ -604,17 +604,17 @@ describe("after a reload", () => {
 
   it("a request that the user has started since stays open; other input is restored when its request is opened", async () => {
     const { id } = seeded(RequestState.preparing);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     to().input("Lhasa");
     const [saved] = saveInput();
     const sendResponse = delayResponse("Get");
     const opened = reloadPage([saved!]);
     await vi.waitFor(() => expect(countCalls("Get")).toBeGreaterThan(1));
-    await panel.OnEditWfe();
+    await panel.openOrCreateRequest();
     panel.shownRequest.state.remarks = "begun";
     sendResponse();
     expect([(await opened)(), panel.shownRequest.state.remarks, saveInput().length]).toEqual([false, "begun", 2]);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     expect([to().value, saveInput().length]).toEqual(["Lhasa", 2]);
   });
 
@@ -623,9 +623,9 @@ describe("after a reload", () => {
     async (end) => {
       const old = seeded(RequestState.rejected);
       const before = own().length;
-      await panel.OnEditWfe(old.id);
+      await panel.openOrCreateRequest(old.id);
       const sendResponse = delayResponse(end);
-      void panel.OnCreateFromModel();
+      void panel.createSuccessorRequest();
       await vi.waitFor(() => expect(countCalls(end)).toBe(1));
       const savedInput = saveInput();
       // the user does something else at once after the restart
@@ -640,7 +640,7 @@ describe("after a reload", () => {
         [],
         "main",
       ]);
-      await panel.OnEditWfe(old.successorId);
+      await panel.openOrCreateRequest(old.successorId);
       await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
     },
   );
@@ -662,7 +662,7 @@ describe("after a reload", () => {
   it("unsaved input of all requests is available before the first one has opened", async () => {
     const [first, second] = [seeded(RequestState.preparing), seeded(RequestState.preparing)];
     for (const { id } of [first, second]) {
-      await panel.OnEditWfe(id);
+      await panel.openOrCreateRequest(id);
       to().input(`to ${id}`);
     }
     const savedInput = saveInput();
@@ -670,7 +670,7 @@ describe("after a reload", () => {
     const opened = reloadPage(savedInput);
     await vi.waitFor(() => expect(countCalls("Get")).toBeGreaterThan(2));
     // the user taps a notification meanwhile
-    const tapped = panel.OnEditWfe(second.id);
+    const tapped = panel.openOrCreateRequest(second.id);
     sendResponse();
     await Promise.all([opened, tapped]);
     expect([panel.iCurWf.stId, to().value, saveInput().length]).toEqual([second.id, `to ${second.id}`, 2]);
@@ -678,7 +678,7 @@ describe("after a reload", () => {
 
   it("input whose request can't be loaded is restored when the user opens the request", async () => {
     const { id } = seeded(RequestState.preparing);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     to().input("Lhasa");
     const [saved] = saveInput();
     server.refusedCalls.add(`POST ${call}Get`);
@@ -686,7 +686,7 @@ describe("after a reload", () => {
     // no error, because the user hasn't asked for the request
     expect([boxes, panel.currentPage, saveInput()]).toEqual([[], "main", [saved]]);
     server.refusedCalls.clear();
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     expect(to().value).toBe("Lhasa");
   });
 });

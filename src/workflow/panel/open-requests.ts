@@ -239,7 +239,7 @@ export class OpenRequests {
     }
     if (open.isObsolete || !open.hasInput) this.discardRequest(open);
     // this copy is obsolete, so load the request again
-    if (wantsToOpen) void this.panel.OnEditWfe(open.request.stId, bringToFrontOptions);
+    if (wantsToOpen) void this.panel.openOrCreateRequest(open.request.stId, bringToFrontOptions);
   }
 
   /** Replaces the open copy with the version that was just loaded from the server. */

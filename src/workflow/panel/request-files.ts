@@ -12,7 +12,7 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
       for (const openCopy of panel.openRequests.openCopiesOf(open)) {
-        openCopy.requestMgr.SetAddAttInfo(result);
+        openCopy.requestMgr.addUploadedFile(result);
         showFiles(openCopy);
       }
     },
@@ -22,7 +22,7 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
   });
   async function removeFile(nAttID: string): Promise<boolean> {
     const removalResult = await requestMgr.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
-    if (removalResult.bOk) requestMgr.RemoveTblAtt(nAttID);
+    if (removalResult.bOk) requestMgr.removeFileFromList(nAttID);
     else showFailure("err.wfe.reset", removalResult);
     return removalResult.bOk;
   }
@@ -31,7 +31,7 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
 
 /** Files can be added only after a scheme was chosen: the first one creates the request on the server. */
 export function showFiles({ request, canEdit, filesPanel, forms }: OpenRequest): void {
-  filesPanel.LoadAttData(request.GetAttInfo());
+  filesPanel.LoadAttData(request.getAttachmentRows());
   filesPanel.ShowAddBtn(canEdit && forms.schemeId !== 0);
   filesPanel.ShowRemoveBtn(canEdit);
 }

@@ -98,13 +98,13 @@ export class RequestForms {
     if (request.stId === "") return;
     const { nSchemeType: nWft, nApplicant } = request;
     const cfgCust = schemeOptionsOf(request);
-    const storedForm = request.GetRequestFormInfo();
+    const storedForm = request.getRequestForm();
     const form = canEdit ? makeFormWithOptionFields(nWft, storedForm, cfgCust) : storedForm;
     this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
     const isOnlyApplicant = nApplicant === getLoginUserId() && !isWaitingForUser(request);
     const maySeeApprovals = isOnlyApplicant
-      ? !request.SelectStateIsPreparing()
-      : request.SelectStateCanManage() || request.SelectStateCanRead();
+      ? !request.isDraft()
+      : request.canUserDecide() || request.canUserSeeApprovals();
     if (maySeeApprovals) this.buildApprovalForms();
   }
 
@@ -134,9 +134,9 @@ export class RequestForms {
         this.approvalFormPanel,
       );
     this.approvalFormPanel.clearForms();
-    buildForms(request.GetSelWorkFlowFinishApproveForm(), false);
-    const isApprovedOrRejected = request.SelectStateIsApproved() || request.SelectStateIsRejected();
-    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.GetSelWorkFlowApproveWfsTypeCol(), true);
+    buildForms(request.getFinishedSteps(), false);
+    const isApprovedOrRejected = request.isApproved() || request.isRejected();
+    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.getPendingStepRows(), true);
   }
 
   // ---- the scheme of a new request ----
@@ -174,7 +174,7 @@ export class RequestForms {
     const result = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShowForm =
-      result.bOk && (await ensureTypeCanBeShown(panel.ctlWorkFlow, result.value.nType, result.value.bExtension));
+      result.bOk && (await ensureTypeCanBeShown(panel.workflowController, result.value.nType, result.value.bExtension));
     if (scheme !== this.schemeId) return;
     if (result.bOk && canShowForm) {
       const { nType: nWft, cfgCust } = result.value;

@@ -65,21 +65,21 @@ export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   ];
   if (request.stId === "") return editActions;
   const isApplicant = request.nApplicant === models().GetAppMgr().GetLoginUserId();
-  if (request.SelectStateIsPreparing()) {
+  if (request.isDraft()) {
     return isApplicant ? [...editActions, { key: "Remove", run: () => panel.RemoveWfe() }] : editActions;
   }
   const actions: RequestAction[] = [];
-  if (request.SelectStateCanManage()) {
-    actions.push({ key: "Approve...", run: () => panel.ActiveApprove() });
-    if (request.GetSelWorkFlowApproveWfsTypeCol().length > 0) {
-      actions.push({ key: "Save", run: () => panel.OnSaveWfeApproveInfo() });
+  if (request.canUserDecide()) {
+    actions.push({ key: "Approve...", run: () => panel.showDecisionPage() });
+    if (request.getPendingStepRows().length > 0) {
+      actions.push({ key: "Save", run: () => panel.saveDecisionDraft() });
     }
   }
-  const isRejectedOrRevoked = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+  const isRejectedOrRevoked = request.isRejected() || request.isRevoked();
   const successorId = request.stReferencedBy;
   if (isRejectedOrRevoked && isApplicant && !successorId) {
-    actions.push({ key: "Renew from this", run: () => panel.OnCreateFromModel() });
+    actions.push({ key: "Renew from this", run: () => panel.createSuccessorRequest() });
   }
-  if (successorId) actions.push({ key: "Successor Process", run: () => panel.OnEditWfe(successorId) });
+  if (successorId) actions.push({ key: "Successor Process", run: () => panel.openOrCreateRequest(successorId) });
   return actions;
 }

@@ -112,7 +112,7 @@ async function restoreRequest(
 ): Promise<boolean> {
   const { id, area, isDeciding, result } = unsavedRequest;
   if (id === "") {
-    await panel.OnEditWfe("", bringToFrontOptions);
+    await panel.openOrCreateRequest("", bringToFrontOptions);
   } else {
     const request = await loadRequest(panel, id);
     if (!request || !isLatest()) return false;
@@ -125,9 +125,9 @@ async function restoreRequest(
     panel.openRequests.unopenedRequests.includes(unsavedRequest)
   )
     return false;
-  if (area === "diz") panel.ActiveDiz();
+  if (area === "diz") panel.showCommentsTab();
   if (result !== null) panel.shownRequest.setDecision(result);
-  if (isDeciding && panel.iCurWf.SelectStateCanManage()) panel.ActiveApprove();
+  if (isDeciding && panel.iCurWf.canUserDecide()) panel.showDecisionPage();
   return true;
 }
 

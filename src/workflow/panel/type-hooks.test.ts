@@ -78,7 +78,7 @@ async function draft(declared: Partial<Workflow>) {
     daysAgo: 0,
     form: { Trip: { To: "Xi'an", Days: 2 } },
   });
-  await panel.OnEditWfe(request.id);
+  await panel.openOrCreateRequest(request.id);
   await settled();
   return request;
 }
@@ -137,7 +137,7 @@ describe("submitting", () => {
       const result = await SubmitWorkFlow(...given);
       request.state = RequestState.approved;
       // the user has opened another request meanwhile
-      await panel.OnEditWfe();
+      await panel.openOrCreateRequest();
       return result;
     };
     await panel.OnSubmitBtn();
@@ -154,14 +154,14 @@ it("a third-party form is saved as its registered function returns it", async ()
     tree.WriteString("Trip", "To", "own page");
     if (bEditable) owner.setFormReader(() => tree);
   });
-  await panel.OnEditWfe(request.id);
+  await panel.openOrCreateRequest(request.id);
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.currentPage]).toEqual(["own page", "main"]);
   // if the function that builds the form throws, the request can't be saved
   moduleHooks.AddWfsTypeRenderFormCallback(type, () => {
     throw new Error("no page");
   });
-  await panel.OnEditWfe(request.id);
+  await panel.openOrCreateRequest(request.id);
   await panel.SaveRequest();
   expect([panel.currentPage, reported, boxes.length]).toEqual(["edit", ["Error: no page"], 1]);
   expect(request.form.ReadString("Trip", "To")).toBe("own page");
@@ -232,7 +232,7 @@ describe("back", () => {
     const request = await draft({});
     panel.GoBack();
     expect([panel.currentPage, boxes.length]).toEqual(["main", 0]);
-    await panel.OnEditWfe(request.id);
+    await panel.openOrCreateRequest(request.id);
     field("Trip_To").input("Kunming");
     panel.GoBack();
     expect([panel.currentPage, boxes.length]).toEqual(["edit", 1]);
@@ -243,7 +243,7 @@ describe("back", () => {
     boxes[1]!.done!("ok");
     await vi.waitFor(() => expect(panel.currentPage).toBe("main"));
     expect(request.form.ReadString("Trip", "To")).toBe("Kunming");
-    await panel.OnEditWfe(request.id);
+    await panel.openOrCreateRequest(request.id);
     panel.shownRequest.state.remarks = "not to be kept";
     panel.GoBack();
     boxes[2]!.done!("cancel");
@@ -273,7 +273,7 @@ it("fields that only the scheme's options define show in the request form or in 
     options.WriteString(`Fields\\${[0, 2, 1][level]}\\${name}`, "Value", "");
   const steps = [{ approverCode: "M,1" }, { approverCode: "R,2" }];
   const scheme = requestStoreOf(server.company).addScheme({ name: "", type, columns: {}, options, steps });
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   panel.cmbScheme.SetValue({ value: scheme.id });
   await panel.OnSchemeChange();
   field("Wish_Value").input("a desk");
@@ -286,7 +286,7 @@ it("fields that only the scheme's options define show in the request form or in 
     [3, "Second"],
   ] as const) {
     await as(user);
-    await panel.OnEditWfe(request!.id);
+    await panel.openOrCreateRequest(request!.id);
     await settled();
     expect([field("Wish_Value").value, field(`${name}_Value`).label]).toEqual([
       "a desk",
@@ -294,10 +294,10 @@ it("fields that only the scheme's options define show in the request form or in 
     ]);
     field(`${name}_Value`).input(`${name} is fine`);
     panel.shownRequest.setDecision(0);
-    await panel.OnApproveWfe();
+    await panel.submitDecision();
   }
   await as(employee);
-  await panel.OnEditWfe(request!.id);
+  await panel.openOrCreateRequest(request!.id);
   await settled();
   expect([request!.state, field("First_Value").value, field("Second_Value").value]).toEqual([
     RequestState.approved,

@@ -65,7 +65,7 @@ async function choose(scheme: number): Promise<void> {
 }
 
 async function write(name: string): Promise<void> {
-  await panel.OnEditWfe();
+  await panel.openOrCreateRequest();
   await choose(office);
   field("用品_名称").input(name);
   field("用品_数量").input(3);
@@ -192,7 +192,7 @@ describe("submitting a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === RequestState.preparing)!;
     const before = other.form.SaveIni();
-    panel.shownRequest.filesPanel.upload.waitForUploads = () => panel.OnEditWfe(other.id).then(() => true);
+    panel.shownRequest.filesPanel.upload.waitForUploads = () => panel.openOrCreateRequest(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
   });
@@ -216,7 +216,7 @@ describe("submitting a request", () => {
   });
 
   it("needs a scheme, which can't be changed after the request was created", async () => {
-    await panel.OnEditWfe();
+    await panel.openOrCreateRequest();
     await panel.SaveRequest();
     expect([panel.shownRequest.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
@@ -225,13 +225,13 @@ describe("submitting a request", () => {
     await panel.SaveRequest();
     expect(countCalls("Create")).toBe(1);
     expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
-    await panel.OnEditWfe(own()[0]!.id);
+    await panel.openOrCreateRequest(own()[0]!.id);
     expect([panel.cmbScheme.state.readOnly, panel.cmbScheme.GetValue()]).toEqual([true, office]);
     expect(panel.iCurWf.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
   });
 
   it("waits for the form of the chosen scheme", async () => {
-    await panel.OnEditWfe();
+    await panel.openOrCreateRequest();
     panel.cmbScheme.SetValue({ value: office });
     void panel.OnSchemeChange();
     await panel.SaveRequest();
@@ -280,13 +280,13 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
     load: (_: FormContext, ask: Ask) =>
       fails && ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
   } as never);
-  await panel.OnEditWfe(stored.id);
+  await panel.openOrCreateRequest(stored.id);
   await settled();
   await panel.SaveRequest();
   await panel.OnSubmitBtn();
   expect([countCalls("SaveDraft"), countCalls("Submit"), stored.form.ReadString("A", "B")]).toEqual([0, 0, "kept"]);
   fails = false;
-  await panel.OnEditWfe(stored.id);
+  await panel.openOrCreateRequest(stored.id);
   // saves before the form has loaded
   await panel.SaveRequest();
   expect([countCalls("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
@@ -295,7 +295,7 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
 describe("opening a request", () => {
   it("changes nothing until the request has loaded and can be shown", async () => {
     const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
-    await panel.OnEditWfe(first);
+    await panel.openOrCreateRequest(first);
     const old = serverRequests().addSampleRequest({
       scheme: unknownScheme(),
       applicantId: employee,
@@ -303,15 +303,15 @@ describe("opening a request", () => {
       daysAgo: 0,
     });
     for (const id of ["7", old.id]) {
-      await panel.OnEditWfe(id);
+      await panel.openOrCreateRequest(id);
       expect([panel.iCurWf.stId, panel.mdlWorkFlow.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
       boxes = [];
     }
-    await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
+    await Promise.all([panel.openOrCreateRequest(second), panel.openOrCreateRequest(third)]);
     expect([panel.iCurWf.stId, panel.shownRequest.state.isBusy]).toEqual([third, false]);
     // after "back" a late response doesn't open the request
-    const late = panel.OnEditWfe(second);
-    panel.ActiveMain();
+    const late = panel.openOrCreateRequest(second);
+    panel.closeShownRequest();
     await late;
     expect([panel.currentPage, panel.iCurWf.stId]).toEqual(["main", third]);
   });
@@ -344,7 +344,7 @@ describe("opening a request", () => {
     expect(await ensureTypeCanBeShown(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     moduleHooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
   });
 
@@ -353,14 +353,14 @@ describe("opening a request", () => {
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     decided.decisions[0]!.approverId = id;
-    await panel.OnEditWfe(decided.id);
+    await panel.openOrCreateRequest(decided.id);
     await vi.waitFor(() => expect(approvalStepsOf(panel.iCurWf)[0]![7]).toBe("何新"));
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
   });
 
   it("shows the step that has no approver", async () => {
     const stuck = own().find(({ approverId, state }) => state === RequestState.submitted && approverId === 0)!;
-    await panel.OnEditWfe(stuck.id);
+    await panel.openOrCreateRequest(stuck.id);
     expect(approvalStepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
     ]);
@@ -389,7 +389,7 @@ describe("approving", () => {
       form: noted("mine"),
     });
     await as(manager);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     return id;
   }
 
@@ -398,13 +398,13 @@ describe("approving", () => {
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
       panel.shownRequest.setDecision(result);
-      await panel.OnApproveWfe();
+      await panel.submitDecision();
       missing.push(panel.shownRequest.state.missingInput);
     }
     expect(missing).toEqual(["decision", "comments"]);
     panel.shownRequest.setDecision(0);
-    panel.ActiveApprove();
-    await panel.OnApproveWfe();
+    panel.showDecisionPage();
+    await panel.submitDecision();
     // the missing field is shown
     expect([countCalls("Approve"), panel.currentPage, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
@@ -412,14 +412,14 @@ describe("approving", () => {
     moduleHooks.AddWftEventCb(defaultRequestType, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
       sentValues.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
-    await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
+    await Promise.all([panel.submitDecision(), panel.submitDecision()]);
     expect([sentValues, countCalls("Approve"), panel.currentPage]).toEqual([["first", true], 1, "main"]);
     // the list of approvals is selected, also if the request was opened from elsewhere
     expect(panel.requestLists.state.shownList).toBe("approvals");
     expect(panel.requestLists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
     await as(clerk);
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     const notes = [...panel.pnlRequestInfoForm.forms, ...panel.pnlApproveInfoForm.forms].map(
       (form) => (form.findField("Note_Text") as Field).value,
     );
@@ -430,12 +430,12 @@ describe("approving", () => {
     expect(panel.pnlApproveInfoForm.readFormInput().ReadString("Note", "Text")).toBe("second");
     // saves the decision as a draft; after a failure the request stays open
     server.refusedCalls.add(`PUT ${call}SaveApproveDraft`);
-    await panel.OnSaveWfeApproveInfo();
+    await panel.saveDecisionDraft();
     expect([panel.currentPage, boxes.length, panel.shownRequest.state.isBusy]).toEqual(["edit", 1, false]);
     server.refusedCalls.clear();
     panel.shownRequest.state.comments = "later";
-    await panel.OnSaveWfeApproveInfo();
-    await panel.OnEditWfe(id);
+    await panel.saveDecisionDraft();
+    await panel.openOrCreateRequest(id);
     expect([panel.currentPage, field("Note_Text").value, panel.shownRequest.state.comments]).toEqual([
       "edit",
       "second",
@@ -447,9 +447,9 @@ describe("approving", () => {
     await passOn();
     field("Note_Text").input("x");
     panel.shownRequest.setDecision(0);
-    panel.ActiveApprove();
+    panel.showDecisionPage();
     server.refusedCalls.add(`POST ${call}Approve`);
-    await panel.OnApproveWfe();
+    await panel.submitDecision();
     expect([panel.currentPage, panel.shownRequest.state.isBusy, boxes.length]).toEqual(["approve", false, 1]);
   });
 });
@@ -471,10 +471,10 @@ describe("the lists", () => {
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(RequestState.approved));
     // the list isn't reloaded while the user has scrolled down
     panel.requestLists.requests.onTopChanged(false);
-    await panel.OnEditWfe(open);
+    await panel.openOrCreateRequest(open);
     for (const id of [listed, open]) serverRequests().removeRequest(acting, id);
     await panel.SaveRequest();
-    await panel.OnEditWfe(listed);
+    await panel.openOrCreateRequest(listed);
     expect([rowOf(listed), rowOf(open), boxes.length]).toEqual([undefined, undefined, 2]);
   });
 });
@@ -498,15 +498,15 @@ describe('"Renew from this" and removing', () => {
     });
     const { id } = revoked();
     const before = own().length;
-    await panel.OnEditWfe(id);
+    await panel.openOrCreateRequest(id);
     expect(menu()).toEqual(["Renew from this"]);
     server.refusedCalls.add(`POST ${call}Create`);
-    await panel.OnCreateFromModel();
+    await panel.createSuccessorRequest();
     expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
     server.refusedCalls.clear();
     // loading a request fails from here on: the new one must not need it
     server.refusedCalls.add(`POST ${call}Get`);
-    await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
+    await Promise.all([panel.createSuccessorRequest(), panel.createSuccessorRequest()]);
     expect([own().length - before, hookArgs, menu()]).toEqual([
       1,
       [id, "框架协议", true],
@@ -534,7 +534,7 @@ describe('"Renew from this" and removing', () => {
     const isListed = () => panel.requestLists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
     // the list isn't reloaded while the user has scrolled down
     panel.requestLists.requests.onTopChanged(false);
-    await panel.OnEditWfe(draft!.id);
+    await panel.openOrCreateRequest(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
     expect([own().includes(draft!), panel.currentPage]).toEqual([true, "edit"]);
@@ -587,7 +587,7 @@ it("closing the filter form discards values that weren't applied, also if the li
   const { requestLists } = panel;
   requestLists.requests.filter.isFormShown = true;
   requestLists.requests.filter.query.nState = RequestState.rejected;
-  panel.UpdateWorkFlow();
+  panel.refreshAfterServerChange();
   await vi.waitFor(() =>
     expect(requestLists.requests.rows.every((row) => row.State === RequestState.rejected)).toBe(true),
   );

@@ -8,6 +8,7 @@ import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { withLoadMask } from "../../app/screens.ts";
 import { registerUnsavedInput } from "../../app/unsaved-input.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Result } from "../../model/service.ts";
@@ -47,10 +48,10 @@ export class CWorkFlowPanel implements ViewPanel {
   private readonly loadedDiscussion = { request: null as OpenRequest | null };
   /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
   readonly schemeChoices: { schemes?: readonly ChoiceRow[] } = {};
-  readonly ctlWorkFlow: CWorkflowCtl;
+  readonly workflowController: CWorkflowCtl;
 
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
-    this.ctlWorkFlow = ctlWorkFlow;
+    this.workflowController = ctlWorkFlow;
     this.requestLists = lists;
     this.openRequests = new OpenRequests(this);
     this.openRequests.unopenedRequests.push(
@@ -96,7 +97,7 @@ export class CWorkFlowPanel implements ViewPanel {
     return this.shownRequest.forms.findField(name);
   }
 
-  OnEditWfe(id = "", options: OpenRequestOptions = {}): Promise<void> {
+  openOrCreateRequest(id = "", options: OpenRequestOptions = {}): Promise<void> {
     // opens the request, or without an id a new one
     return runCancellable((isLatest) => this.loadAndOpenRequest(id, options, isLatest));
   }
@@ -127,8 +128,8 @@ export class CWorkFlowPanel implements ViewPanel {
   /** Shows a request that was just loaded. */
   async openLoadedRequest(request: CWorkFlow, options: OpenRequestOptions, isLatest: () => boolean): Promise<void> {
     this.requestLists.updateRow(request);
-    if (!(await ensureTypeCanBeShown(this.ctlWorkFlow, request.nSchemeType))) return;
-    if (request.SelectStateIsPreparing()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
+    if (!(await ensureTypeCanBeShown(this.workflowController, request.nSchemeType))) return;
+    if (request.isDraft()) await withLoadMask(this.openRequests.waitForCreation(request.nScheme));
     if (!isLatest()) return;
     // the same request may be open already, and the user may have changed it while this one was loading
     await openWithUnsavedInput(
@@ -144,15 +145,15 @@ export class CWorkFlowPanel implements ViewPanel {
 
   // ---- pages of the request ----
 
-  ActiveEditWfeReqInfo(): void {
+  showFormTab(): void {
     // shows the tab with the request's form
     this.shownRequest.state.tab = "info";
   }
-  ActiveWfeApprovalInfo(): void {
+  showApprovalsTab(): void {
     // shows the tab with the approvals
     this.shownRequest.state.tab = "approvals";
   }
-  ActiveDiz(): void {
+  showCommentsTab(): void {
     // shows the tab with the comments
     this.shownRequest.state.tab = "diz";
     this.loadDiscussion(this.shownRequest);
@@ -171,7 +172,7 @@ export class CWorkFlowPanel implements ViewPanel {
     this.loadDiscussion(open);
     await this.discussEditor.refresh(read);
   }
-  ActiveApprove(): void {
+  showDecisionPage(): void {
     // shows the page for the approver's decision
     this.openRequests.showDecisionPage(this.shownRequest);
   }
@@ -188,22 +189,22 @@ export class CWorkFlowPanel implements ViewPanel {
     const { shownRequest } = this;
     if (await confirmRemoval(shownRequest)) await this.openRequests.runActionAndClose(shownRequest, removeRequest);
   }
-  OnCreateFromModel(): Promise<void> {
+  createSuccessorRequest(): Promise<void> {
     // makes a new request from this rejected or revoked one
     return this.openRequests.runActionAndClose(this.shownRequest, createSuccessor);
   }
-  OnApproveWfe(): Promise<void> {
+  submitDecision(): Promise<void> {
     // sends the approver's decision
     return this.openRequests.runActionAndClose(this.shownRequest, submitDecision);
   }
-  OnSaveWfeApproveInfo(): Promise<void> {
+  saveDecisionDraft(): Promise<void> {
     // saves the approver's form and comments as a draft
     return this.openRequests.runActionAndClose(this.shownRequest, saveDecision);
   }
 
   /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
   async runOnFinishedHook(id: string, type: number, form?: LiveForm): Promise<void> {
-    const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
+    const request = await this.workflowController.ExeOnFinishedCallBack(id, type, form);
     if (request) this.requestLists.updateRow(request);
   }
 
@@ -212,18 +213,18 @@ export class CWorkFlowPanel implements ViewPanel {
   GoBack(): void {
     this.openRequests.goBack();
   }
-  ActiveMain(): void {
+  closeShownRequest(): void {
     // closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more
     if (this.shownRequest !== this.openRequests.state.shownRequest) return;
     cancelNavigation();
     this.openRequests.closeShownRequest();
   }
 
-  OnReloadWorkFlow(): Promise<void> {
+  refreshRequestLists(): Promise<void> {
     // loads the lists of requests again
     return this.requestLists.refresh();
   }
-  UpdateWorkFlow(): void {
+  refreshAfterServerChange(): void {
     // the server has reported a change
     this.requestLists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
@@ -240,3 +241,18 @@ export class CWorkFlowPanel implements ViewPanel {
   }
   restoreRequests = (isLatest: () => boolean): Promise<() => boolean> => restoreRequests(this, isLatest);
 }
+
+addAliases(CWorkFlowPanel, {
+  ctlWorkFlow: "workflowController",
+  OnEditWfe: "openOrCreateRequest",
+  ActiveEditWfeReqInfo: "showFormTab",
+  ActiveWfeApprovalInfo: "showApprovalsTab",
+  ActiveDiz: "showCommentsTab",
+  ActiveApprove: "showDecisionPage",
+  OnCreateFromModel: "createSuccessorRequest",
+  OnApproveWfe: "submitDecision",
+  OnSaveWfeApproveInfo: "saveDecisionDraft",
+  ActiveMain: "closeShownRequest",
+  OnReloadWorkFlow: "refreshRequestLists",
+  UpdateWorkFlow: "refreshAfterServerChange",
+});
