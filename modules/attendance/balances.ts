@@ -1,7 +1,7 @@
 /** An employee's balance of one vacation type. */
 import { lpk } from "#client";
 import { FormatColumnQTip, type ValuesOf } from "#records";
-import { DisplayDayByMinutes } from "./durations.ts";
+import { formatMinutesAsDays } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userRecordSections } from "./sections.ts";
@@ -44,10 +44,10 @@ export class VacationBalance {
     if (!this.type) return 0;
     return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().hoursPerDayOf(this.scheduleRuleId);
   }
-  formatDuration = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
+  formatDuration = (minutes: number): string => formatMinutesAsDays(minutes, this.dayLength);
 
   get grantedText(): string {
-    return DisplayDayByMinutes(this.values.initialMinutes, this.dayLength, this.type ?? {});
+    return formatMinutesAsDays(this.values.initialMinutes, this.dayLength, this.type ?? {});
   }
   get availableText(): string {
     const { usedMinutes, remainingMinutes, frozenMinutes } = this.values;

@@ -5,7 +5,7 @@ import { timeOfDayColumn } from "./records.ts";
 /** The value of a missing time. Other times are minutes after midnight. */
 export const missingTimeMarker = -1440;
 
-const columnsBeforeDetails = {
+const sharedColumnsBeforeTimes = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
@@ -13,7 +13,7 @@ const columnsBeforeDetails = {
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };
-const columnsAfterDetails = {
+const sharedColumnsAfterTimes = {
   nLateEarly: dword("Late & Early"),
   nAbsent: dword("Absent"),
   stEmployeeDpt: text("Employee Dpt."),
@@ -24,10 +24,10 @@ const columnsAfterDetails = {
 
 export class CPartAttendantLog extends record({
   nId: key(),
-  ...columnsBeforeDetails,
+  ...sharedColumnsBeforeTimes,
   nStartAttendant: signed("Start Attendant", missingTimeMarker),
   nStopAttendant: signed("Stop Attendant", missingTimeMarker),
-  ...columnsAfterDetails,
+  ...sharedColumnsAfterTimes,
   nStartWork: signed("Punchs\\Start Work", missingTimeMarker),
   nStopWork: signed("Punchs\\Stop Work", missingTimeMarker),
 }) {}
@@ -35,11 +35,11 @@ export class CPartAttendantLog extends record({
 const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
-export const detailedDayRecord = record({
-  ...columnsBeforeDetails,
+export const detailedDayRecordClass = record({
+  ...sharedColumnsBeforeTimes,
   nStartAttendant: timeOfDayColumn("Start Attendant"),
   nStopAttendant: timeOfDayColumn("Stop Attendant"),
-  ...columnsAfterDetails,
+  ...sharedColumnsAfterTimes,
   iPunch: nested("Punchs", {
     nStartWork: timeOfDayColumn("Start Work", missingTimeMarker),
     nStopWork: timeOfDayColumn("Stop Work", missingTimeMarker),

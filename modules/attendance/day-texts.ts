@@ -1,7 +1,7 @@
 /** Texts of an attendance day, for our views and for desktop pages. */
 import { lpk } from "#client";
-import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
-import { type CPartAttendantLog, detailedDayRecord, missingTimeMarker } from "./day-record.ts";
+import { addAliases, FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
+import { type CPartAttendantLog, detailedDayRecordClass, missingTimeMarker } from "./day-record.ts";
 import { formatHours } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import { MakeRedFlagStates, TranslateStatesForEYA, toMarkup } from "./states.ts";
@@ -62,8 +62,8 @@ interface RequestFormatters {
 }
 
 /** A day with the requests that affect it. */
-export class CAttendantLog extends detailedDayRecord {
-  GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
+export class CAttendantLog extends detailedDayRecordClass {
+  makeRequestGridRows(formatters: RequestFormatters): (string | number)[][] {
     // one grid row for each request that affects the day
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
@@ -78,3 +78,7 @@ export class CAttendantLog extends detailedDayRecord {
     });
   }
 }
+
+addAliases(CAttendantLog, {
+  GetWorkflows: "makeRequestGridRows",
+});

@@ -35,8 +35,8 @@ describe("attendance days", () => {
       ["Employee:DWORD=1", "Limit:DWORD=20", "Offset:DWORD=0"],
       ["Last Day:QWORD=5", "Limit:DWORD=7", "Offset:DWORD=20", "States:STRING=E"],
     ]);
-    const [today, yesterday, nothing] = days.GetAttendantLogInfo();
-    expect(days.GetAttendantLogInfo()).toEqual([]);
+    const [today, yesterday, nothing] = days.takeDayGridRows();
+    expect(days.takeDayGridRows()).toEqual([]);
     expect([today![0], yesterday![0], nothing![0]]).toEqual([`${ids}03`, `${ids}07`, `${ids}12`]);
     // today isn't over: its states and absent hours are still empty
     expect([today![14], today![15], today![16]]).toEqual([red("0.33 Hours"), "", ""]);
@@ -62,7 +62,7 @@ describe("attendance days", () => {
       End Offset:DWORD=4294966936
       Effect Duration:DWORD=90`;
     startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
-    await days.GetAttendantLogById(query);
+    await days.loadDayOfEmployee(query);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
       nStartAttendant,
@@ -75,11 +75,11 @@ describe("attendance days", () => {
     const text = (type: number) => `T${type}`;
     const texts = { GetTypeDisValue: text, GetTimeDisValue: text, GetOperDisValue: text };
     const names = Array(3).fill("T66579");
-    expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
+    expect(days.GetCurAttendantLog().makeRequestGridRows(texts)).toEqual([
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
     startInProcessServer([]).refusedCalls.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
-    await days.GetAttendantLogById(query);
+    await days.loadDayOfEmployee(query);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
@@ -88,9 +88,9 @@ describe("attendance days", () => {
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const heldReply = delayNextResponse(startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = attendanceModel().GetAttendantLogMgr();
-    const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
+    const first = days.loadDayOfEmployee({ nUserId: 1, stAttendantDay: "2000-01-03" });
     await heldReply.whenHandled;
-    await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
+    await days.loadDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
     heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");

@@ -1,5 +1,6 @@
 import { type Operation, PagedService, type RequestValues } from "#client";
 import {
+  addAliases,
   BIT_MANAGE,
   BITS_READ,
   BITS_WRITE,
@@ -17,8 +18,8 @@ import {
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog, toDesktopGridRow } from "./day-texts.ts";
 
-const employeeDayColumns = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
-const dayRequestColumns = { ...employeeDayColumns, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
+const employeeAndDayColumns = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
+const dayRequestColumns = { ...employeeAndDayColumns, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
 /** The attendance days of all employees. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
@@ -33,14 +34,14 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
-  GetAttendantLogInfo() {
+  takeDayGridRows() {
     // returns the latest page and clears it: the next call returns an empty list
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
   AdvQuery = this.query(); // searches with conditions
 
-  RegardRange = this.request("POST RegardRange", {
+  computeDays = this.request("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them
     nUserId: dword("UID"),
     stStart: day("BeginDay"),
@@ -48,16 +49,29 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** Like `GetById`, but finds the record by employee and day. */
-  GetAttendantLogById: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> =
-    this.currentRecord.loadWith((take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)));
+  loadDayOfEmployee: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> = this.currentRecord.loadWith(
+    (take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)),
+  );
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
-  Recalculate = this.request("POST Recalculate", employeeDayColumns);
-  ResetSchdRule = this.request("POST ResetSchdRule", { ...employeeDayColumns, nSchdRule: dword("SchdRule") });
+  Recalculate = this.request("POST Recalculate", employeeAndDayColumns);
+  setScheduleRuleOfDay = this.request("POST ResetSchdRule", { ...employeeAndDayColumns, nSchdRule: dword("SchdRule") });
 
-  AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE); // may the user manage attendance?
-  AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE); // may the user change attendance?
-  AttendantLogCanQuery = () => this.HasPermission("#hr.am.attend.query.", BITS_READ); // may the user search attendance?
-  BasicCanRead = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ); // may the user read basic values?
-  DetailCanWrite = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE); // may the user change details?
+  mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE); // may the user manage attendance?
+  mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE); // may the user change attendance?
+  maySearchAttendance = () => this.HasPermission("#hr.am.attend.query.", BITS_READ); // may the user search attendance?
+  mayReadBasicValues = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ); // may the user read basic values?
+  mayChangeDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE); // may the user change details?
 }
+
+addAliases(CAttendantLogMgr, {
+  GetAttendantLogInfo: "takeDayGridRows",
+  RegardRange: "computeDays",
+  GetAttendantLogById: "loadDayOfEmployee",
+  ResetSchdRule: "setScheduleRuleOfDay",
+  AttendantLogCanManage: "mayManageAttendance",
+  AttendantLogCanWrite: "mayChangeAttendance",
+  AttendantLogCanQuery: "maySearchAttendance",
+  BasicCanRead: "mayReadBasicValues",
+  DetailCanWrite: "mayChangeDetails",
+});

@@ -1,26 +1,26 @@
 import { type RequestOptions, Service } from "#client";
-import { BITS_WRITE, CConfig } from "#records";
+import { addAliases, BITS_WRITE, CConfig } from "#records";
 
 type GradeAttendanceType = [grade: string, type: number];
 
 /** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
   apiPath = "HR/AM/DftAT";
-  private gradeAttendanceTypes: GradeAttendanceType[] = [];
+  private attendanceTypesByGrade: GradeAttendanceType[] = [];
   private advancedOptions = new CConfig();
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
-  RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
+  readAttendanceTypes(tree: CConfig, bWithGrade = true): void {
     const gradeTree = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
-    this.gradeAttendanceTypes = [];
-    gradeTree.EnumValue((_, name) => this.gradeAttendanceTypes.push([name, gradeTree.ReadDWord("", name)]));
-    this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
+    this.attendanceTypesByGrade = [];
+    gradeTree.EnumValue((_, name) => this.attendanceTypesByGrade.push([name, gradeTree.ReadDWord("", name)]));
+    this.attendanceTypesByGrade.sort(([a], [b]) => Number(a) - Number(b));
   }
 
-  GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
-  RetriveList = this.request("GET RetriveList", undefined, (response) => this.RefreshDefaultCheckTypeTbl(response));
+  listAttendanceTypesByGrade = (): GradeAttendanceType[] => this.attendanceTypesByGrade.map((row) => [...row]);
+  RetriveList = this.request("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
 
-  ResetAll(
+  saveAttendanceTypes(
     rows: GradeAttendanceType[],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
   ) {
@@ -34,5 +34,12 @@ export class CDefaultCheckTypeMgr extends Service {
   });
   GetAdvOptInfo = () => this.advancedOptions; // the loaded advanced options
   SetAdvOpt = this.request("PUT SetAdvOpt", () => this.advancedOptions);
-  DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE); // may the user change them?
+  mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE); // may the user change them?
 }
+
+addAliases(CDefaultCheckTypeMgr, {
+  RefreshDefaultCheckTypeTbl: "readAttendanceTypes",
+  GetDefaultCheckTypeInfo: "listAttendanceTypesByGrade",
+  ResetAll: "saveAttendanceTypes",
+  DefaultCheckTypeCanWrite: "mayChangeAttendanceTypes",
+});

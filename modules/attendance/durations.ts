@@ -8,16 +8,16 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
 /** A vacation type that is granted in stages: a part of it every few months. */
-interface StagedGrantOptions {
+interface StagedVacationType {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
 }
 
 /** Returns "1 Days and 2 hours (10 hours total)", or only hours if the day's length is 0 or the duration is less than a day. */
-export function DisplayDayByMinutes(
+export function formatMinutesAsDays(
   nMinutes: number | string,
   nDayLenHours = 0,
-  type?: StagedGrantOptions | null,
+  type?: StagedVacationType | null,
 ): string {
   const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);

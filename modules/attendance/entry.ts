@@ -1,4 +1,5 @@
 import { defineModule, models } from "#client";
+import { addAliases } from "#records";
 import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
 import { punchRangeNotificationId } from "./panels/range-notification.ts";
@@ -8,8 +9,12 @@ import { TranslateOper } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  GetContainerStatus = () => attendanceView.GetContainerStatus(); // has the view loaded?
+  getViewStatus = () => attendanceView.GetContainerStatus(); // has the view loaded?
 }
+
+addAliases(CHrAmCtl, {
+  GetContainerStatus: "getViewStatus",
+});
 
 const attendanceView = defineModule<JournalPanel>({
   ...module,

@@ -26,14 +26,14 @@ export class CUserExt extends withRights(extension(userRecordSections), {
   Attendtype: "#user.hr.attendtype.",
 }) {
   /** `TranslateVacationInfo` updates the texts in these rows. */
-  declare gVacation: VacationBalance["desktopRow"][]; // the visible balances as rows of desktop pages
+  declare visibleBalanceRows: VacationBalance["desktopRow"][]; // the visible balances as rows of desktop pages
 
   override Import(info: RecordExtInfo): void {
     super.Import(info);
-    this.TranslateVacationInfo();
+    this.updateVisibleBalanceRows();
   }
-  TranslateVacationInfo(): void {
-    this.gVacation = this.visibleBalances.map(({ desktopRow }) => desktopRow);
+  updateVisibleBalanceRows(): void {
+    this.visibleBalanceRows = this.visibleBalances.map(({ desktopRow }) => desktopRow);
   }
 
   /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
@@ -47,10 +47,15 @@ export class CUserExt extends withRights(extension(userRecordSections), {
   }
 }
 
+addAliases(CUserExt, {
+  gVacation: "visibleBalanceRows",
+  TranslateVacationInfo: "updateVisibleBalanceRows",
+});
+
 export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;
 
-  IsVacationValid = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
+  hasUsableBalance = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
     // does the employee have a balance of this type that isn't used up?
     Number(vacationTypeId) !== 0 &&
     (employee?.usableBalances.some(({ typeId }) => typeId === Number(vacationTypeId)) ?? false);
@@ -60,6 +65,7 @@ addAliases(CHRAMUserExtMgr, {
   GetCurUserExt: "get",
   SetCurSelUserExtInfo: "set",
   CreateTempUseExtUser: "create",
+  IsVacationValid: "hasUsableBalance",
 });
 
 // ---- sites ----

@@ -3,7 +3,7 @@ import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog } from "./day-texts.ts";
 import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-attendance-types.ts";
-import { DisplayDayByMinutes } from "./durations.ts";
+import { formatMinutesAsDays } from "./durations.ts";
 import { CExtSite, CHRAMSiteExtMgr, CHRAMUserExtMgr, CUserExt } from "./extensions.ts";
 import { chooseAndImportLeaveFile } from "./leave-import.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
@@ -33,7 +33,7 @@ import { CVacationTypeMgr } from "./vacation-types.ts";
 
 export const pageGlobals = {
   "app.IMPL.BMOD.HRAM": {
-    DisplayDayByMinutes,
+    DisplayDayByMinutes: formatMinutesAsDays,
     TranslateOper,
     TranslateTime,
     TranslateDesc,

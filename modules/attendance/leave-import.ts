@@ -1,7 +1,7 @@
 /** Creates and submits a leave request for each row of a CSV file. Only desktop pages offer it. */
 import { lpk, models, type Result, ShowError } from "#client";
 import { CConfig, CSV, GetMinutes, GetUTCSecond, withNumber } from "#records";
-import { DisplayDayByMinutes } from "./durations.ts";
+import { formatMinutesAsDays } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 
 /** Stops the import at a row. The requests of the rows before it have been submitted. */
@@ -53,7 +53,7 @@ async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   writeText("~Leave Info_EmployeeSaveRawValue", withNumber(employee.stName, employee.stNumber));
   writeText("~UserDptSaveRawValue", employee.stDptPath);
   leaveForm.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", leaveMinutes);
-  writeText("~LeaveDurationSaveRawValue", DisplayDayByMinutes(leaveMinutes, employee.dayLength));
+  writeText("~LeaveDurationSaveRawValue", formatMinutesAsDays(leaveMinutes, employee.dayLength));
   leaveForm.WriteQWord("Leave Info", "Begin Day", BeginDay);
   writeText("~Leave Info_Begin DaySaveRawValue", beginDay);
   leaveForm.WriteDWord("Leave Info", "Begin Offset", BeginOffset);

@@ -38,7 +38,7 @@ export class CHRAMModelMgr extends TablesMgr {
   }
 
   BatchRetriveList = this.loadAllTables({
-    DftAT: (part) => this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part),
+    DftAT: (part) => this.mdlDefaultCheckTypeMgr.readAttendanceTypes(part),
     SchdRule: (part) => this.mdlSchdRuleMgr.refill(part),
     Period: (part) => this.mdlAmPrdMgr.refill(part),
     Type: (part) => this.mdlVaTypeMgr.refill(part),

@@ -7,7 +7,12 @@ import { makeTree } from "../../server/trees.ts";
 import { createDayRoutes } from "./practice/day-calls.ts";
 import { AttendanceDays } from "./practice/days.ts";
 import { addRequestSchemes } from "./practice/requests.ts";
-import { addSampleAttendanceData, samplePeriods, sampleScheduleRules, sampleVacationTypes } from "./practice/seeds.ts";
+import {
+  addSampleAttendanceData,
+  sampleScheduleRules,
+  sampleVacationPeriods,
+  sampleVacationTypes,
+} from "./practice/seeds.ts";
 import { createWorkingTimeRoutes } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
@@ -30,7 +35,7 @@ const createTables = () => ({
     restrictedParts: ["basic", "cust"],
     row: CPartAmPrd,
     record: CAmPrd,
-    sampleRecords: samplePeriods,
+    sampleRecords: sampleVacationPeriods,
   }),
   types: new PracticeTable({
     path: `${apiPath}/VA/Type`,

@@ -1,7 +1,7 @@
 /** One-line summaries for the request lists. The server stores a line of CSV cells with each request. */
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
-import { DisplayDayByMinutes } from "./durations.ts";
+import { formatMinutesAsDays } from "./durations.ts";
 import { requestTypeIds as types } from "./request-types.ts";
 import { getTablesForSummaries } from "./start-tables.ts";
 
@@ -32,7 +32,7 @@ class SummaryCells {
   /** The title that a list of the language pack has for the cell's number. */
   titleAt = (index: number, list: string): string =>
     this.textAt(index) === "" ? "" : lpk(list, null, Number(this.textAt(index)));
-  durationTextAt = (index: number, dayLength = 0): string => DisplayDayByMinutes(this.numberAt(index), dayLength);
+  durationTextAt = (index: number, dayLength = 0): string => formatMinutesAsDays(this.numberAt(index), dayLength);
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   hoursPerDayOf(type: string, index: number, rule = ""): number {

@@ -17,7 +17,7 @@ describe("the tables", () => {
     await attendanceModel().BatchRetriveList();
     expect(attendanceModel().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
     expect(attendanceModel().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
-    expect(attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
+    expect(attendanceModel().GetDefaultCheckTypeMgr().listAttendanceTypesByGrade()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
@@ -30,7 +30,7 @@ describe("the tables", () => {
     expect(attendanceModel().GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
       attendanceModel().GetVaTypeMgr().GetVaTypes(),
-      attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
+      attendanceModel().GetDefaultCheckTypeMgr().listAttendanceTypesByGrade(),
     ]).toEqual([[], []]);
   });
 

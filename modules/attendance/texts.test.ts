@@ -7,7 +7,7 @@ import { setLanguagePack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { DisplayDayByMinutes } from "./durations.ts";
+import { formatMinutesAsDays } from "./durations.ts";
 import requestsChs from "./lpk/chs/requests.json";
 import textsChs from "./lpk/chs/texts.json";
 import requests from "./lpk/en/requests.json";
@@ -48,15 +48,15 @@ it.each([
   ["500", 500 / 60, "1 Days (8.33 hours total)", "1 天（共 8.33 小时）"],
   [1000, 500 / 60, "2 Days (16.67 hours total)", "2 天（共 16.67 小时）"],
 ])("%j minutes of %j hours a day", (minutes, day, english, chinese) => {
-  expect(DisplayDayByMinutes(minutes, day)).toBe(english);
+  expect(formatMinutesAsDays(minutes, day)).toBe(english);
   inChinese();
-  expect(DisplayDayByMinutes(minutes, day)).toBe(chinese);
+  expect(formatMinutesAsDays(minutes, day)).toBe(chinese);
 });
 
 it("the duration of a type that is granted in stages tells the months between the stages", () => {
   const staged = { bEnableStaging: true, iStaging: { nStepMonth: 3 } };
-  expect(DisplayDayByMinutes(240, 8, staged)).toBe("4 hours Every 3 month(s)");
-  expect(DisplayDayByMinutes(480, 8, staged)).toBe("1 Days (8 hours total) Every 3 month(s)");
+  expect(formatMinutesAsDays(240, 8, staged)).toBe("4 hours Every 3 month(s)");
+  expect(formatMinutesAsDays(480, 8, staged)).toBe("1 Days (8 hours total) Every 3 month(s)");
 });
 
 it("a day's states have names; late, early and absent are red, and can be left out", () => {

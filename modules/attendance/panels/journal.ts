@@ -24,14 +24,14 @@ export class JournalPanel implements Panel {
     punchPage: null as PunchPage | null,
   });
   private punchRangeNotification: PunchRangeNotification | undefined;
-  private readonly siteLoadPromise = phone() ? this.loadPunchSite() : Promise.resolve();
+  private readonly punchSiteLoadPromise = phone() ? this.loadPunchSite() : Promise.resolve();
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
-      const nEmployee = models().GetAppMgr().GetLoginUserId();
+      const employeeId = models().GetAppMgr().GetLoginUserId();
       return attendanceModel()
         .GetAttendantLogMgr()
-        .RetriveList({ ...page, nEmployee, mixStatus: -1 });
+        .RetriveList({ ...page, nEmployee: employeeId, mixStatus: -1 });
     },
     id: ({ nId }) => nId,
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
@@ -76,7 +76,7 @@ export class JournalPanel implements Panel {
 
   /** Called after a tap on the notification. The tap may have started the app, so this waits until the site is loaded. */
   async openPunchPageWhenLoaded(): Promise<void> {
-    await this.siteLoadPromise;
+    await this.punchSiteLoadPromise;
     await this.openPunchPage();
   }
 

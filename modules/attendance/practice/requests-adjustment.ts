@@ -72,11 +72,11 @@ export function addAdjustmentSchemes(company: Company): void {
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
         const adjustmentMinutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
-        const adjustmentTimes = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
+        const addedUseCount = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
         const adjustmentCells = [
           vacationInfo.ReadDWord("", "Vacation Type"),
           adjustmentMinutes,
-          adjustmentTimes,
+          addedUseCount,
           `${adjustmentMinutes}/${Number(dayLength) * 60}`,
         ];
         return [...adjustmentCells, vacationInfo.ReadString("", "Reason"), ""];

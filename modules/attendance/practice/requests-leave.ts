@@ -56,20 +56,20 @@ function takeFromBalance(person: Person, type: number, request: StoredRequest): 
 function summaryCellsOf(request: StoredRequest): (string | number)[] {
   const leaveInfo = request.form.ObtainSubkeyIfExist("Leave Info");
   const { requested, confirmed, dayLength } = durationsOf(request);
-  const approvedMinutesAndTimes = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
+  const approvedMinutesAndUseCount = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leaveInfo.ReadQWord("", "Begin Day"), leaveInfo.ReadDWord("", "Vacation Type")];
   return [
     day,
     type,
     requested,
-    ...approvedMinutesAndTimes,
+    ...approvedMinutesAndUseCount,
     `${requested}/${dayLength * 60}`,
     leaveInfo.ReadString("", "Reason"),
   ];
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
-  const approvalArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
+  const approverStepArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveDetailsOf = ({ form }: StoredRequest) => {
     const leaveInfo = form.ObtainSubkey("Leave Info");
     return { leave: leaveInfo, person: employeeOf(company, leaveInfo), type: leaveInfo.ReadDWord("", "Vacation Type") };
@@ -94,7 +94,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     steps: [
       {
         approverCode: "M,1",
-        args: approvalArguments,
+        args: approverStepArguments,
         fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } },
       },
       { approverCode: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },

@@ -12,8 +12,8 @@ import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from
 import { minutesPerDay } from "./working-time.ts";
 
 const sheetRowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
-  const sheetTree = form.ObtainSubkeyIfExist(section);
-  return sheetTree.GetAllSubkeys(false).map((name) => sheetTree.ObtainSubkey(name));
+  const requestSheetTree = form.ObtainSubkeyIfExist(section);
+  return requestSheetTree.GetAllSubkeys(false).map((name) => requestSheetTree.ObtainSubkey(name));
 };
 const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
 
@@ -149,7 +149,7 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
 
 const [taskColumn, assemblyTask] = [localize("工序|Task"), localize("组装|Assembly")];
 
-export function addFreeStatisticsScheme(company: Company): void {
+export function addPieceworkScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("计件统计|Piecework Statistics"),
     searchWords: "piecework free statistics",

@@ -8,7 +8,7 @@ import { addLeaveScheme } from "./requests-leave.ts";
 import {
   addBatchOvertimeScheme,
   addFloatingAttendanceScheme,
-  addFreeStatisticsScheme,
+  addPieceworkScheme,
   addSimpleAttendanceScheme,
 } from "./requests-sheets.ts";
 
@@ -21,6 +21,6 @@ export function addRequestSchemes(company: Company, days: AttendanceDays): void 
   addScheduleChangeScheme(company, days);
   addSimpleAttendanceScheme(company, days);
   addFloatingAttendanceScheme(company, days);
-  addFreeStatisticsScheme(company);
+  addPieceworkScheme(company);
   addAdjustmentSchemes(company);
 }

@@ -62,7 +62,7 @@ export const sampleScheduleRules: Partial<CSchdRule>[] = [
 ];
 
 const thisYear = new Date().getFullYear();
-export const samplePeriods: Partial<CAmPrd>[] = [
+export const sampleVacationPeriods: Partial<CAmPrd>[] = [
   {
     stName: localize(`${thisYear}年度|Year ${thisYear}`),
     stBegin: `${thisYear}-01-01`,
@@ -80,13 +80,13 @@ export const samplePeriods: Partial<CAmPrd>[] = [
 ];
 
 const automaticVacationTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
-const quarterlyStagingOptions = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
+const quarterlyGrantOptions = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
 export const sampleVacationTypes: Partial<CVacationType>[] = [
   {
     stName: localize("年假|Annual Leave"),
     ...automaticVacationTypeValues,
     bEnableStaging: true,
-    iStaging: quarterlyStagingOptions,
+    iStaging: quarterlyGrantOptions,
   },
   { stName: localize("婚假|Marriage Leave"), ...automaticVacationTypeValues, bWithNatureDay: true },
   { stName: localize("事假|Personal Leave"), ...automaticVacationTypeValues },
@@ -142,15 +142,15 @@ const gpsUserIds = [1, 12];
 
 export function addSampleAttendanceData({ people, sites }: Company): void {
   for (const { id, sections, clientSettings } of people.values()) {
-    const nAttendantType = gpsUserIds.includes(id) ? 4 : 1;
-    const attendanceTypeValues = { nAttendantType, bManualSchd: false };
+    const attendanceType = gpsUserIds.includes(id) ? 4 : 1;
+    const attendanceTypeValues = { nAttendantType: attendanceType, bManualSchd: false };
     writeColumns(
       userRecordSections,
       sections,
       { iSchd: { _nSchdRule: 1 }, iAttendType: attendanceTypeValues, balances: sampleBalances },
       true,
     );
-    if (nAttendantType === 4) clientSettings.WriteBool("CUST\\HrAm", "Punch Tips", true);
+    if (attendanceType === 4) clientSettings.WriteBool("CUST\\HrAm", "Punch Tips", true);
   }
   sites.forEach((site, index) => {
     site.sections ??= new CConfig();

@@ -6,7 +6,7 @@ import type { CSchdRule, HolidayRow } from "../schedule-rule.ts";
 export type MinuteSpan = readonly [from: number, to: number];
 export const minutesPerDay = 1440;
 
-type HolidayOption = number; // 0: holidays are free, 1: as the rule says, 2: holidays and rest days are worked
+type HolidayCountingMode = number; // 0: holidays are free, 1: as the rule says, 2: holidays and rest days are worked
 
 /** Days (month-day) of each holiday, by its "Timd Period". */
 const datesByHoliday: Record<number | string, readonly string[]> = {
@@ -20,7 +20,7 @@ const monthAndDayOf = (day: number): string => new Date(day * 86_400_000).toISOS
 const weekDayOf = (day: number): number => (day + 3) % 7;
 
 /** Begin, break and end of a working day in minutes since 1970; null on a free day. Times before the begin are on the next day. */
-function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayOption): number[] | null {
+function plannedTimesOf(rule: CSchdRule, day: number, option: HolidayCountingMode): number[] | null {
   const weekSchedule = rule.gSchedule as [string, ...string[]][];
   const toMinutes = (row?: readonly string[]) => row?.slice(1).map((time) => GetMinutes(time));
   const isWorkingDay = (row?: number[]): row is number[] => row !== undefined && row[0] !== row[3];
@@ -47,7 +47,7 @@ export function workDaySpanOf(rule: CSchdRule, day: number): MinuteSpan | null {
 }
 
 /** The working hours before and after the break. */
-export function workingSpansOf(rule: CSchdRule, day: number, option: HolidayOption = 0): MinuteSpan[] {
+export function workingSpansOf(rule: CSchdRule, day: number, option: HolidayCountingMode = 0): MinuteSpan[] {
   const [begin, breakBegin, breakEnd, end] = plannedTimesOf(rule, day, option) ?? [];
   if (begin === undefined) return [];
   return [
@@ -59,7 +59,7 @@ export function workingSpansOf(rule: CSchdRule, day: number, option: HolidayOpti
 export const countOverlappingMinutes = (a: MinuteSpan, b: MinuteSpan): number =>
   Math.max(0, Math.min(a[1], b[1]) - Math.max(a[0], b[0]));
 
-export function countWorkingMinutes(rule: CSchdRule, span: MinuteSpan, option: HolidayOption = 0): number {
+export function countWorkingMinutes(rule: CSchdRule, span: MinuteSpan, option: HolidayCountingMode = 0): number {
   let workingMinutes = 0;
   // the night shift of the day before may reach into the first day
   for (let day = Math.floor(span[0] / minutesPerDay) - 1; day * minutesPerDay < span[1]; day++) {

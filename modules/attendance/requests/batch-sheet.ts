@@ -18,7 +18,7 @@ import {
   user,
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
-import { DisplayDayByMinutes } from "../durations.ts";
+import { formatMinutesAsDays } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
 import type { Duration } from "./duration-field.ts";
@@ -40,7 +40,7 @@ const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
         : { minutes: storedMinutes, dayLength: 0, text: formatSavedDuration(storedMinutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
-    show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
+    show: ({ minutes, text }) => text ?? formatMinutesAsDays(minutes),
   },
   columnLabelKeyOf(3),
   { readOnly: true },

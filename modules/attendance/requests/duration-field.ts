@@ -2,7 +2,7 @@
 import { lpk, ShowError } from "#client";
 import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, type Options } from "#forms";
 import type { CConfig } from "#records";
-import { DisplayDayByMinutes } from "../durations.ts";
+import { formatMinutesAsDays } from "../durations.ts";
 
 /** Unsaved input contains these objects, so their keys must stay. */
 export interface Duration {
@@ -63,7 +63,7 @@ export function makeDurationField(
       write: (tree, name, value) => tree.WriteString("", name, toSavedText(value)),
       parse: (text) => parseDuration(text, dayLength),
       parts: { "": (value) => value?.minutes ?? 0, DayLen: (value) => value?.dayLength ?? 8 },
-      show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
+      show: ({ minutes, dayLength, text }) => text ?? formatMinutesAsDays(minutes, dayLength),
     },
     label,
     {

@@ -14,7 +14,7 @@ import {
   withSetup,
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
-import { DisplayDayByMinutes } from "../../durations.ts";
+import { formatMinutesAsDays } from "../../durations.ts";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimesMarker } from "./amounts.ts";
@@ -151,7 +151,7 @@ export const makeDayCountField = (
     {
       control: "text",
       ...codecs.count,
-      show: (days) => DisplayDayByMinutes(days * minutesPerDay, 24),
+      show: (days) => formatMinutesAsDays(days * minutesPerDay, 24),
     },
     label,
     { ...fieldOptions, readOnly: true },
