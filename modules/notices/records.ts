@@ -75,7 +75,7 @@ export class CInfo extends withRights(NoticeRecord, {
     return tree;
   }
 
-  GetAttInfo(): AttachmentRow[] {
+  listAttachments(): AttachmentRow[] {
     return this.iAttInfo.GetAttInfo();
   }
 
@@ -108,4 +108,5 @@ addAliases(CInfo, {
   GetCurAddAttInfo: "listNewAttachments",
   GetCurSelAttImg: "getAttachmentImage",
   GetAttItemById: "findAttachment",
+  GetAttInfo: "listAttachments",
 });
