@@ -2,8 +2,8 @@ import { models } from "#client";
 import { defineView } from "#forms";
 import module from "./module.json";
 import { makeJobPositionQuery } from "./query-fields.ts";
-import { appeal, CWftAppeal } from "./requests/appeal.ts";
+import { appealRequestType, CWftAppeal } from "./requests/appeal.ts";
 
 const hrCommonModel = models().mdlHRCMNMgr;
 if (hrCommonModel) Object.assign(hrCommonModel.GetJobPositionMgr(), makeJobPositionQuery(hrCommonModel));
-defineView(module.name, { requests: [appeal], globals: { "QXMS.MODEL": { CWftAppeal } } });
+defineView(module.name, { requests: [appealRequestType], globals: { "QXMS.MODEL": { CWftAppeal } } });

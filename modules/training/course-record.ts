@@ -17,7 +17,7 @@ import {
   makeDayAndTimeColumn,
   makeMicrosecondTimeColumn,
   makeOptionalScoreColumn,
-  makeSourceTreeColumn,
+  makeOriginalTreeColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
 
@@ -39,12 +39,12 @@ const lessonRowColumns = [
   qword("LessonID"),
   makeDayAndTimeColumn("Begin"),
   makeDayAndTimeColumn("End"),
-  makeSourceTreeColumn(),
+  makeOriginalTreeColumn(),
 ] as const;
 type LessonRow = ValuesOf<typeof lessonRowColumns>;
 
 /** The members of a past lesson that a third-party editor passes as an object instead of a row. */
-const lessonObjectColumns = {
+const lessonColumnsByName = {
   Begin: makeMicrosecondTimeColumn("Begin"),
   End: makeMicrosecondTimeColumn("End"),
   Teacher: qword("Teacher"),
@@ -54,16 +54,16 @@ const lessonObjectColumns = {
   ArrangementsScore: scoreColumns["Arrangements Score"],
   LessonID: qword("LessonID"),
 };
-type LessonObject = Partial<ValuesOf<typeof lessonObjectColumns>>;
+type LessonValuesByName = Partial<ValuesOf<typeof lessonColumnsByName>>;
 
-const lessonsColumn: Column<(LessonRow | LessonObject)[]> = {
+const lessonsColumn: Column<(LessonRow | LessonValuesByName)[]> = {
   ...rows("Records", lessonRowColumns, 4),
   write(tree, list = []) {
     tree.RemoveSubkey("Records");
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Records\\${AssignLength(index, 4)}`);
       if (!Array.isArray(lesson)) {
-        writeColumns(lessonObjectColumns, row, lesson);
+        writeColumns(lessonColumnsByName, row, lesson);
         return;
       }
       writeColumns(lessonRowColumns, row, lesson);

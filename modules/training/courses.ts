@@ -39,17 +39,18 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
 
-  CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE); // may the user manage courses?
-  CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ); // may the user search courses?
-  CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE); // may the user import courses?
-  CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ); // may the user export courses?
+  mayManageCourses = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE); // may the user manage courses?
+  maySearchCourses = () => this.HasPermission("#hr.trn.course.query.", BITS_READ); // may the user search courses?
+  mayImportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE); // may the user import courses?
+  mayExportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ); // may the user export courses?
 
   // ---- lists ----
 
-  GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  listCourseChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
+    this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   /** Returns the titles of the courses in a comma-separated list of ids. */
-  TransPreCourse(ids: string): string {
+  titlesOfCourses(ids: string): string {
     if (ids === "") return lpk("<None>");
     return ids
       .split(",")
@@ -60,12 +61,13 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   private readonly makeGridRow = (row: CPartCourse) => {
     const { stNumber, stCategory, stTitle, stLevel, nHours, stPrerequisites, _nParticipants, _stSp } = row;
     const cellTexts = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
-    const cells = [...cellTexts, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
+    const cells = [...cellTexts, stPrerequisites, _nParticipants, _stSp, this.titlesOfCourses(stPrerequisites)];
     return gridRow(row, cells, [1, 2, 3, 4, 5, 7, 9]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
+  makeCourseGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseTreeNode[] {
+  makeCourseTreeNodes({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseTreeNode[] {
     const courses = this.listAllRows().filter(({ nId }) => nId !== nExcludeId);
     const noneAndAnyNodes = [
       ...(bAddNode ? [makeNoneOrAnyNode("<None>")] : []),
@@ -78,9 +80,9 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- queries and past times ----
 
-  RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree); // keeps the courses that a query found
+  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree); // keeps the courses that a query found
   /** Returns the latest query result. It can be read only once. */
-  GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
+  takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 }
 
 addAliases(CCourseMgr, {
@@ -100,4 +102,14 @@ addAliases(CCourseMgr, {
   Add: "add",
   Reset: "save",
   QueryRev: "queryAt",
+  CourseCanManage: "mayManageCourses",
+  CourseQuery: "maySearchCourses",
+  CourseCanImport: "mayImportCourses",
+  CourseCanExport: "mayExportCourses",
+  GetCmbInfo: "listCourseChoices",
+  TransPreCourse: "titlesOfCourses",
+  GetListInfo: "makeCourseGridRows",
+  GetTreeData: "makeCourseTreeNodes",
+  RefreshAdvQueryCourceTbl: "keepFoundCourses",
+  GetQueryData: "takeFoundCourseRows",
 });

@@ -30,7 +30,7 @@ export const makeOptionalScoreColumn = (name: string): Column<string> => {
 export const isMicroseconds = (value: unknown): boolean => /^-?\d+$/.test(String(value));
 
 /** Local time as "yyyy-mm-dd hh:mm". Third-party editors may also set microseconds since 1970, or null for "not set". */
-export const makeMinuteTimeColumn = (name: string): Column<string> => ({
+export const makeTimeWithoutSecondsColumn = (name: string): Column<string> => ({
   ...localTime(name),
   write(tree, value) {
     if (isMicroseconds(value)) tree.WriteQWord("", name, value);
@@ -38,9 +38,9 @@ export const makeMinuteTimeColumn = (name: string): Column<string> => ({
   },
 });
 
-/** Microseconds since 1970. Third-party editors may also set the values that `makeMinuteTimeColumn` accepts. */
+/** Microseconds since 1970. Third-party editors may also set the values that `makeTimeWithoutSecondsColumn` accepts. */
 export const makeMicrosecondTimeColumn = (name: string): Column<string> => ({
-  ...makeMinuteTimeColumn(name),
+  ...makeTimeWithoutSecondsColumn(name),
   read: qword(name, missingTime).read,
 });
 
@@ -52,7 +52,7 @@ export const makeDayAndTimeColumn = (name: string): Column<string> =>
   });
 
 /** A column with the tree from which the record was read, for `restoreUnchangedValues`. */
-export const makeSourceTreeColumn = (): Column<CConfig> => computed((tree) => tree);
+export const makeOriginalTreeColumn = (): Column<CConfig> => computed((tree) => tree);
 
 /** Copies the original values of unchanged texts, so that saving a record doesn't round them. */
 export function restoreUnchangedValues(

@@ -1,20 +1,20 @@
 import { defineModule, existingIdsOr, models, postToThirdPartyPages, ShowToPcProcess } from "#client";
 import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
-import { createStartTables } from "./start-tables.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { createStartUpTables } from "./start-tables.ts";
+import { formatRequestSummary } from "./summary.ts";
 import { messageTexts, trainingTodos } from "./todos.ts";
 
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypeIds), TranslateExtInfo },
+    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypeIds), TranslateExtInfo: formatRequestSummary },
   },
-  models: () => ({ trainingStartTables: createStartTables() }),
+  models: () => ({ trainingStartTables: createStartUpTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: trainingTodos,
   messages: messageTexts,
-  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypeIds), text: formatRequestSummary },
 });
 
 for (const stType of Object.keys(messageTexts)) {

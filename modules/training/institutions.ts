@@ -9,15 +9,16 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   rowClass = CPartTrnOrg;
   recordClass = CTrnOrg;
 
-  TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE); // may the user manage institutions?
+  mayManageInstitutions = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE); // may the user manage institutions?
 
-  GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
+  listInstitutionChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
+    this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  makeInstitutionGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider"); // loads default options
+  loadDefaultInstitutionOptions = this.loadDefaultOptions(module.name, "training_provider"); // loads default options
 }
 
 addAliases(CTrnOrgMgr, {
@@ -35,4 +36,8 @@ addAliases(CTrnOrgMgr, {
   RefreshTrnOrgTbl: "refill",
   Add: "add",
   Reset: "save",
+  TrnOrgCanManage: "mayManageInstitutions",
+  GetCmbInfo: "listInstitutionChoices",
+  GetListInfo: "makeInstitutionGridRows",
+  GetDefaultCust: "loadDefaultInstitutionOptions",
 });

@@ -1,5 +1,6 @@
 /** Records of lessons: courses on a date. The columns are sent in this order. The practice server uses them, too. */
 import {
+  addAliases,
   attachments,
   bool,
   type CConfig,
@@ -25,8 +26,8 @@ import {
 } from "#records";
 import {
   isMicroseconds,
-  makeMinuteTimeColumn,
-  makeSourceTreeColumn,
+  makeOriginalTreeColumn,
+  makeTimeWithoutSecondsColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
 import { averageScoreColumns, evaluationColumns } from "./evaluation-columns.ts";
@@ -49,9 +50,9 @@ const lessonPlanColumns = {
   stTeacherName: text("Teacher Name"),
   stDepartment: text("Department"),
   nGeoSite: dword("GeoSite"),
-  stRegistrationdeadline: makeMinuteTimeColumn(timeColumnNames.stRegistrationdeadline),
-  stBegin: makeMinuteTimeColumn(timeColumnNames.stBegin),
-  stEnd: makeMinuteTimeColumn(timeColumnNames.stEnd),
+  stRegistrationdeadline: makeTimeWithoutSecondsColumn(timeColumnNames.stRegistrationdeadline),
+  stBegin: makeTimeWithoutSecondsColumn(timeColumnNames.stBegin),
+  stEnd: makeTimeWithoutSecondsColumn(timeColumnNames.stEnd),
   nHours: dword("Hours"),
   nMaxRegistrable: dword("Max. Registrable"),
   nMinRegistrable: dword("Min. Registrable"),
@@ -80,8 +81,8 @@ export class CPartLesson extends record({
   /** Lists show times as text, but third-party editors may have set them in microseconds. */
   override AssignFrom(lesson: CPartLesson | CLesson): void {
     super.AssignFrom(lesson);
-    for (const member of Object.keys(timeColumnNames) as (keyof typeof timeColumnNames)[]) {
-      if (isMicroseconds(this[member])) this[member] = ReadTime(this[member], TimeFormat.YMDHM);
+    for (const propertyName of Object.keys(timeColumnNames) as (keyof typeof timeColumnNames)[]) {
+      if (isMicroseconds(this[propertyName])) this[propertyName] = ReadTime(this[propertyName], TimeFormat.YMDHM);
     }
   }
 }
@@ -116,7 +117,7 @@ const LessonRecord = record({
   ),
   iScore: receiveOnly(nested("Score", averageScoreColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
-  cfgRead: makeSourceTreeColumn(),
+  cfgRead: makeOriginalTreeColumn(),
 });
 
 export class CLesson extends withRights(LessonRecord, {
@@ -125,52 +126,52 @@ export class CLesson extends withRights(LessonRecord, {
   Score: "#hr.trn.lesson.score.",
   Cost: "#hr.trn.lesson.cost.",
 }) {
-  IsPlanning(): boolean {
+  isPlanning(): boolean {
     return this.nStatus === lessonState.planning;
   }
-  IsRegistering(): boolean {
+  isRegistering(): boolean {
     return this.nStatus === lessonState.registering;
   }
-  IsExecuting(): boolean {
+  isExecuting(): boolean {
     return this.nStatus === lessonState.executing;
   }
-  IsEvaluating(): boolean {
+  isEvaluating(): boolean {
     return this.nStatus === lessonState.evaluating;
   }
-  IsClose(): boolean {
+  isClosed(): boolean {
     return this.nStatus === lessonState.closed;
   }
-  IsCanceled(): boolean {
+  isCanceled(): boolean {
     return this.nStatus === lessonState.canceled;
   }
 
   private get isClosedOrCanceled(): boolean {
-    return this.IsClose() || this.IsCanceled();
+    return this.isClosed() || this.isCanceled();
   }
 
   /** True if there is a discussion to show. */
-  DizCanEnable(): boolean {
-    const hasEnded = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
+  hasVisibleDiscussion(): boolean {
+    const hasEnded = !this.isPlanning() && !this.isRegistering() && !this.isExecuting();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
-  DizCanWrite(): boolean {
+  mayUsersComment(): boolean {
     // may users write in the discussion?
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
-  GetAttInfo() {
+  makeAttachmentRows() {
     // rows of the attached files
     return this.iAttInfo.GetAttInfo();
   }
-  GetCurAddAttInfo() {
+  makeNewAttachmentRows() {
     // rows of the files that were added since the lesson was loaded
     return this.iAttInfo.GetCurAddAttInfo();
   }
   /** @param uploadResult response to the upload */
-  AddTblAtt(uploadResult: string): void {
+  addAttachment(uploadResult: string): void {
     this.iAttInfo.AddAtt(uploadResult);
   }
-  RemoveTblAtt(id: string): void {
+  removeAttachment(id: string): void {
     this.iAttInfo.RemoveAtt(id);
   }
 
@@ -178,14 +179,29 @@ export class CLesson extends withRights(LessonRecord, {
     super.write(tree, server);
     // the tree may still have the discussion after the user has switched it off
     if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
-    const textTimeEntries = Object.entries(timeColumnNames).filter(
+    const timesGivenAsText = Object.entries(timeColumnNames).filter(
       ([member]) => !isMicroseconds(this[member as keyof typeof timeColumnNames]),
     );
     restoreUnchangedValues(
       tree,
       this.cfgRead,
-      Object.fromEntries(textTimeEntries.map(([, name]) => [name, makeMinuteTimeColumn(name)])),
+      Object.fromEntries(timesGivenAsText.map(([, name]) => [name, makeTimeWithoutSecondsColumn(name)])),
     );
     return tree;
   }
 }
+
+addAliases(CLesson, {
+  IsPlanning: "isPlanning",
+  IsRegistering: "isRegistering",
+  IsExecuting: "isExecuting",
+  IsEvaluating: "isEvaluating",
+  IsClose: "isClosed",
+  IsCanceled: "isCanceled",
+  DizCanEnable: "hasVisibleDiscussion",
+  DizCanWrite: "mayUsersComment",
+  GetAttInfo: "makeAttachmentRows",
+  GetCurAddAttInfo: "makeNewAttachmentRows",
+  AddTblAtt: "addAttachment",
+  RemoveTblAtt: "removeAttachment",
+});

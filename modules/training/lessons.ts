@@ -25,9 +25,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   rowClass = CPartLesson;
   recordClass = CLesson;
 
-  LessonCanManage = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE); // may the user manage lessons?
-  LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE); // may the user change lessons?
-  LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ); // may the user search lessons?
+  mayManageLessons = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE); // may the user manage lessons?
+  mayEditLessons = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE); // may the user change lessons?
+  maySearchLessons = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ); // may the user search lessons?
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -35,8 +35,8 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nCourse: sentIfNonZero(dword("Course")),
     nStatus: sentIfNonZero(dword("Status")),
   });
-  AdvQuery = this.query(); // finds lessons by conditions
-  GetLessonForTempUse = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
+  findLessons = this.query(); // finds lessons by conditions
+  loadLessonSeparately = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
 
   // ---- the current lesson ----
 
@@ -55,15 +55,15 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   Evaluate: Operation<[RequestValues<typeof evaluationColumns>]> = (iEval, ...rest) =>
     this.sendEvaluation({ nId: this.getCurrent()?.nId ?? "0", iEval }, ...rest);
 
-  DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
-  SignedIn = this.request("PUT SignedIn", {
+  deleteAttachment = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
+  recordAttendance = this.request("PUT SignedIn", {
     // records whether a participant has come
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
   });
   /** Records who has come. Returns the ids of users who aren't participants; they are also the callback's first argument. */
-  BatchSignedIn = this.request(
+  recordAttendanceOfUsers = this.request(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },
     (response) => response.ReadString("", "InvUidList").split(","),
@@ -72,7 +72,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   // ---- the latest page ----
 
-  GetListInfo = () =>
+  makeLessonGridRows = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -103,9 +103,10 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseNameOf(nCourse));
 
-  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
+  listLessonChoices = ({ bAddNone = false } = {}) =>
+    this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
 
-  GetStatus = () => lpkList("hr_trn.les.state_list", 7); // all states of lessons
+  listLessonStates = () => lpkList("hr_trn.les.state_list", 7); // all states of lessons
 }
 
 addAliases(CLessonMgr, {
@@ -115,4 +116,15 @@ addAliases(CLessonMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
+  LessonCanManage: "mayManageLessons",
+  LessonCanWrite: "mayEditLessons",
+  LessonCanQuery: "maySearchLessons",
+  AdvQuery: "findLessons",
+  GetLessonForTempUse: "loadLessonSeparately",
+  DelAtt: "deleteAttachment",
+  SignedIn: "recordAttendance",
+  BatchSignedIn: "recordAttendanceOfUsers",
+  GetListInfo: "makeLessonGridRows",
+  GetCmbInfo: "listLessonChoices",
+  GetStatus: "listLessonStates",
 });

@@ -1,11 +1,12 @@
 import { lpk, models, type StartTables, TablesMgr } from "#client";
+import { addAliases } from "#records";
 import { CCourseMgr } from "./courses.ts";
 import { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./extensions.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
 import { CLessonMgr } from "./lessons.ts";
-import { offerCourseFields } from "./query-fields/courses.ts";
-import { offerLessonFields } from "./query-fields/lessons.ts";
-import { offerTeacherFields } from "./query-fields/teachers.ts";
+import { addCourseQueryFields } from "./query-fields/courses.ts";
+import { addLessonQueryFields } from "./query-fields/lessons.ts";
+import { addTeacherQueryFields } from "./query-fields/teachers.ts";
 import { CTeacherMgr } from "./teachers.ts";
 
 declare global {
@@ -17,39 +18,52 @@ declare global {
 
 export class CTrnModelMgr extends TablesMgr {
   apiPath = "HR/TRN";
-  mdlTrnOrgMgr = new CTrnOrgMgr(); // training institutions
-  mdlCourceMgr = new CCourseMgr(); // courses
-  mdlExtUserMgr = new CTRNUserExtMgr(); // users' data of this module
-  mdlTeacherMgr = new CTeacherMgr();
-  mdlLessonMgr = new CLessonMgr();
-  mdlJobPositionExtMgr = new CTRNJobPositionExtMgr(); // job positions' data of this module
+  institutionMgr = new CTrnOrgMgr(); // training institutions
+  courseMgr = new CCourseMgr(); // courses
+  userTrainingDataMgr = new CTRNUserExtMgr(); // users' data of this module
+  teacherMgr = new CTeacherMgr();
+  lessonMgr = new CLessonMgr();
+  jobPositionTrainingDataMgr = new CTRNJobPositionExtMgr(); // job positions' data of this module
 
-  GetExtUserMgr = () => this.mdlExtUserMgr; // users' data of this module
-  GetTrnOrgMgr = () => this.mdlTrnOrgMgr; // training institutions
-  GetCourseMgr = () => this.mdlCourceMgr;
-  GetTeacherMgr = () => this.mdlTeacherMgr;
-  GetLessonMgr = () => this.mdlLessonMgr;
-  GetJobPositionExtMgr = () => this.mdlJobPositionExtMgr; // job positions' data of this module
+  getUserTrainingDataMgr = () => this.userTrainingDataMgr; // users' data of this module
+  getInstitutionMgr = () => this.institutionMgr; // training institutions
+  GetCourseMgr = () => this.courseMgr;
+  GetTeacherMgr = () => this.teacherMgr;
+  GetLessonMgr = () => this.lessonMgr;
+  getJobPositionTrainingDataMgr = () => this.jobPositionTrainingDataMgr; // job positions' data of this module
 
   /** Returns the scores of an evaluation with their titles, from the best to the worst. */
-  GetScore = (): [score: number, title: string][] =>
+  listScoreChoices = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
   BatchRetriveList = this.loadAllTables(
     {
-      TrnInst: (part) => this.mdlTrnOrgMgr.refill(part),
-      Course: (part) => this.mdlCourceMgr.refill(part),
+      TrnInst: (part) => this.institutionMgr.refill(part),
+      Course: (part) => this.courseMgr.refill(part),
     },
     "err.tq.bmod.model_init",
   );
 
   override reuseStartupResponse(startTables?: StartTables): this {
     const permissions = models().GetAppMgr().PermInfoPropForApp();
-    const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = this;
-    for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(permissions);
-    offerCourseFields(this);
-    offerLessonFields(this);
-    offerTeacherFields(this);
+    const { institutionMgr, courseMgr, teacherMgr, lessonMgr } = this;
+    for (const manager of [institutionMgr, courseMgr, teacherMgr, lessonMgr]) manager.SetPermInfo(permissions);
+    addCourseQueryFields(this);
+    addLessonQueryFields(this);
+    addTeacherQueryFields(this);
     return super.reuseStartupResponse(startTables);
   }
 }
+
+addAliases(CTrnModelMgr, {
+  mdlTrnOrgMgr: "institutionMgr",
+  mdlCourceMgr: "courseMgr",
+  mdlExtUserMgr: "userTrainingDataMgr",
+  mdlTeacherMgr: "teacherMgr",
+  mdlLessonMgr: "lessonMgr",
+  mdlJobPositionExtMgr: "jobPositionTrainingDataMgr",
+  GetExtUserMgr: "getUserTrainingDataMgr",
+  GetTrnOrgMgr: "getInstitutionMgr",
+  GetJobPositionExtMgr: "getJobPositionTrainingDataMgr",
+  GetScore: "listScoreChoices",
+});

@@ -23,9 +23,9 @@ export default function createTrainingRoutes(company: Company): Routes {
     ...makeParticipantRoutes(lessons, evaluations),
     ...makeTeacherRoutes(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: ApiCall) => {
-      const tree = (await courses.routes["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
-      tree.WriteString("", "Name", tree.ReadString("", "Title"));
-      return tree;
+      const courseTree = (await courses.routes["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
+      courseTree.WriteString("", "Name", courseTree.ReadString("", "Title"));
+      return courseTree;
     },
   };
 }

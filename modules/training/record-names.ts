@@ -4,4 +4,4 @@ import { lpk, models } from "#client";
 export const departmentNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 export const cityNameOf = (id: number): string => models().GetSiteGeoMgr().GetCityNameById(id);
 export const institutionNameOf = (id: number): string =>
-  models().mdlTrnMgr?.GetTrnOrgMgr().GetNameById(id) ?? lpk("<Invalid>");
+  models().mdlTrnMgr?.getInstitutionMgr().GetNameById(id) ?? lpk("<Invalid>");

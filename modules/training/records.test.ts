@@ -119,11 +119,11 @@ it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
   const planned = Object.assign(lessons.getCurrent(true)!, { stBegin, stEnd: null as never });
   expect(planned.Export().ReadQWord("", "End")).toBe(notSet);
   lessons.updateListRow();
-  expect(lessons.GetListInfo()[0]![8]).toBe("2026-01-02 10:30");
+  expect(lessons.makeLessonGridRows()[0]![8]).toBe("2026-01-02 10:30");
 });
 
 it("an institution's password is saved unchanged", async () => {
-  const institutions = managers.GetTrnOrgMgr();
+  const institutions = managers.getInstitutionMgr();
   const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";
   const record = new institutions.recordClass(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
   const sent = record.Export();

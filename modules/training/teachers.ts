@@ -19,9 +19,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   rowClass = CPartTeacher;
   recordClass = CTeacher;
 
-  TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE); // may the user change teachers?
-  TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE); // may the user manage teachers?
-  TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ); // may the user search teachers?
+  mayEditTeachers = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE); // may the user change teachers?
+  mayManageTeachers = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE); // may the user manage teachers?
+  maySearchTeachers = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ); // may the user search teachers?
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -29,19 +29,19 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nOrg: sentIfGiven(dword("Ins.")),
     nCourseId: sentIfGiven(dword("Course")),
   });
-  AdvQuery = this.query(); // finds teachers by conditions
-  GetTeacherForTempUse = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
+  findTeachers = this.query(); // finds teachers by conditions
+  loadTeacherSeparately = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
 
   // ---- the current teacher ----
 
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
-  EditPortrait = this.editPortrait("TeacherID"); // crops the portrait
+  cropPortrait = this.editPortrait("TeacherID"); // crops the portrait
 
   // ---- the latest page ----
 
-  RefreshTeacherTbl = (response: CConfig): void => this.setPage(this.rowsOf(response));
-  GetListInfo = () =>
+  setTeacherPage = (response: CConfig): void => this.setPage(this.rowsOf(response));
+  makeTeacherGridRows = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -63,10 +63,10 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
 
   /** [id, name, search phrase] */
-  GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
-    const phrasesById = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
+  listTeacherChoices({ bAddNone = false, bAddAny = false } = {}) {
+    const searchPhrasesById = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
     const choices = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
-    return choices.map(([id, name]) => [id, name, phrasesById.get(String(id)) ?? ""]);
+    return choices.map(([id, name]) => [id, name, searchPhrasesById.get(String(id)) ?? ""]);
   }
 }
 
@@ -77,4 +77,13 @@ addAliases(CTeacherMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
+  TeacherCanWrite: "mayEditTeachers",
+  TeacherCanManage: "mayManageTeachers",
+  TeacherCanQuery: "maySearchTeachers",
+  AdvQuery: "findTeachers",
+  GetTeacherForTempUse: "loadTeacherSeparately",
+  EditPortrait: "cropPortrait",
+  RefreshTeacherTbl: "setTeacherPage",
+  GetListInfo: "makeTeacherGridRows",
+  GetCmbInfo: "listTeacherChoices",
 });

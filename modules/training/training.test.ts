@@ -4,7 +4,7 @@ import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { addOuterCommas, courseTitlesOf } from "./query-fields/teachers.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { formatRequestSummary } from "./summary.ts";
 import { messageTexts, trainingTodos } from "./todos.ts";
 
 let practice: Practice;
@@ -20,10 +20,10 @@ it("one request loads courses and institutions; after a failure an error shows, 
   expect([practice.boxTexts.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
   practice.server.refusedCalls.clear();
   await managers.BatchRetriveList();
-  const [courses, institutions] = [managers.GetCourseMgr(), managers.GetTrnOrgMgr()];
+  const [courses, institutions] = [managers.GetCourseMgr(), managers.getInstitutionMgr()];
   const found = [
     ...[0, 1, 6, 99].map((id) => courses.GetNameById(id)),
-    ...["", "3", "1,3,99"].map((ids) => courses.TransPreCourse(ids)),
+    ...["", "3", "1,3,99"].map((ids) => courses.titlesOfCourses(ids)),
     institutions.GetNameById(2),
   ];
   expect(found).toEqual([
@@ -31,11 +31,18 @@ it("one request loads courses and institutions; after a failure an error shows, 
     ...["〈None〉", "精益生产", "高效沟通, 精益生产"],
     "匠心技能中心",
   ]);
-  expect(courses.GetCmbInfo({ bAddAny: true }).map(([id]) => id)).toEqual([1, 2, 3, 4, 5, 0]);
-  expect(courses.GetTreeData({ nExcludeId: 1, bAddNode: true }).map(({ stId }) => stId)).toEqual([2, 3, 4, 5, 6, ""]);
-  const grid = courses.GetListInfo(true);
+  expect(courses.listCourseChoices({ bAddAny: true }).map(([id]) => id)).toEqual([1, 2, 3, 4, 5, 0]);
+  expect(courses.makeCourseTreeNodes({ nExcludeId: 1, bAddNode: true }).map(({ stId }) => stId)).toEqual([
+    2,
+    3,
+    4,
+    5,
+    6,
+    "",
+  ]);
+  const grid = courses.makeCourseGridRows(true);
   expect([grid.length, grid[3]!.length, grid[3]![5], grid[3]![9]]).toEqual([6, 16, "16 Hours", expect.any(String)]);
-  expect(institutions.GetListInfo()[0]).toHaveLength(12);
+  expect(institutions.makeInstitutionGridRows()[0]).toHaveLength(12);
 });
 
 it("to-dos, messages and request lists show the course's name", async () => {
@@ -47,14 +54,14 @@ it("to-dos, messages and request lists show the course's name", async () => {
     ["0,,12.25", "〈None〉 begin with , expenses: 12.25"],
     ["", ""],
   ];
-  for (const [info, line] of summaries) expect(TranslateExtInfo(67360, info)).toBe(line);
-  expect(TranslateExtInfo(67361, "1,2,3")).toBe("");
+  for (const [info, line] of summaries) expect(formatRequestSummary(67360, info)).toBe(line);
+  expect(formatRequestSummary(67361, "1,2,3")).toBe("");
   expect(trainingTodos[67344].text("5")).toBe("〈None〉 is waiting for your feedback");
   expect(messageTexts["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
-  const extensions = managers.GetExtUserMgr();
+  const extensions = managers.getUserTrainingDataMgr();
   const section = "#user.hr.trn.records.";
   const cfgExt = tree(`
     [${section}\\000]
@@ -84,7 +91,7 @@ it("a user's training records are sent with consecutive keys; without records th
   extension.Export(info);
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
-  const jobs = managers.GetJobPositionExtMgr();
+  const jobs = managers.getJobPositionTrainingDataMgr();
   jobs.set(info);
   jobs.get()!.Export(info);
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
@@ -92,20 +99,18 @@ it("a user's training records are sent with consecutive keys; without records th
 
 it("third-party code can fill teachers and found courses from its own response", async () => {
   const courses = managers.GetCourseMgr();
-  courses.RefreshAdvQueryCourceTbl(
-    tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
-  );
-  expect(courses.GetQueryData().map(([id, , , title]) => [id, title])).toEqual([
+  courses.keepFoundCourses(tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"));
+  expect(courses.takeFoundCourseRows().map(([id, , , title]) => [id, title])).toEqual([
     [9, "A"],
     [10, "B"],
   ]);
-  expect(courses.GetQueryData()).toEqual([]);
+  expect(courses.takeFoundCourseRows()).toEqual([]);
   // found courses don't change the table, because the query may have asked for a past time
-  expect([courses.GetCmbInfo(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
+  expect([courses.listCourseChoices(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
   const teachers = managers.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
-  teachers.RefreshTeacherTbl(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
-  expect(teachers.GetListInfo().map((row) => row[1])).toEqual(["A", "B"]);
+  teachers.setTeacherPage(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
+  expect(teachers.makeTeacherGridRows().map((row) => row[1])).toEqual(["A", "B"]);
   expect(await teachers.GetNameById("9007199254740993")).toBe("B");
 });
 

@@ -3,7 +3,7 @@ import { defineView } from "#forms";
 import { pageGlobals } from "./globals.ts";
 import { CTrnModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { registration } from "./requests/registration.ts";
+import { lessonRegistrationRequestType } from "./requests/registration.ts";
 
 models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(models().trainingStartTables);
-defineView(module.name, { requests: [registration], globals: pageGlobals });
+defineView(module.name, { requests: [lessonRegistrationRequestType], globals: pageGlobals });

@@ -6,7 +6,7 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
-import { appeal, CWftAppeal } from "./appeal.ts";
+import { appealRequestType, CWftAppeal } from "./appeal.ts";
 
 let server: InProcessServer;
 let model: CWftAppeal;
@@ -19,7 +19,7 @@ beforeEach(async () => {
 const options = parseTree("Appeal Types:STRING_SET=考勤|薪资|");
 
 async function open(text: string, o: Partial<FormContext> & { isBlank?: boolean } = {}) {
-  return openForm(appeal, model, parseTree(text), { options, ...o });
+  return openForm(appealRequestType, model, parseTree(text), { options, ...o });
 }
 
 const columns = `[Appeal]

@@ -110,7 +110,7 @@ function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof a
   }
 }
 
-export const appeal = defineWorkflow({
+export const appealRequestType = defineWorkflow({
   id: appealTypeId,
   title: "hr_cmn.Appeal WF",
   model: CWftAppeal,

@@ -34,7 +34,7 @@ export const makeLessonList = (company: Company) =>
       stDepartment: text("Dpt."),
     },
     // only planners see lessons in planning
-    mayRead: (lesson, user) => !lesson.IsPlanning() || (permissionBitsOf({ user }, lessonRight) & BITS_WRITE) !== 0,
+    mayRead: (lesson, user) => !lesson.isPlanning() || (permissionBitsOf({ user }, lessonRight) & BITS_WRITE) !== 0,
     query: { 0: "nId", 3: "nStatus", 4: "nCourse", 6: "stDepartment", 7: "nGeoSite", 11: "nHours", 16: "nCreator" },
   });
 export type LessonList = ReturnType<typeof makeLessonList>;
@@ -148,7 +148,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
     [`DELETE ${lessonPath}/ATT/RemoveFrom`]: (call) => {
       requirePermission(call, `${lessonRight}basic.`, BITS_WRITE);
       const fileId = idIn(call, "AttID");
-      lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(fileId));
+      lessons.change(idIn(call, "LessonID"), (lesson) => lesson.removeAttachment(fileId));
       call.company.files.delete(fileId);
     },
   };

@@ -72,10 +72,10 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     "!Telephone": "13800000001",
   };
   const payerInfo = { "Pay Department": "11", "Cost Center": 2 };
-  const openLessons = lessons.entries().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
+  const openLessons = lessons.entries().filter(([, lesson]) => lesson.isRegistering() && lesson.nMaxRegistrable > 2);
   for (const [index, state] of [RequestState.rejected, RequestState.approved].entries()) {
     const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
-    const hostInfo = {
+    const hostDepartmentAndSite = {
       "!HostDpt": company.findDepartment(stDepartment).name,
       "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
@@ -85,7 +85,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
       ...payerInfo,
       Reason: localize("客户回访|Follow-up visits to customers"),
       ...employeeTexts,
-      ...hostInfo,
+      ...hostDepartmentAndSite,
     };
     const form = { "Register Info": registrationValues };
     requestStoreOf(company).addSampleRequest({ scheme, applicantId: 1, state, daysAgo: 100 + index, form });

@@ -7,7 +7,7 @@ import { type CLesson, lessonState } from "../lesson-records.ts";
 import { addFeedbackTodos, type LessonList, makeLessonList } from "./lessons.ts";
 
 const oneDayMs = 86_400_000;
-const formatTimeInDays = (days: number, hour: number): string =>
+const formatTimeDaysFromNow = (days: number, hour: number): string =>
   ReadTime(String((new Date().setHours(hour, 0, 0, 0) + days * oneDayMs) * 1000), TimeFormat.YMDHM);
 
 const departmentsAndSites = [
@@ -24,9 +24,9 @@ const makeLesson = (nCourse: number, days: number, nStatus: number = lessonState
     stDepartment,
     nGeoSite,
     stTeacherName: localize("许静|Jing Xu"),
-    stRegistrationdeadline: formatTimeInDays(days - 1, 18),
-    stBegin: formatTimeInDays(days, 9),
-    stEnd: formatTimeInDays(days, 17),
+    stRegistrationdeadline: formatTimeDaysFromNow(days - 1, 18),
+    stBegin: formatTimeDaysFromNow(days, 9),
+    stEnd: formatTimeDaysFromNow(days, 17),
     nHours: 6,
     nMaxRegistrable: 20,
     nMinRegistrable: 5,
@@ -51,10 +51,10 @@ export function makeSampleLessons(company: Company): LessonList {
   lessons.add({ ...makeLesson(6, -400, closed), ...participation });
   lessons.add(makeLesson(4, -30, canceled));
   lessons.add({ ...makeLesson(5, 3), nMaxRegistrable: 2, ...participation });
-  lessons.add({ ...makeLesson(1, 5), stRegistrationdeadline: formatTimeInDays(-1, 18) });
+  lessons.add({ ...makeLesson(1, 5), stRegistrationdeadline: formatTimeDaysFromNow(-1, 18) });
   // add the next lessons last, because lists begin with the lesson that was added last
-  for (let week = 6; week > 0; week -= 1) {
-    for (const course of [5, 4, 3, 2, 1]) lessons.add(makeLesson(course, week * 7 + course));
+  for (let weeksAhead = 6; weeksAhead > 0; weeksAhead -= 1) {
+    for (const course of [5, 4, 3, 2, 1]) lessons.add(makeLesson(course, weeksAhead * 7 + course));
   }
   return lessons;
 }

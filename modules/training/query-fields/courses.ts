@@ -23,10 +23,10 @@ const makeRevisionField = (id: string, index: number, options: Partial<QueryFiel
   editor: dateTimeEditor,
   ...options,
 });
-const timeField = { operators: "comparison", editor: dateTimeEditor } as const;
-const numberField = { operators: "comparison", editor: numberEditor() } as const;
+const timeQueryField = { operators: "comparison", editor: dateTimeEditor } as const;
+const numberQueryField = { operators: "comparison", editor: numberEditor() } as const;
 
-export function offerCourseFields(trainingModel: CTrnModelMgr): void {
+export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
   const courseMgr = trainingModel.GetCourseMgr();
   const courseFields = queryFields("hr_trn.qcm.basic.fields", [
     { id: 1, title: 0 },
@@ -34,7 +34,7 @@ export function offerCourseFields(trainingModel: CTrnModelMgr): void {
     { id: 3, title: 2 },
     { id: 4, title: 3 },
     { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes },
-    { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courseMgr.GetCmbInfo(), true) },
+    { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courseMgr.listCourseChoices(), true) },
     { id: 7, title: 6 },
     { id: 8, title: 7 },
     { id: 9, title: 8 },
@@ -43,13 +43,13 @@ export function offerCourseFields(trainingModel: CTrnModelMgr): void {
     {
       title: "hr_trn.qcm.rec.folder",
       fields: [
-        makeLessonField(12, 0, timeField),
-        makeLessonField(13, 1, timeField),
+        makeLessonField(12, 0, timeQueryField),
+        makeLessonField(13, 1, timeQueryField),
         makeLessonField(14, 2),
         makeLessonField(15, 3),
-        makeLessonField(16, 4, numberField),
-        makeLessonField(17, 5, numberField),
-        makeLessonField(18, 6, numberField),
+        makeLessonField(16, 4, numberQueryField),
+        makeLessonField(17, 5, numberQueryField),
+        makeLessonField(18, 6, numberQueryField),
         makeLessonField(19, 7, { operators: "equality" }),
       ],
     },
@@ -63,10 +63,10 @@ export function offerCourseFields(trainingModel: CTrnModelMgr): void {
   ]);
   offerQueryFields(courseMgr, courseFields);
   /** Fields in a folder also have a short title, without the name of the folder. */
-  const GetQueryField = () =>
+  const listCourseQueryFields = () =>
     courseFields.rows().map(([id, title]) => {
       const [, shortTitle] = title.split("\\");
       return shortTitle === undefined ? [id, title] : [id, title, shortTitle];
     });
-  Object.assign(courseMgr, { GetQueryField });
+  Object.assign(courseMgr, { GetQueryField: listCourseQueryFields });
 }

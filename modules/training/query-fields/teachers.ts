@@ -19,9 +19,9 @@ import type { CCourseMgr } from "../courses.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
 
-const hoursField = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
-const equalityField = { operators: "equality" } as const;
-const listEqualOperator = () => [[lpk("chi.query.op", null, 0), 0]] as const;
+const hoursQueryField = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
+const equalityQueryField = { operators: "equality" } as const;
+const listOnlyEqualOperator = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
 const coursesFieldId = "Ext~~~~Courses";
 
@@ -44,7 +44,7 @@ interface EditedCell {
 }
 
 function makeCourseGridEditor(courses: CCourseMgr): ValueEditor {
-  const listCourses = () => courses.GetListInfo();
+  const listCourses = () => courses.makeCourseGridRows();
   const columnNames = ["Category", "Number", "Title", "Level", "Hours", "PrerequisitesDisValue", "_Participants"];
   return (operator) =>
     gridEditor(listCourses, listCourses, {
@@ -60,22 +60,22 @@ function makeCourseGridEditor(courses: CCourseMgr): ValueEditor {
     })(operator);
 }
 
-const makeCourseTreeEditor =
+const makeCourseTreeChoiceEditor =
   (courses: CCourseMgr): ValueEditor =>
   () => ({
     m_stValueEditorType: "combotree",
-    m_gComboTreeNode: courses.GetTreeData(),
+    m_gComboTreeNode: courses.makeCourseTreeNodes(),
     m_gComboTreeData: [[]],
   });
 
-function makeBasicTeacherFields(trainingModel: CTrnModelMgr) {
-  const listInstitutions = () => trainingModel.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
+function makeBasicTeacherQueryFields(trainingModel: CTrnModelMgr) {
+  const listInstitutions = () => trainingModel.getInstitutionMgr().listInstitutionChoices({ bAddAny: true });
   return queryFields("hr_trn.qtch.basic.fields", [
-    { id: 0, title: 0, ...equalityField },
+    { id: 0, title: 0, ...equalityQueryField },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
     { id: 6, title: 3, operators: "comparison", editor: numberEditor() },
-    { id: 5, title: 4, ...hoursField },
+    { id: 5, title: 4, ...hoursQueryField },
     { id: 7, title: 5, operators: "equality", editor: choiceEditor(listInstitutions, true) },
     { id: 9, title: 6, operators: "equality", editor: siteEditor },
     { id: 8, title: 7, operators: "membership", editor: departmentEditor },
@@ -83,11 +83,11 @@ function makeBasicTeacherFields(trainingModel: CTrnModelMgr) {
   ]);
 }
 
-const makeAdvancedTeacherFields = (courses: CCourseMgr) =>
+const makeAdvancedTeacherQueryFields = (courses: CCourseMgr) =>
   queryFields("", [
-    { id: "Ext~~~~UID", title: "UID", operators: listEqualOperator },
-    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listEqualOperator, editor: hasOrNot },
-    { id: coursesFieldId, title: "hr_trn.qtch.adv.course", editor: makeCourseTreeEditor(courses) },
+    { id: "Ext~~~~UID", title: "UID", operators: listOnlyEqualOperator },
+    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listOnlyEqualOperator, editor: hasOrNot },
+    { id: coursesFieldId, title: "hr_trn.qtch.adv.course", editor: makeCourseTreeChoiceEditor(courses) },
     { id: "Ext~~~~Rank", title: "hr_trn.qtch.adv.rank" },
     {
       id: "Ext~~~~Gender",
@@ -116,16 +116,16 @@ const makeAdvancedTeacherFields = (courses: CCourseMgr) =>
           editor: makeCourseGridEditor(courses),
         },
         { id: "Date", title: "hr_trn.qtch.adv.les.date", operators: "comparison", editor: dateEditor },
-        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursField },
+        { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursQueryField },
         { id: "Score", title: "hr_trn.qtch.adv.les.score", operators: "comparison", editor: numberEditor() },
-        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equalityField },
+        { id: "LessonID", title: "hr_trn.qtch.adv.les.lession_id", ...equalityQueryField },
       ],
     },
   ]);
 
-export function offerTeacherFields(trainingModel: CTrnModelMgr): void {
+export function addTeacherQueryFields(trainingModel: CTrnModelMgr): void {
   const [courses, teachers] = [trainingModel.GetCourseMgr(), trainingModel.GetTeacherMgr()];
-  const [basic, advanced] = [makeBasicTeacherFields(trainingModel), makeAdvancedTeacherFields(courses)];
+  const [basic, advanced] = [makeBasicTeacherQueryFields(trainingModel), makeAdvancedTeacherQueryFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
   /** The value of the field "courses" is a list of ids, but the editor shows titles. */

@@ -4,8 +4,8 @@ import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
-import { createStartTables } from "../start-tables.ts";
-import { CWftCourseRegister, registration } from "./registration.ts";
+import { createStartUpTables } from "../start-tables.ts";
+import { CWftCourseRegister, lessonRegistrationRequestType } from "./registration.ts";
 
 let practice: Practice;
 let managers: CTrnModelMgr;
@@ -21,7 +21,7 @@ const lessonDetails = ["LessonID", "!HostDpt", "!HostLocation"];
 const employeeDetails = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!Telephone"];
 
 async function openBlankForm() {
-  const type = tryForms(practice, registration, CWftCourseRegister);
+  const type = tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister);
   const form = await type.open(type.exportColumns(), { isBlank: true });
   const info = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
   const lesson = info.LessonID as unknown as Picker<object>;
@@ -57,7 +57,7 @@ it.each([
   const { server } = practice;
   server.calls.length = 0;
   if (hasFailed) server.refusedCalls.add(call);
-  const start = createStartTables();
+  const start = createStartUpTables();
   await start.BatchRetriveList();
   server.refusedCalls.clear();
   models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
@@ -157,7 +157,7 @@ const legacyRequest = `[Register Info]
   ~~HostLocationSaveRawValue:STRING=Place then`;
 
 it("a registration from an earlier version shows its saved texts; columns that the scheme lacks aren't saved", async () => {
-  const type = tryForms(practice, registration, CWftCourseRegister);
+  const type = tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister);
   const callCount = practice.server.calls.length;
   const form = await type.open(legacyRequest);
   const { model } = type;
@@ -196,7 +196,7 @@ it("a draft that is opened and saved without edits keeps its values", async () =
     Cost Center:DWORD=2
     !Cost Center:STRING=Center then
     Reason:STRING=r`);
-  const form = await tryForms(practice, registration, CWftCourseRegister).open(stored.SaveIni());
+  const form = await tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister).open(stored.SaveIni());
   expect(lines(form.export())).toEqual(lines(stored));
 });
 
@@ -204,7 +204,7 @@ it("a saved lesson shows its name, also after it was restored because another on
   const { lesson } = await openBlankForm();
   const [stored, other] = lesson.choices;
   await managers.GetLessonMgr().RetriveList({ nStatus: 1 });
-  const type = tryForms(practice, registration, CWftCourseRegister);
+  const type = tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister);
   const form = await type.open(`[Register Info]\nLessonID:QWORD=${stored!.value}`);
   const { LessonID } = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
   await form.isReadyToSave();

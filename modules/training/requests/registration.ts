@@ -23,7 +23,7 @@ import { lessonState } from "../lesson-records.ts";
 import { cityNameOf, departmentNameOf } from "../record-names.ts";
 import { requestTypeIds } from "../request-types.ts";
 
-const payerOptions = { required: true, optionalColumn: true };
+const payerFieldOptions = { required: true, optionalColumn: true };
 
 /** @param fieldName field name in the page, and value name in requests of earlier versions */
 const makeLessonDetailField = (label: string, fieldName: string) =>
@@ -48,8 +48,8 @@ const registrationSections = {
     "!Manager": employeeDetail("manager", "Manager:"),
     "!Site": employeeDetail("site", "Site:"),
     "!Telephone": employeeDetail("telephone", "Telephone:"),
-    "Pay Department": department("hr_trn.wf.Pay Department:", payerOptions),
-    "Cost Center": costCenter("hr_trn.wf.Cost Center:", payerOptions),
+    "Pay Department": department("hr_trn.wf.Pay Department:", payerFieldOptions),
+    "Cost Center": costCenter("hr_trn.wf.Cost Center:", payerFieldOptions),
     Reason: textArea("hr_trn.wfreg.Reason:"),
   }),
 };
@@ -69,7 +69,7 @@ async function showLessonName(lesson: Field<string>): Promise<void> {
   if (lesson.value === id && lessonName !== lpk("<Invalid>")) lesson.text = `${lessonName} [${FormatBigId(id)}]`;
 }
 
-export const registration = defineWorkflow({
+export const lessonRegistrationRequestType = defineWorkflow({
   id: requestTypeIds.nLessonRegistWftId,
   title: "hr_trn.Training Register",
   revocable: true,
