@@ -1,15 +1,14 @@
-/** Meanings of the numbers in records. Third-party code uses these names. */
+/** Meanings of the numbers in records. */
 
-const planStates = { PREPARING: 0, ONGOING: 1, CLOSED: 2 };
-export const HREMPGOALSSTATUS = planStates; // states of goals
-export const HREMPPROJECTSTATUS = planStates; // states of projects
-export const HREMPROUTINESTATUS = planStates; // states of routines
-export const HREMPPLANTYPE = { PROJECT: 1, ROUTINE: 2 };
+export const goalStates = { PREPARING: 0, ONGOING: 1, CLOSED: 2 };
+/** A plan is a project or a routine task that leads to a goal. */
+export const planStates = goalStates;
+export const planTypes = { PROJECT: 1, ROUTINE: 2 };
 
-export const HR360CHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nREVIEW: 2, nCLOSED: 3 }; // states of 360-degree feedback
-export const HRDPTCHECKSTATUS = { nINVALID: 0, nPREPARING: 1, nSUBMITTED: 2, nREVIEW: 3, nCLOSED: 4 }; // of departments
+export const feedbackStates = { nINVALID: 0, nPREPARING: 1, nREVIEW: 2, nCLOSED: 3 };
+export const departmentEvaluationStates = { nINVALID: 0, nPREPARING: 1, nSUBMITTED: 2, nREVIEW: 3, nCLOSED: 4 };
 
-export const HREMPCHECKSTATUS = {
+export const evaluationStates = {
   // states of employees' evaluations: the high byte is the phase, the low byte the overall state
   nINVALID: 0,
   nPREPARING: 1,
@@ -32,7 +31,7 @@ export const HREMPCHECKSTATUS = {
 export const phaseOf = (state: number): number => (state >> 8) & 255;
 export const overallStateOf = (state: number): number => state & 255;
 /** All states with a phase, in the order of the phases. */
-export const statesWithPhase = Object.values(HREMPCHECKSTATUS).filter(phaseOf);
+export const statesWithPhase = Object.values(evaluationStates).filter(phaseOf);
 
 const operationNames = [
   "nSUBMIT_PLAN",
@@ -70,7 +69,7 @@ const operationNames = [
 type OperationName = (typeof operationNames)[number];
 
 /** Types of the entries in the log of an employee's evaluation. */
-export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(operationNames.map((name, type) => [name, type])) as Record<
+export const logEntryTypes = Object.fromEntries(operationNames.map((name, type) => [name, type])) as Record<
   OperationName,
   number
 >;

@@ -4,7 +4,7 @@ import { CConfig } from "#records";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { todoStoreOf } from "../../server/todos.ts";
 import type { Result } from "../../src/model/service.ts";
-import { HREMPCHECKSTATUS } from "./codes.ts";
+import { evaluationStates } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
 
@@ -139,16 +139,16 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   await employees.AdvQuery(gQueryCondition);
   const found = (gQueryCondition as { ggmixResults?: unknown[][] }).ggmixResults!;
   expect(found.map((row) => [row[6], row[12]]).sort()).toEqual([
-    [HREMPCHECKSTATUS.nPLANING, 0],
-    [HREMPCHECKSTATUS.nCLOSED, 3],
-    [HREMPCHECKSTATUS.nCLOSED, 5],
+    [evaluationStates.nPLANING, 0],
+    [evaluationStates.nCLOSED, 3],
+    [evaluationStates.nCLOSED, 5],
   ]);
   let grades: CConfig | undefined;
   await employees.SalaryGradeStatistics(new CConfig(), (response: CConfig) => (grades = response));
   expect(grades!.ReadDWord("", "Grade 5")).toBe(1);
   expect(
     await as(clerk, () =>
-      employees.BackToState({ stEmpCheckID: ids[0]!, nState: HREMPCHECKSTATUS.nFIRST_HALF, stComments: "" }),
+      employees.BackToState({ stEmpCheckID: ids[0]!, nState: evaluationStates.nFIRST_HALF, stComments: "" }),
     ),
   ).toBe("");
 });

@@ -1,5 +1,13 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
-import * as codes from "./codes.ts";
+import {
+  departmentEvaluationStates,
+  evaluationStates,
+  feedbackStates,
+  goalStates,
+  logEntryTypes,
+  planStates,
+  planTypes,
+} from "./codes.ts";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmployeCheck } from "./evaluations/employee-evaluation.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
@@ -21,10 +29,18 @@ import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
 const { periodColumns, targetColumns, pathColumns, dateRangeColumns, ...rowClasses } = tableRows;
-const { phaseOf, overallStateOf, statesWithPhase, ...stateCodes } = codes;
 
 export const pageGlobals = {
-  QXMS: stateCodes,
+  QXMS: {
+    HR360CHECKSTATUS: feedbackStates,
+    HRDPTCHECKSTATUS: departmentEvaluationStates,
+    HREMPCHECKSTATUS: evaluationStates,
+    HREMPCHECK_OPERATE_TYPE: logEntryTypes,
+    HREMPGOALSSTATUS: goalStates,
+    HREMPPLANTYPE: planTypes,
+    HREMPPROJECTSTATUS: planStates,
+    HREMPROUTINESTATUS: planStates,
+  },
   "QXMS.MODEL": { CHRPEModelMgr, CWftPerformanceUpdate },
   "QXMS.MODEL.HRPE": {
     ...{ ...rowClasses, CDptPeTargetMgr, CGoalModelMgr, CPersonPeTargetMgr, CPePrdMgr },

@@ -113,7 +113,7 @@ it("a report's attachments can be added and removed", () => {
   ]);
   departments.RemoveTblAtt("7");
   departments.RemoveTblAtt();
-  expect(record.iAttInfo.GetAttInfo().length).toBe(1);
+  expect(record.iAttInfo.getRows().length).toBe(1);
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {

@@ -1,6 +1,6 @@
 /** Texts for the numbers in records. */
 import { lpk, lpkList, models } from "#client";
-import { HREMPPLANTYPE, statesWithPhase } from "./codes.ts";
+import { planTypes, statesWithPhase } from "./codes.ts";
 
 /**
  * Returns a function that looks up the title of a number, or "" for an unknown number.
@@ -23,8 +23,8 @@ export const pendingStateTitleOf = makeTitleLookup("hr_pe.emp.pending_status.lis
 });
 
 const planTypeTextKeys: Record<number, string> = {
-  [HREMPPLANTYPE.PROJECT]: "hr_pe.egoal.Scheduled Project",
-  [HREMPPLANTYPE.ROUTINE]: "hr_pe.egoal.Scheduled Routine",
+  [planTypes.PROJECT]: "hr_pe.egoal.Scheduled Project",
+  [planTypes.ROUTINE]: "hr_pe.egoal.Scheduled Routine",
 };
 export const planTypeTitleOf = (type: number): string => (planTypeTextKeys[type] ? lpk(planTypeTextKeys[type]) : "");
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from "vitest";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { parseTree } from "../../server/for-tests/ini.ts";
 import type { Result } from "../../src/model/service.ts";
-import { HREMPCHECKSTATUS as states } from "./codes.ts";
+import { evaluationStates as states } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { CProject } from "./goals/records.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";

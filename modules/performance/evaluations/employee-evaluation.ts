@@ -23,7 +23,7 @@ import {
   type ValuesOf,
   withRights,
 } from "#records";
-import { HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, overallStateOf, phaseOf } from "../codes.ts";
+import { evaluationStates, goalStates, overallStateOf, phaseOf, planTypes } from "../codes.ts";
 import { GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
 import { evaluationStatusOf } from "../goals/records.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
@@ -49,8 +49,8 @@ const readProjectResult = (plan: CConfig): [score: number, status: ""] => [plan.
 /** Returns the goal's projects and routines, sorted by number. */
 function makePlanRows(goal: CConfig): PlanRow[] {
   const planTypesWithReaders = [
-    ["Project", HREMPPLANTYPE.PROJECT, readProjectResult],
-    ["Routine", HREMPPLANTYPE.ROUTINE, readRoutineResult],
+    ["Project", planTypes.PROJECT, readProjectResult],
+    ["Routine", planTypes.ROUTINE, readRoutineResult],
   ] as const;
   const planRows = planTypesWithReaders.flatMap(([subkey, type, resultOf]) =>
     rows(subkey, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(resultOf)])
@@ -160,16 +160,16 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
     return this.makeGoalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
   }
   GetOnGoingGoals(): GoalRow[] {
-    return this.makeGoalRows((state) => state === HREMPGOALSSTATUS.PREPARING || state === HREMPGOALSSTATUS.ONGOING);
+    return this.makeGoalRows((state) => state === goalStates.PREPARING || state === goalStates.ONGOING);
   }
   GetCloseGoals(): GoalRow[] {
-    return this.makeGoalRows((state) => state === HREMPGOALSSTATUS.CLOSED);
+    return this.makeGoalRows((state) => state === goalStates.CLOSED);
   }
   GetGoalsJsonArr(): Goal[] {
     return Object.values(this.iGoals);
   }
   GetOnGoingGoalIds(): string[] {
-    const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === HREMPGOALSSTATUS.ONGOING);
+    const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === goalStates.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
   GetGoalUpLinkById(id: Id) {
@@ -181,10 +181,10 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
   // ---- state ----
 
   IsPrepering(): boolean {
-    return overallStateOf(this.nState) === HREMPCHECKSTATUS.nPREPARING;
+    return overallStateOf(this.nState) === evaluationStates.nPREPARING;
   }
   IsOnGoing(): boolean {
-    return overallStateOf(this.nState) === HREMPCHECKSTATUS.nONGOING;
+    return overallStateOf(this.nState) === evaluationStates.nONGOING;
   }
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
@@ -192,6 +192,6 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
   ShouldShowAnyGoal(): boolean {
     // from the mid-term evaluation on, except in the second half of the period
     const phase = phaseOf(this.nState);
-    return phase >= phaseOf(HREMPCHECKSTATUS.nMIDTERM_SELF) && phase !== phaseOf(HREMPCHECKSTATUS.nSECOND_HALF);
+    return phase >= phaseOf(evaluationStates.nMIDTERM_SELF) && phase !== phaseOf(evaluationStates.nSECOND_HALF);
   }
 }

@@ -1,7 +1,7 @@
 /** Rows for the projects and routines of a goal that aren't closed. `goal` is the server's response. */
 import { models } from "#client";
 import type { CConfig } from "#records";
-import { HREMPPLANTYPE, HREMPPROJECTSTATUS, HREMPROUTINESTATUS } from "../codes.ts";
+import { planStates, planTypes } from "../codes.ts";
 import { evaluationStatusTitleOf, planStateTitleOf, planTypeTitleOf } from "../texts.ts";
 
 type PlanRow = [
@@ -28,20 +28,20 @@ function makePlanRow(id: string, plan: CConfig, type: number, evaluation = ""): 
 
 export const listOpenProjects = (goal: CConfig): PlanRow[] =>
   plansOf(goal, "Project")
-    .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPPROJECTSTATUS.CLOSED)
-    .map(([id, plan]) => makePlanRow(id, plan, HREMPPLANTYPE.PROJECT));
+    .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
+    .map(([id, plan]) => makePlanRow(id, plan, planTypes.PROJECT));
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function listOpenRoutines(goal: CConfig): PlanRow[] {
   const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
-    .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPROUTINESTATUS.CLOSED)
+    .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
     .map(([id, plan]) => {
       const hasEvaluationStatus = plan.IsValueExist("", "EvalStatus");
       const evaluationStatusTitle = hasEvaluationStatus
         ? evaluationStatusTitleOf(plan.ReadDWord("", "EvalStatus"))
         : "";
-      return makePlanRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluationStatusTitle);
+      return makePlanRow(id, plan, planTypes.ROUTINE, evaluationStatusTitle);
     });
 }

@@ -20,7 +20,7 @@ import {
   time,
   withRights,
 } from "#records";
-import { HREMPROUTINESTATUS } from "../codes.ts";
+import { planStates } from "../codes.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
 import { completionPercentageColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
 import { GetPlanSortNumber } from "./plans.ts";
@@ -41,7 +41,7 @@ const numericIdColumn = computed((_, id) => Number(id));
 
 /** Evaluation status of a routine. Undefined while the routine is still being planned. */
 export const evaluationStatusOf = (tree: CConfig): number | undefined =>
-  tree.IsValueExist("", "EvalStatus") && tree.ReadDWord("", "State") !== HREMPROUTINESTATUS.PREPARING
+  tree.IsValueExist("", "EvalStatus") && tree.ReadDWord("", "State") !== planStates.PREPARING
     ? tree.ReadDWord("", "EvalStatus")
     : undefined;
 

@@ -3,7 +3,7 @@ import { BIT_MANAGE, type CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type ApiCall, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { HRDPTCHECKSTATUS } from "../codes.ts";
+import { departmentEvaluationStates } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
@@ -14,7 +14,7 @@ const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 export function makeDepartmentRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const evaluationRight = "#hr.pe.dpt.";
-  const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
+  const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = departmentEvaluationStates;
   const personQueryFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,

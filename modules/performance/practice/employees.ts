@@ -5,7 +5,7 @@ import type { PracticeList } from "../../../server/practice-list.ts";
 import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { todoStoreOf } from "../../../server/todos.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
+import { evaluationStates, logEntryTypes, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalIdsOf, makeGoalResponse } from "./goal-responses.ts";
 import { employeeRight, makeGoalRoutes } from "./goals.ts";
@@ -35,8 +35,6 @@ import { type EvaluationSettings, evaluationStateOfPeriod } from "./tables.ts";
 const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
 const clerkId = 3;
-const evaluationStates = HREMPCHECKSTATUS;
-const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 const readerRoles = ["employee", "manager", "second", "clerk"] as const;
 
 interface StateChange extends StateTransition {

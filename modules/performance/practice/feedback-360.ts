@@ -2,7 +2,7 @@ import { BIT_MANAGE } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { Refusal, type Routes, requirePermission } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { HR360CHECKSTATUS } from "../codes.ts";
+import { feedbackStates } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
@@ -14,7 +14,7 @@ const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 export function makeFeedbackRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const evaluationRight = "#hr.pe.360.";
-  const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
+  const { nPREPARING, nREVIEW, nCLOSED } = feedbackStates;
   const queryFieldNames = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
   const evaluations = new ReviewedEvaluations(company, {
     path: apiPath,

@@ -1,6 +1,6 @@
 /** Responses with the goals of an employee's evaluation, on the practice server. */
 import type { CConfig } from "#records";
-import { HREMPPLANTYPE } from "../codes.ts";
+import { planTypes } from "../codes.ts";
 import { calculateProjectScore, calculateRoutineScore, makePlanSummary } from "./plans.ts";
 
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
@@ -10,7 +10,7 @@ export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: 
   return goal === undefined ? allPlans : allPlans.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
 
-const planTypeOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
+const planTypeOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === planTypes.PROJECT ? "Project" : "Routine");
 
 /** Returns the weighted average of the scores of the goal's plans. */
 function calculateGoalScore(evaluation: CConfig, goal: string): number {

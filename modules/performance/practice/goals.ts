@@ -2,13 +2,7 @@
 import { CConfig } from "#records";
 import { type ApiCall, Refusal, type Routes } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import {
-  HREMPCHECK_OPERATE_TYPE,
-  HREMPCHECKSTATUS,
-  HREMPGOALSSTATUS,
-  HREMPPLANTYPE,
-  overallStateOf,
-} from "../codes.ts";
+import { evaluationStates, goalStates, logEntryTypes, overallStateOf, planTypes } from "../codes.ts";
 import { makeGoalResponse, plansOf } from "./goal-responses.ts";
 import { listPeriodEnds, makePlanResponse, storePeriodScore } from "./plans.ts";
 import {
@@ -21,8 +15,7 @@ import {
 } from "./stored-evaluations.ts";
 
 export const employeeRight = "#hr.pe.emp.";
-const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
-const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
+const { PREPARING, ONGOING, CLOSED } = goalStates;
 
 interface GoalOperation {
   /** Phases in which the operation is allowed. */
@@ -56,7 +49,7 @@ const makeNumberCopier =
     target.WriteDWord("", name, body.ReadDWord("", sentName));
 
 const isOngoing = (evaluation: CConfig) =>
-  overallStateOf(evaluation.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
+  overallStateOf(evaluation.ReadDWord("", "State")) === evaluationStates.nONGOING;
 
 function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
   const goalId = findNextKey(evaluation, "Goals");
@@ -76,7 +69,7 @@ const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _
     plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${planId}`;
   plan.WriteString("", "Number", planNumber);
   plan.WriteDWord("", "_Goal", goalId);
-  plan.WriteDWord("", "_Type", type === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
+  plan.WriteDWord("", "_Type", type === "Project" ? planTypes.PROJECT : planTypes.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(evaluation) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", getTimestamp());
   return makeTree({ ID: planId, Number: planNumber });
@@ -198,7 +191,7 @@ function findRequestedPlan(evaluation: CConfig, body: CConfig): CConfig {
 }
 
 function requireAllowedPhase(evaluation: CConfig, { phases }: GoalOperation): void {
-  const isPlanning = evaluation.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
+  const isPlanning = evaluation.ReadDWord("", "State") === evaluationStates.nPLANING;
   const currentPhase = isPlanning ? "planning" : isOngoing(evaluation) ? "ongoing" : undefined;
   if (!currentPhase || !phases.includes(currentPhase))
     throw new Refusal("err.pe.out_of_turn", String(evaluation.ReadDWord("", "State")));

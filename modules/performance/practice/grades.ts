@@ -2,7 +2,7 @@
 import { CConfig } from "#records";
 import { matchesQuery } from "../../../server/query.ts";
 import { Refusal } from "../../../server/routes.ts";
-import { HREMPCHECKSTATUS } from "../codes.ts";
+import { evaluationStates } from "../codes.ts";
 import { makeQueryFields, type StoredEvaluation } from "./stored-evaluations.ts";
 
 const periodFieldId = 3;
@@ -47,7 +47,7 @@ export function countGrades(all: [string, StoredEvaluation][]): CConfig {
   const response = new CConfig();
   for (const [, { state, tree }] of all) {
     const gradeName = `Grade ${tree.ReadDWord("", "Final Grade")}`;
-    if (state === HREMPCHECKSTATUS.nCLOSED) response.WriteDWord("", gradeName, response.ReadDWord("", gradeName) + 1);
+    if (state === evaluationStates.nCLOSED) response.WriteDWord("", gradeName, response.ReadDWord("", gradeName) + 1);
   }
   return response;
 }

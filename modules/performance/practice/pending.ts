@@ -2,7 +2,7 @@
 import { CConfig } from "#records";
 import type { ApiCall } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
+import { planStates, planTypes } from "../codes.ts";
 import { plansOf } from "./goal-responses.ts";
 import { listPeriodEnds } from "./plans.ts";
 import type { StoredEvaluation } from "./stored-evaluations.ts";
@@ -18,11 +18,11 @@ const planStatusesByList = [[evaluatingStatus, expiringStatus], [executingStatus
  */
 function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number | undefined {
   const planState = plan.ReadDWord("", "_State");
-  if (planState === HREMPPROJECTSTATUS.PREPARING) return undefined;
-  const isProject = plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT;
+  if (planState === planStates.PREPARING) return undefined;
+  const isProject = plan.ReadDWord("", "_Type") === planTypes.PROJECT;
   const ownerId = isProject ? plan.ReadDWord("", "PM") : evaluation.ReadDWord("", "1rd Manager");
   if (ownerId !== user) return undefined;
-  if (planState === HREMPPROJECTSTATUS.CLOSED) return processedStatus;
+  if (planState === planStates.CLOSED) return processedStatus;
   if (!isProject) {
     const evaluatedPeriodCount = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false).length;
     return evaluatedPeriodCount < listPeriodEnds(plan).length ? evaluatingStatus : executingStatus;

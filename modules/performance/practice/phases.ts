@@ -1,12 +1,9 @@
 /** The steps of an employee's evaluation: who may take them in which state, and the state that follows. */
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/routes.ts";
-import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
+import { evaluationStates, goalStates, logEntryTypes } from "../codes.ts";
 import { calculateEvaluationScore, goalIdsOf, plansOf } from "./goal-responses.ts";
 import type { EvaluationRole } from "./stored-evaluations.ts";
-
-const evaluationStates = HREMPCHECKSTATUS;
-const logEntryTypes = HREMPCHECK_OPERATE_TYPE;
 
 export interface StateTransition {
   newState: number;
@@ -41,7 +38,7 @@ function requireCompletePlan(evaluation: CConfig): void {
 
 function requireClosedProjects(evaluation: CConfig): void {
   const isOpen = ([, plan]: [string, CConfig]) =>
-    !plan.IsSubkeyExist("SchdPrd") && plan.ReadDWord("", "_State") !== HREMPGOALSSTATUS.CLOSED;
+    !plan.IsSubkeyExist("SchdPrd") && plan.ReadDWord("", "_State") !== goalStates.CLOSED;
   if (plansOf(evaluation).some(isOpen)) refuse("err.pe.emp.opening_project_detected");
 }
 
@@ -76,8 +73,8 @@ function adjustGrade(evaluation: CConfig, body: CConfig): void {
 }
 
 function startGoals(evaluation: CConfig): void {
-  for (const id of goalIdsOf(evaluation)) evaluation.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
-  for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
+  for (const id of goalIdsOf(evaluation)) evaluation.WriteDWord(`Goals\\${id}`, "State", goalStates.ONGOING);
+  for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", goalStates.ONGOING);
 }
 
 export const decisionSteps: Record<string, EvaluationStep> = {

@@ -1,6 +1,6 @@
 /** Scores of projects and routines, on the practice server. */
 import { CConfig, readColumns, ToFixed } from "#records";
-import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
+import { planStates, planTypes } from "../codes.ts";
 import { quantityScoreColumns } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
@@ -99,7 +99,7 @@ function evaluationStatusOf(plan: CConfig): number {
 
 export function makePlanResponse(plan: CConfig): CConfig {
   const response = plan.Export();
-  if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
+  if (plan.ReadDWord("", "_Type") === planTypes.PROJECT) {
     response.WriteDouble("", "_FinalScore", calculateProjectScore(plan));
     return response;
   }
@@ -116,7 +116,7 @@ export function makePlanSummary(plan: CConfig): CConfig {
   for (const name of ["Number", "Name"]) planSummary.WriteString("", name, plan.ReadString("", name));
   for (const name of ["PM", "Weight"]) planSummary.WriteDWord("", name, plan.ReadDWord("", name));
   planSummary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
-  if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
+  if (plan.ReadDWord("", "_Type") === planTypes.PROJECT) {
     for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
       if (plan.IsValueExist("", name)) planSummary.WriteQWord("", name, plan.ReadQWord("", name));
     }
@@ -124,7 +124,7 @@ export function makePlanSummary(plan: CConfig): CConfig {
   } else {
     planSummary.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
     planSummary.WriteDouble("", "WeightedScore", calculateRoutineScore(plan));
-    if (plan.ReadDWord("", "_State") !== HREMPROUTINESTATUS.PREPARING) {
+    if (plan.ReadDWord("", "_State") !== planStates.PREPARING) {
       planSummary.WriteDWord("", "EvalStatus", evaluationStatusOf(plan));
     }
   }

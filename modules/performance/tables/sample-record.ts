@@ -1,5 +1,5 @@
 import { withRights } from "#records";
-import { HREMPPLANTYPE } from "../codes.ts";
+import { planTypes } from "../codes.ts";
 import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
@@ -20,8 +20,8 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
   GetGoalPlans({ iProject, iRoutine }: SampleGoal) {
     const planRows = [
-      ...listEntries(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
-      ...listEntries(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
+      ...listEntries(iProject).map((plan) => ({ ...plan, type: planTypes.PROJECT })),
+      ...listEntries(iRoutine).map((plan) => ({ ...plan, type: planTypes.ROUTINE })),
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
       return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
