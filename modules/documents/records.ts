@@ -99,7 +99,7 @@ export class CDoc extends withRights(DocumentRecord, {
   Basic: "#gen.dmgr.doc.basic.",
 }) {
   listAttachments() {
-    return this.iAttInfo.GetAttInfo();
+    return this.iAttInfo.getRows();
   }
 }
 

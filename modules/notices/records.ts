@@ -23,7 +23,7 @@ import {
 } from "#records";
 import { noticeState } from "./states.ts";
 
-type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
+type AttachmentRow = ReturnType<CAttMgr["getRows"]>[number];
 
 const { none } = noticeState;
 const noticeStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
@@ -76,7 +76,7 @@ export class CInfo extends withRights(NoticeRecord, {
   }
 
   listAttachments(): AttachmentRow[] {
-    return this.iAttInfo.GetAttInfo();
+    return this.iAttInfo.getRows();
   }
 
   /** `result` is the response to an upload. */
@@ -89,7 +89,7 @@ export class CInfo extends withRights(NoticeRecord, {
   }
 
   listNewAttachments(): AttachmentRow[] {
-    return this.iAttInfo.GetCurAddAttInfo();
+    return this.iAttInfo.getUploadedRows();
   }
 
   /** Returns undefined if the attachment isn't a picture. */

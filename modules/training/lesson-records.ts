@@ -161,11 +161,11 @@ export class CLesson extends withRights(LessonRecord, {
 
   makeAttachmentRows() {
     // rows of the attached files
-    return this.iAttInfo.GetAttInfo();
+    return this.iAttInfo.getRows();
   }
   makeNewAttachmentRows() {
     // rows of the files that were added since the lesson was loaded
-    return this.iAttInfo.GetCurAddAttInfo();
+    return this.iAttInfo.getUploadedRows();
   }
   /** @param uploadResult response to the upload */
   addAttachment(uploadResult: string): void {

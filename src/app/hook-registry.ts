@@ -1,4 +1,5 @@
 /** Hooks of business modules, by the type of request, to-do or message. */
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
@@ -34,7 +35,7 @@ export interface RequestActionHooks {
 }
 
 /** Completes a new request that was created from an earlier one. */
-type SuccessorHook = (
+type FollowUpRequestHook = (
   this: CWorkFlowPanel,
   from: { nSchemeType: number; nModelWfeId: string; cfgModelForm: CConfig },
 ) => unknown;
@@ -43,14 +44,14 @@ type ApplicantFormHook = (argument: { cfgForm: CConfig; cfgCust: CConfig }) => u
 type ApproveFormHook = (argument: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
 type IdHook = (id: string) => unknown;
 
-export interface ExtInfoTranslator {
+export interface RequestSummaryFormatter {
   stCategory: string;
   bAlignRight?: boolean;
   fnTransCb(request: { nWftId: number; stExtInfo: string; stWfeId: string }): { stColTitle: string; stDesc: string };
 }
 
 /** Id of the built-in form, which is used for all request types without their own form. */
-export const defaultRequestType = 4294967295;
+export const defaultFormId = 4294967295;
 
 /** One hook per key: a later registration replaces the earlier one. */
 export class HookTable<K, F extends (this: never, ...args: never) => unknown> {
@@ -75,20 +76,20 @@ export class CBModeWindowMgrCtl {
   private readonly requestTypes = new Map<number, RequestTypeEntry>();
   private readonly formBuilders = new HookTable<number, ReturnType<typeof makeFormBuilder>>();
   private readonly actionHooks = new Map<number, Partial<RequestActionHooks>>();
-  private readonly successorHooks = new HookTable<number, SuccessorHook>();
+  private readonly followUpRequestHooks = new HookTable<number, FollowUpRequestHook>();
   private readonly applicantFormHooks = new HookTable<number, ApplicantFormHook>();
   private readonly approveFormHooks = new HookTable<number, ApproveFormHook>();
-  private readonly extInfoTranslators = new Map<string, ExtInfoTranslator>();
+  private readonly summaryFormatters = new Map<string, RequestSummaryFormatter>();
   /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
   private readonly categoryByType = new Map<number, string>();
   private readonly typesUsersCannotCreate: number[] = [];
 
-  AddWfsType(entry: RequestTypeEntry): void {
+  addRequestType(entry: RequestTypeEntry): void {
     this.requestTypes.set(entry.nId, entry);
     this.categoryByType.set(entry.nId, entry.stCategory);
   }
 
-  GetWft({ bSecondEleForDisplay = false } = {}): [unknown, unknown, boolean, string][] {
+  listRequestTypes({ bSecondEleForDisplay = false } = {}): [unknown, unknown, boolean, string][] {
     const entries = [...this.requestTypes.values()].sort((a, b) => a.nId - b.nId);
     return entries.map(({ stName, nId, bCanRevoke, stCategory }) =>
       bSecondEleForDisplay ? [nId, stName, bCanRevoke, stCategory] : [stName, nId, bCanRevoke, stCategory],
@@ -99,17 +100,17 @@ export class CBModeWindowMgrCtl {
     return this.requestTypes.get(requestType) ?? null;
   }
 
-  AddWfsTypeRenderFormCallback = this.formBuilders.add;
+  addFormBuilder = this.formBuilders.add;
   /** True also for types that have no form for phones: see `IsSupportWft`. */
-  IsWftExist = this.formBuilders.has;
-  IsSupportWft = (requestType: number): boolean => this.formBuilders.get(requestType) !== null; // has a form
-  GetFormFieldByWfsType = this.formBuilders.run; // builds the form of a request type
+  isTypeRegistered = this.formBuilders.has;
+  hasPhoneForm = (requestType: number): boolean => this.formBuilders.get(requestType) !== null; // has a form
+  buildForm = this.formBuilders.run; // builds the form of a request type
 
-  AddWftEventCb<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
+  addActionHook<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
     this.actionHooks.set(requestType, { ...this.actionHooks.get(requestType), [name]: hook });
   }
 
-  GetEventCb<E extends keyof RequestActionHooks>(
+  getActionHook<E extends keyof RequestActionHooks>(
     requestType: number,
     name: E,
   ): RequestActionHooks[E] | null | undefined {
@@ -117,29 +118,29 @@ export class CBModeWindowMgrCtl {
     return hooks ? hooks[name] : null;
   }
 
-  AddEditWfeFromModelCallback = this.successorHooks.add; // for requests created from an earlier one
-  DoEditWfeFromModelCallback = this.successorHooks.run;
+  addFollowUpRequestHook = this.followUpRequestHooks.add; // for requests created from an earlier one
+  runFollowUpRequestHook = this.followUpRequestHooks.run;
 
-  AddEditWfeGetApplicantFormCallBack = this.applicantFormHooks.addIfGiven;
-  DoEditWfeGetApplicantFormCallback = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
+  addApplicantFormHook = this.applicantFormHooks.addIfGiven;
+  runApplicantFormHook = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
     this.applicantFormHooks.run(null, requestType, argument);
-  AddEditWfeGetApproveFormCallBack = this.approveFormHooks.addIfGiven;
-  DoEditWfeGetApproveFormCallback = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
+  addApproveFormHook = this.approveFormHooks.addIfGiven;
+  runApproveFormHook = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
     this.approveFormHooks.run(null, requestType, argument);
 
-  AddWftExtInfoTransObj(translator: ExtInfoTranslator, types: readonly number[] = []): void {
-    this.extInfoTranslators.set(translator.stCategory, translator);
+  addSummaryFormatter(translator: RequestSummaryFormatter, types: readonly number[] = []): void {
+    this.summaryFormatters.set(translator.stCategory, translator);
     for (const type of types) this.categoryByType.set(type, translator.stCategory);
   }
-  GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
-    return this.extInfoTranslators.get(category) ?? null;
+  getSummaryFormatter(category: string): RequestSummaryFormatter | null {
+    return this.summaryFormatters.get(category) ?? null;
   }
-  translatorOf(type: number): ExtInfoTranslator | undefined {
-    return this.extInfoTranslators.get(this.categoryByType.get(type) ?? "");
+  summaryFormatterOf(type: number): RequestSummaryFormatter | undefined {
+    return this.summaryFormatters.get(this.categoryByType.get(type) ?? "");
   }
 
-  AddCanNotCreateWft = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
-  GetCanNotCreateWft = (): number[] => this.typesUsersCannotCreate;
+  forbidCreatingType = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
+  getTypesUsersCannotCreate = (): number[] => this.typesUsersCannotCreate;
 
   // ---- to-dos and messages ----
   private readonly todoEditorHooks = new HookTable<number, IdHook>();
@@ -147,25 +148,52 @@ export class CBModeWindowMgrCtl {
   private readonly todoTitleByType: Record<number, string> = {};
   private readonly messageTextHooks = new HookTable<string, IdHook>();
 
-  AddTodoTypeForShowEditor(type: number, editor: IdHook, title = ""): void {
+  addTodoEditor(type: number, editor: IdHook, title = ""): void {
     this.todoEditorHooks.add(type, editor);
     this.todoTitleByType[type] = title;
   }
-  ShowEditorByTodoType = (type: number, id: string): unknown => {
+  openTodoEditor = (type: number, id: string): unknown => {
     screens.hideInfoTip();
     // a to-do may belong to a module that isn't installed
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
-  AddTodoTypeForRetrieveCauseBy = this.todoTextHooks.add; // the hook returns the text of a to-do
-  GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
-    String(this.todoTextHooks.run(undefined, type, id) ?? "");
-  IsTodoTypeExist = this.todoTextHooks.get; // returns the hook of a type, or null
+  addTodoTextHook = this.todoTextHooks.add; // the hook returns the text of a to-do
+  todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
+  getTodoTextHook = this.todoTextHooks.get; // returns the hook of a type, or null
 
-  AddIMsgTypeForRetrieveCauseBy = this.messageTextHooks.add; // the hook returns the text of a message
-  GetCauseByWithIMsgTypeCallback = (type: string, id: string): string =>
-    String(this.messageTextHooks.run(undefined, type, id) ?? "");
-  IsIMsgTypeExist = this.messageTextHooks.get; // returns the hook of a type, or null
+  addMessageTextHook = this.messageTextHooks.add; // the hook returns the text of a message
+  messageTextOf = (type: string, id: string): string => String(this.messageTextHooks.run(undefined, type, id) ?? "");
+  getMessageTextHook = this.messageTextHooks.get; // returns the hook of a type, or null
 }
+
+addAliases(CBModeWindowMgrCtl, {
+  AddWfsType: "addRequestType",
+  GetWft: "listRequestTypes",
+  AddWfsTypeRenderFormCallback: "addFormBuilder",
+  IsWftExist: "isTypeRegistered",
+  IsSupportWft: "hasPhoneForm",
+  GetFormFieldByWfsType: "buildForm",
+  AddWftEventCb: "addActionHook",
+  GetEventCb: "getActionHook",
+  AddEditWfeFromModelCallback: "addFollowUpRequestHook",
+  DoEditWfeFromModelCallback: "runFollowUpRequestHook",
+  AddEditWfeGetApplicantFormCallBack: "addApplicantFormHook",
+  DoEditWfeGetApplicantFormCallback: "runApplicantFormHook",
+  AddEditWfeGetApproveFormCallBack: "addApproveFormHook",
+  DoEditWfeGetApproveFormCallback: "runApproveFormHook",
+  AddWftExtInfoTransObj: "addSummaryFormatter",
+  GetWftExtInfoTransObj: "getSummaryFormatter",
+  AddCanNotCreateWft: "forbidCreatingType",
+  GetCanNotCreateWft: "getTypesUsersCannotCreate",
+  AddTodoTypeForShowEditor: "addTodoEditor",
+  ShowEditorByTodoType: "openTodoEditor",
+  AddTodoTypeForRetrieveCauseBy: "addTodoTextHook",
+  GetCauseByWithTodoTaskTypeCallback: "todoTextOf",
+  IsTodoTypeExist: "getTodoTextHook",
+  AddIMsgTypeForRetrieveCauseBy: "addMessageTextHook",
+  GetCauseByWithIMsgTypeCallback: "messageTextOf",
+  IsIMsgTypeExist: "getMessageTextHook",
+});
 
 export const moduleHooks = new CBModeWindowMgrCtl();

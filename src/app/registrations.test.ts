@@ -7,28 +7,31 @@ const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCat
 
 describe("registrations of business modules", () => {
   it("sorts request types by id", () => {
-    moduleHooks.AddWfsType(type(67104));
-    moduleHooks.AddWfsType(type(66577));
-    expect(moduleHooks.GetWft().map(([name, id]) => [name, id])).toEqual([
+    moduleHooks.addRequestType(type(67104));
+    moduleHooks.addRequestType(type(66577));
+    expect(moduleHooks.listRequestTypes().map(([name, id]) => [name, id])).toEqual([
       ["T66577", 66577],
       ["T67104", 67104],
     ]);
-    expect(moduleHooks.GetWft({ bSecondEleForDisplay: true })[0]!.slice(0, 2)).toEqual([66577, "T66577"]);
+    expect(moduleHooks.listRequestTypes({ bSecondEleForDisplay: true })[0]!.slice(0, 2)).toEqual([66577, "T66577"]);
   });
 
   it("calls only the latest hook of a type, and none for other types", () => {
     const [first, second] = [vi.fn(), vi.fn()];
-    moduleHooks.AddTodoTypeForShowEditor(7, first, "First");
-    moduleHooks.AddTodoTypeForShowEditor(7, second);
-    moduleHooks.ShowEditorByTodoType(7, "42");
-    moduleHooks.ShowEditorByTodoType(8, "42");
+    moduleHooks.addTodoEditor(7, first, "First");
+    moduleHooks.addTodoEditor(7, second);
+    moduleHooks.openTodoEditor(7, "42");
+    moduleHooks.openTodoEditor(8, "42");
     expect([first.mock.calls, second.mock.calls, moduleHooks.GetAllTodoTaskType()]).toEqual([[], [["42"]], { 7: "" }]);
-    moduleHooks.AddEditWfeGetApplicantFormCallBack(5, first);
-    moduleHooks.AddEditWfeGetApplicantFormCallBack(5, null);
-    moduleHooks.DoEditWfeGetApplicantFormCallback(5, "form" as never);
+    moduleHooks.addApplicantFormHook(5, first);
+    moduleHooks.addApplicantFormHook(5, null);
+    moduleHooks.runApplicantFormHook(5, "form" as never);
     expect(first.mock.calls).toEqual([["form"]]);
-    moduleHooks.AddWftEventCb(5, "OnFinished", first);
-    expect([moduleHooks.GetEventCb(5, "OnSave"), moduleHooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
+    moduleHooks.addActionHook(5, "OnFinished", first);
+    expect([moduleHooks.getActionHook(5, "OnSave"), moduleHooks.getActionHook(6, "OnFinished")]).toEqual([
+      undefined,
+      null,
+    ]);
   });
 
   it("sorts the buttons of the user card and ignores those without text", () => {

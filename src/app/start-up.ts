@@ -28,7 +28,7 @@ export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Prom
  */
 function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type TaskEntry = (typeof tasks.m_queTasks)[number];
-  const continueAfterFailureOf = (entry: TaskEntry): TaskEntry => ({
+  const makeFailureSafeTask = (entry: TaskEntry): TaskEntry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
       const runningTask = {};
@@ -44,7 +44,7 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
   const originalGoNext = tasks.GoNext;
   tasks.GoNext = () => {
     const [nextTask] = tasks.m_queTasks;
-    if (nextTask) tasks.m_queTasks[0] = continueAfterFailureOf(nextTask);
+    if (nextTask) tasks.m_queTasks[0] = makeFailureSafeTask(nextTask);
     else runningTaskByQueue.delete(tasks);
     originalGoNext.call(tasks);
   };

@@ -18,18 +18,18 @@ export interface AttachmentActions {
 export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: FileUpload;
-  private readonly actions: AttachmentActions;
+  private readonly attachmentActions: AttachmentActions;
   /** True after the tap on a sound, even while it is still being downloaded. */
   private mayBePlayingSound = false;
 
   /** Without actions the list is read-only. */
   constructor(actions: AttachmentActions = {}) {
-    this.actions = actions;
+    this.attachmentActions = actions;
     this.upload = actions.upload ?? new FileUpload();
     this.state.canAdd = actions.upload !== undefined;
   }
 
-  LoadAttData(rows: AttachmentRow[]): void {
+  showAttachments(rows: AttachmentRow[]): void {
     const idIfListed = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
     const { selected, playing } = this.state;
     Object.assign(this.state, { rows, selected: idIfListed(selected), playing: idIfListed(playing) });
@@ -74,7 +74,7 @@ export class AttPanel {
       ShowInfo(lpk("Remove"), lpkMarkup("att.choose"));
       return;
     }
-    if (!(await this.actions.remove?.(selectedId))) return;
+    if (!(await this.attachmentActions.remove?.(selectedId))) return;
     this.state.rows = this.state.rows.filter((row) => row[0] !== selectedId);
     this.state.selected = "";
     this.ShowRemoveBtn(this.state.canRemove);

@@ -21,7 +21,7 @@ afterEach(() => {
 const panelWith = (...rows: AttachmentRow[]) => {
   const remove = vi.fn(async (_id: string) => true);
   const panel = new AttPanel({ upload: new FileUpload(), remove });
-  panel.LoadAttData(rows);
+  panel.showAttachments(rows);
   return { panel, remove };
 };
 
@@ -140,16 +140,16 @@ it("a record's attachments keep the server's order and their 64-bit ids", () => 
   const tree = new CConfig();
   const ids = ["18446744073709551614", "18446744073709551615"];
   for (const id of ids) tree.WriteString(id, "Name", `${id}.txt`);
-  expect(new CAttMgr(tree).GetAttInfo().map(([id]) => id)).toEqual(ids);
-  expect(new CAttMgr().GetAttInfo()).toEqual([]);
+  expect(new CAttMgr(tree).getRows().map(([id]) => id)).toEqual(ids);
+  expect(new CAttMgr().getRows()).toEqual([]);
 });
 
 it("third-party code adds the result of an upload, and finds the files that were added", () => {
   const tree = new CConfig();
   tree.WriteString("1", "Name", "old.txt");
   const attachments = new CAttMgr(tree);
-  expect(attachments.GetCurAddAttInfo()).toEqual([]);
+  expect(attachments.getUploadedRows()).toEqual([]);
   attachments.AddAtt(",ID,QWORD,18446744073709551615\r\n,Name,STRING,new.png\r\n,Type,STRING,image/png");
   const added = ["18446744073709551615", "new.png", "image/png"];
-  expect([attachments.GetAttInfo().at(-1), attachments.GetCurAddAttInfo()]).toEqual([added, [added]]);
+  expect([attachments.getRows().at(-1), attachments.getUploadedRows()]).toEqual([added, [added]]);
 });

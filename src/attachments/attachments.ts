@@ -1,5 +1,7 @@
 /** A record's list of attachments. */
+
 import { attachmentUrl } from "../app/address.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { type Column, key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
@@ -17,7 +19,7 @@ export class CAttMgr {
   }
 
   /** Returns a copy, because callers may append to it. */
-  GetAttInfo(): AttachmentRow[] {
+  getRows(): AttachmentRow[] {
     return this.attachmentRows.map((row) => [...row]);
   }
 
@@ -40,9 +42,9 @@ export class CAttMgr {
     return this.attachmentRows.find((row) => row[0] === id);
   }
 
-  GetCurAddAttInfo(): AttachmentRow[] {
+  getUploadedRows(): AttachmentRow[] {
     // only those that were added here, not those that came with the record
-    return this.GetAttInfo().filter(([id]) => this.uploadedIds.has(id));
+    return this.getRows().filter(([id]) => this.uploadedIds.has(id));
   }
 
   GetAttImg(onlyId?: string): { src: string; text: string }[] {
@@ -53,12 +55,17 @@ export class CAttMgr {
   }
 }
 
+addAliases(CAttMgr, {
+  GetAttInfo: "getRows",
+  GetCurAddAttInfo: "getUploadedRows",
+});
+
 /** Column for a record's attachments. They aren't sent with the record, because each upload is a separate request. */
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
-  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.GetAttInfo(), isServer),
+  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getRows(), isServer),
 });
 
 /** Reads the attachment from the result of an upload. */

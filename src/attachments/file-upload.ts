@@ -67,8 +67,8 @@ function errorTextOf(reply: Reply): string {
   if (reply === timeoutReply) return lpk(timeoutErrorId);
   if (reply.status === 0) return connectionRefusedText;
   // the server may wrap its response in HTML
-  const foreignErrorId = reply.text.includes('"success"') ? "" : foreignHtmlErrorOf(reply);
-  if (foreignErrorId || reply.status === 200) return foreignErrorId && lpk(foreignErrorId);
+  const proxyErrorId = reply.text.includes('"success"') ? "" : foreignHtmlErrorOf(reply);
+  if (proxyErrorId || reply.status === 200) return proxyErrorId && lpk(proxyErrorId);
   const errorId =
     reply.header("X-HelpID") ?? errorIdsByStatus[reply.status] ?? (reply.text === "" ? "err.network" : "");
   return errorId && lpk(errorId);
@@ -129,7 +129,7 @@ async function postFile(file: File, url: string, token: string, options: SendOpt
   }
 }
 
-export function makeSendFile(file: File, url: string, options: SendOptions = {}): SendFile {
+export function makeFileSender(file: File, url: string, options: SendOptions = {}): SendFile {
   // all tries have the same token, because the server may have stored the file although its response got lost
   const uploadToken = options.token ?? makeToken();
   return async () => {
@@ -221,7 +221,7 @@ export class FileUpload {
     try {
       const url = await address?.();
       if (!url) return false;
-      const sendFile = makeSendFile(file, url, { ...this.options, token: upload.stToken });
+      const sendFile = makeFileSender(file, url, { ...this.options, token: upload.stToken });
       const uploadResult = await sendFile();
       if (uploadResult) sent?.(uploadResult, url);
       else failed?.(file, sendFile);
@@ -233,9 +233,9 @@ export class FileUpload {
 
   /** Counts an upload as in flight as soon as its file is chosen, because the record may have to be created first. */
   private trackUpload(upload: Promise<boolean>): Promise<boolean> {
-    const countedUpload = this.countRunningUpload(upload);
-    this.allUploadsSettled = Promise.allSettled([this.allUploadsSettled, countedUpload]);
-    return countedUpload;
+    const runningUpload = this.countRunningUpload(upload);
+    this.allUploadsSettled = Promise.allSettled([this.allUploadsSettled, runningUpload]);
+    return runningUpload;
   }
 
   private async countRunningUpload(upload: Promise<boolean>): Promise<boolean> {

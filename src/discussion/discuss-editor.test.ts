@@ -62,13 +62,13 @@ describe("posting a comment", () => {
   it("keeps text and files that were added in the meantime", async () => {
     const thread = new CDiscussEditor();
     const data = record("1");
-    thread.LoadData(data);
+    thread.showDiscussion(data);
     thread.editor.val("> done");
     thread.editor.Preview();
     const posted = thread.postComment();
     void thread.postComment();
     thread.editor.val("> done, and more");
-    thread.SendFileSuccess(uploaded("99"));
+    thread.addUploadedFile(uploaded("99"));
     respond(ok);
     await posted;
     const sent = new CConfig();
@@ -87,11 +87,11 @@ describe("posting a comment", () => {
   it("each record has its own comment and files", async () => {
     const thread = new CDiscussEditor();
     const [first, second] = [record("1"), record("2")];
-    thread.LoadData(first);
+    thread.showDiscussion(first);
     thread.editor.val("for one");
     const posted = thread.postComment();
     const { upload } = thread;
-    thread.LoadData(second);
+    thread.showDiscussion(second);
     expect([thread.editor.GetValue(), thread.state.isPosting]).toEqual(["", false]);
     thread.editor.val("for one and two");
     respond(ok);
@@ -101,23 +101,23 @@ describe("posting a comment", () => {
     expect([thread.state.posts.length, idsOf(thread.state.pendingFiles)]).toEqual([0, ["12"]]);
     expect(thread.editor.GetValue()).toBe("for one and two");
     // only the comment that wasn't posted is still there
-    thread.LoadData(record("1"));
+    thread.showDiscussion(record("1"));
     expect(thread.editor.GetValue()).toBe("");
-    thread.LoadData(record("2"));
+    thread.showDiscussion(record("2"));
     expect(thread.editor.GetValue()).toBe("for one and two");
-    thread.LoadData(record("2"));
+    thread.showDiscussion(record("2"));
     expect(thread.editor.GetValue()).toBe("for one and two");
   });
 
   it("the next page restores unsaved comments", async () => {
     const thread = new CDiscussEditor();
     for (const id of ["7", "8", "9"]) {
-      thread.LoadData(record(id));
+      thread.showDiscussion(record(id));
       thread.editor.val(`for ${id}`);
     }
-    thread.LoadData(record("8"));
+    thread.showDiscussion(record("8"));
     thread.editor.val("");
-    thread.LoadData(record("7"));
+    thread.showDiscussion(record("7"));
     void thread.postComment();
     const saved = JSON.parse(JSON.stringify(collectUnsavedInput()));
     vi.resetModules();
@@ -126,26 +126,26 @@ describe("posting a comment", () => {
     (await import("../app/unsaved-input.ts")).restoreUnsavedInput(saved);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
-      next.LoadData(record(id));
+      next.showDiscussion(record(id));
       return next.editor.GetValue();
     });
     expect(texts).toEqual(["", "for 9", "for 7"]);
     // this comment had been posted, but the page ended before the response
     const { iDiz, ...rest } = record("7");
     iDiz.gDizData = [{ ...thread.CreateDizItem("for 7", [], 0), stContent: "for 7" }];
-    next.LoadData({ ...rest, iDiz });
+    next.showDiscussion({ ...rest, iDiz });
     expect(next.editor.GetValue()).toBe("");
   });
 
   it("a comment and a file in flight are shown in a new view of the record, and sent only once", async () => {
     const firstView = new CDiscussEditor();
-    firstView.LoadData(record("1"));
+    firstView.showDiscussion(record("1"));
     firstView.editor.val("on its way");
     const posted = firstView.postComment();
     const { upload } = firstView;
     // another view reads the record before the responses arrive
     const secondView = new CDiscussEditor();
-    secondView.LoadData(record("1"));
+    secondView.showDiscussion(record("1"));
     await secondView.postComment();
     expect([requests.length, secondView.state.isPosting]).toEqual([1, true]);
     upload.options.sent?.(uploaded("99"), "");
@@ -158,12 +158,12 @@ describe("posting a comment", () => {
     ];
     expect(shown()).toEqual(["", 1, ["99"]]);
     // a response without the changes, and one with them
-    secondView.LoadData(record("1"));
+    secondView.showDiscussion(record("1"));
     expect(shown()).toEqual(["", 1, ["99"]]);
     const { iDiz, ...rest } = record("1");
     iDiz.gPendingAtt = [["99", "late.txt", ""]];
     iDiz.gDizData = [{ ...secondView.state.posts[0]!, stContent: "on its way" }];
-    secondView.LoadData({ ...rest, iDiz });
+    secondView.showDiscussion({ ...rest, iDiz });
     expect(shown()).toEqual(["", 1, ["99"]]);
   });
 
@@ -175,11 +175,11 @@ describe("posting a comment", () => {
 
   it("shows the post only once if the record is read before the response to the post", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    thread.showDiscussion({ ...record("1"), iDiz: new CDiscuss() });
     // keyboards add a space, which the server removes
     thread.editor.val("ok ");
     const posted = thread.postComment();
-    thread.LoadData(withPost("ok"));
+    thread.showDiscussion(withPost("ok"));
     respond(ok);
     await posted;
     expect(thread.state.posts.length).toBe(1);
@@ -187,13 +187,13 @@ describe("posting a comment", () => {
 
   it("a second comment with the same text has a new token if the server has stored the first one", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    thread.showDiscussion({ ...record("1"), iDiz: new CDiscuss() });
     for (const reply of [networkErrorReply, ok]) {
       thread.editor.val("ok");
       const posted = thread.postComment();
       respond(reply);
       await posted;
-      thread.LoadData(withPost("ok"));
+      thread.showDiscussion(withPost("ok"));
     }
     const tokens = requests.map(({ body }) => /Token[^\r\n]*/.exec(body as string)![0]);
     expect(new Set(tokens).size).toBe(2);
@@ -201,7 +201,7 @@ describe("posting a comment", () => {
 
   it("the response doesn't disturb IME input", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData(record("1"));
+    thread.showDiscussion(record("1"));
     const box = thread.editor.GetDomTxt();
     box.value = "first";
     const posted = thread.postComment();
@@ -219,7 +219,7 @@ describe("posting a comment", () => {
 
   it("text and files stay after a failure", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData(record("1"));
+    thread.showDiscussion(record("1"));
     thread.editor.val("text");
     for (const action of [thread.postComment(), thread.removePendingFile("11")]) {
       respond(networkErrorReply);
@@ -230,7 +230,7 @@ describe("posting a comment", () => {
 
   it("a retry has the same token; a changed text and the next comment have new ones", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    thread.showDiscussion({ ...record("1"), iDiz: new CDiscuss() });
     for (const [text, reply] of [
       ["a", networkErrorReply],
       ["a", networkErrorReply],
@@ -254,7 +254,7 @@ describe("posting a comment", () => {
       iDiz: new CDiscuss(),
       read: async () => ({ bOk: true, value: { iDiz: stored } }) as const,
     };
-    thread.LoadData(data);
+    thread.showDiscussion(data);
     stored.gDizData = ["quicker", "<later>"].map((stContent, index) => ({
       ...thread.CreateDizItem("", [], index),
       stContent,
@@ -280,7 +280,7 @@ describe("posting a comment", () => {
           resolve({ bOk: true, value: { iDiz } });
         });
       });
-    thread.LoadData({ ...record("1"), iDiz: new CDiscuss(), read });
+    thread.showDiscussion({ ...record("1"), iDiz: new CDiscuss(), read });
     const posts: Promise<void>[] = [];
     for (const text of ["one", "two"]) {
       thread.editor.val(text);
@@ -296,7 +296,7 @@ describe("posting a comment", () => {
 
   it("sends nothing without text and files", async () => {
     const thread = new CDiscussEditor();
-    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    thread.showDiscussion({ ...record("1"), iDiz: new CDiscuss() });
     await thread.postComment();
     expect(requests).toEqual([]);
   });
@@ -313,7 +313,7 @@ describe("mentions", () => {
     const box = thread.editor.GetDomTxt();
     box.value = `${text}|rest`;
     box.setSelectionRange(text.length, text.length);
-    thread.DizAtSomeBody(user);
+    thread.insertMention(user);
     expect([box.value, box.selectionStart]).toEqual([`${result}|rest`, result.length]);
   });
 
@@ -322,7 +322,7 @@ describe("mentions", () => {
       const thread = new CDiscussEditor({ owner });
       thread.editor.val(text);
       thread.editor.GetDomTxt().setSelectionRange(text.length, text.length);
-      return thread.CheckIsNeedPopAtTa(key);
+      return thread.hasJustTypedAtSign(key);
     };
     expect([asks({}, "a@", "@"), asks({}, "a@", "Backspace"), asks({}, "a", "a"), asks(undefined, "@", "@")]).toEqual([
       true,

@@ -4,6 +4,7 @@ import { models } from "../app/models.ts";
 import { uploadedRow } from "../attachments/attachments.ts";
 import type { FileUpload, UploadResult } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
@@ -41,14 +42,14 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 
 export class CDiscussEditor {
   private readonly canMentionPeople: boolean;
-  readonly fnGetDefaultAutoCmpData: () => MiniUserRow[]; // people to suggest for a mention
+  readonly suggestPeople: () => MiniUserRow[]; // people to suggest for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
     this.canMentionPeople = Boolean(owner);
-    this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
+    this.suggestPeople = fnGetDefaultAutoCmpData;
   }
 
   get recordKey(): string {
@@ -64,7 +65,7 @@ export class CDiscussEditor {
     return this.shownThread.value.upload;
   }
 
-  LoadData(source: DiscussionSource): void {
+  showDiscussion(source: DiscussionSource): void {
     // shows the comments of a record
     const thread = getOrCreateThread(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
@@ -79,16 +80,16 @@ export class CDiscussEditor {
     if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
-  SendFileSuccess(result: UploadResult): void {
+  addUploadedFile(result: UploadResult): void {
     // adds an uploaded file to the comment that the user is writing
     this.shownThread.value.addPendingFile(uploadedRow(result));
   }
 
   async removePendingFile(nAttID: string): Promise<void> {
-    const source = this.discussionSource;
-    if (!source) return;
+    const discussionSource = this.discussionSource;
+    if (!discussionSource) return;
     const thread = this.shownThread.value;
-    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = source;
+    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = discussionSource;
     const removalResult = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
     if (removalResult.bOk) thread.removePendingFiles([nAttID]);
     else showFailure("Unable to accomplish the specified operation", removalResult);
@@ -150,16 +151,16 @@ export class CDiscussEditor {
 
   // ---- mentions ----
 
-  CheckIsNeedPopAtTa(key: string): boolean {
+  hasJustTypedAtSign(key: string): boolean {
     // true if the user has just typed "@"
-    const ignoredKeys = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
+    const keysWithoutMention = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
-    return this.canMentionPeople && !ignoredKeys.includes(key) && value[selectionStart - 1] === "@";
+    return this.canMentionPeople && !keysWithoutMention.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  LoadMiniUser = loadMiniUserRows; // loads the people whom a comment can mention
+  loadMentionableUsers = loadMiniUserRows; // loads the people whom a comment can mention
 
-  DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
+  insertMention(userId: number, { bIsCoverAtTa = true } = {}): void {
     // inserts a mention in place of the last "@" and the text after it
     const textArea = this.editor.GetDomTxt();
     const user = models().GetUserMgr().GetUserEntityById(userId);
@@ -172,3 +173,12 @@ export class CDiscussEditor {
     SelectText(textArea, mentionStart + mention.length, mentionStart + mention.length);
   }
 }
+
+addAliases(CDiscussEditor, {
+  fnGetDefaultAutoCmpData: "suggestPeople",
+  LoadData: "showDiscussion",
+  SendFileSuccess: "addUploadedFile",
+  CheckIsNeedPopAtTa: "hasJustTypedAtSign",
+  LoadMiniUser: "loadMentionableUsers",
+  DizAtSomeBody: "insertMention",
+});

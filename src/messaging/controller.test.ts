@@ -271,7 +271,7 @@ describe("the notification", () => {
   it("shows the number of messages, or the text of a business module", async () => {
     onPhone();
     isHidden = true;
-    moduleHooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
+    moduleHooks.addMessageTextHook("Test/Diz", (id) => `about ${id}`);
     client.controller.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
     await write(hr, "two");
     expect(notified).toEqual([

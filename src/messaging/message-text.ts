@@ -49,7 +49,7 @@ export function messageTextOf(message: CImMsg): string {
   if (messageKind === "text" || messageKind === "system") return message.stBody;
   if (messageKind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
-  return runSafely(() => moduleHooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
+  return runSafely(() => moduleHooks.messageTextOf(message.stType, message.stId)) ?? "";
 }
 
 /** Returns a time without the day if it is today, and without the year if it is this year. */

@@ -1,7 +1,7 @@
 /** Voice messages. The phone records them, and they are uploaded as files with their duration in a header. */
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
-import { makeSendFile, type SendFile } from "../attachments/file-upload.ts";
+import { makeFileSender, type SendFile } from "../attachments/file-upload.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { shareInFlight } from "../core/shared-work.ts";
@@ -25,10 +25,10 @@ export const recordVoiceMessage = shareInFlight(async (stTo: string): Promise<Me
 });
 
 export function makeSendMessageFile(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
-  if (seconds === undefined) return makeSendFile(file, url, { token });
+  if (seconds === undefined) return makeFileSender(file, url, { token });
   const durationTree = new CConfig();
   durationTree.WriteDWord("", "Duration", Math.round(seconds));
-  return makeSendFile(file, url, {
+  return makeFileSender(file, url, {
     token,
     headers: { Connection: "close", "X-Supplements": encodeURIComponent(durationTree.SaveIni()) },
     makeFileName: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,

@@ -130,10 +130,10 @@ function addMainRow(row: MainListRow, open: () => void): void {
 function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: ModuleView<P>): void {
   const { todos = {}, messages = {}, events = {}, notifications = {}, desktopOnly = [], summary } = module;
   for (const [type, { title, text, open = ShowToPcProcess }] of Object.entries(todos)) {
-    moduleHooks.AddTodoTypeForShowEditor(Number(type), (id) => open(id, view), lpk(title));
-    moduleHooks.AddTodoTypeForRetrieveCauseBy(Number(type), text);
+    moduleHooks.addTodoEditor(Number(type), (id) => open(id, view), lpk(title));
+    moduleHooks.addTodoTextHook(Number(type), text);
   }
-  for (const [type, text] of Object.entries(messages)) moduleHooks.AddIMsgTypeForRetrieveCauseBy(type, text);
+  for (const [type, text] of Object.entries(messages)) moduleHooks.addMessageTextHook(type, text);
   for (const [stKey, run] of Object.entries(events)) {
     const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
     models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
@@ -142,7 +142,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     const fnCb = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
     RegistNotificationClickCb({ mixType, fnCb });
   }
-  for (const type of desktopOnly) moduleHooks.AddWfsTypeRenderFormCallback(type, null);
+  for (const type of desktopOnly) moduleHooks.addFormBuilder(type, null);
   if (summary) addSummary(module.name, summary);
 }
 
@@ -151,7 +151,7 @@ function addSummary(stCategory: string, { types, text, isAmount }: NonNullable<M
     stColTitle: "",
     stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
   });
-  moduleHooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
+  moduleHooks.addSummaryFormatter({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
 }
 
 function moduleOf(name: string): DefinedModule {

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { RequestState, requestStoreOf } from "../../server/requests.ts";
-import { defaultRequestType, moduleHooks } from "../app/hook-registry.ts";
+import { defaultFormId, moduleHooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { CancelNotification, NotificationType } from "../app/notifications.ts";
@@ -200,13 +200,13 @@ describe("to-dos", () => {
 
 it("OnFinished is called for approved and rejected requests only", async () => {
   const finished = vi.fn();
-  moduleHooks.AddWftEventCb(defaultRequestType, "OnFinished", finished);
+  moduleHooks.addActionHook(defaultFormId, "OnFinished", finished);
   const people = server.company.people;
   for (const state of [RequestState.approved, RequestState.rejected, RequestState.submitted]) {
     const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
-    await workflow.ExeOnFinishedCallBack(request!.id, defaultRequestType);
+    await workflow.ExeOnFinishedCallBack(request!.id, defaultFormId);
   }
   server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
-  await workflow.ExeOnFinishedCallBack("1", defaultRequestType);
+  await workflow.ExeOnFinishedCallBack("1", defaultFormId);
   expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
 });

@@ -105,7 +105,7 @@ export class NoticesPanel implements Panel {
     const discussionApiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
     const { stId: id, iDiz } = notice;
     const readNotice = () => noticeModel().getNoticeMgr().read(id, null, null, { bShowLoadMask: false });
-    this.thread.LoadData(
+    this.thread.showDiscussion(
       threadCalls({ path: discussionApiPath, key: "MsgID", query: "msg_id", id, iDiz, read: readNotice }),
     );
   }

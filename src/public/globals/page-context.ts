@@ -118,7 +118,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
   const baseGlobal = {
     ...contextFunctions,
     // evaluated at each call, because modules register their request types later
-    ...makeGetterAndSetter("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
+    ...makeGetterAndSetter("WfsType", () => allHooks.listRequestTypes({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
     ...makeGetterAndSetter("AppCtl", () => appCtl),

@@ -11,9 +11,9 @@ it("messages wait until the third-party globals exist, and are then processed in
   const late = (n: number) => postToThirdPartyPages({ type: "Test/Late", options: { n } });
   form(500, { bInnerExt: true }, () => {});
   late(1);
-  expect(hooks.IsWftExist(500)).toBe(false);
+  expect(hooks.isTypeRegistered(500)).toBe(false);
   handleRegistrations();
-  expect(hooks.IsSupportWft(500)).toBe(true);
+  expect(hooks.hasPhoneForm(500)).toBe(true);
   late(2);
   appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
   expect([late(3), seen]).toEqual([true, [1, 2, 3]]);
@@ -23,7 +23,7 @@ it("messages without a required value are dropped; a request type may have no fo
   form(501, {}, () => {});
   form(502, { bInnerExt: true });
   form(503, { bInnerExt: true }, () => {});
-  expect([501, 502, 503].map((type) => [hooks.IsWftExist(type), hooks.IsSupportWft(type)])).toEqual([
+  expect([501, 502, 503].map((type) => [hooks.isTypeRegistered(type), hooks.hasPhoneForm(type)])).toEqual([
     [false, false],
     [true, false],
     [true, true],
@@ -43,12 +43,9 @@ it("the shell finds what a third-party module registers for a request type", () 
   postToThirdPartyPages({ type: "Todo/TodoListShow", callback: tell, options: { nType: 505 } });
   postToThirdPartyPages({ type: "Todo/TodoListItemClick", callback: click, options: { nType: 505 } });
   postToThirdPartyPages({ type: "User/EditWinBeforeLoaded", options: { gLoadJsUrls: ["a.js", "b.js"] } });
-  hooks.DoEditWfeGetApplicantFormCallback(505, "given" as never);
-  hooks.ShowEditorByTodoType(505, "7");
-  expect([hooks.GetEventCb(505, "OnSubmit"), hooks.GetCauseByWithTodoTaskTypeCallback(505, "7")]).toEqual([
-    hear,
-    "two days",
-  ]);
+  hooks.runApplicantFormHook(505, "given" as never);
+  hooks.openTodoEditor(505, "7");
+  expect([hooks.getActionHook(505, "OnSubmit"), hooks.todoTextOf(505, "7")]).toEqual([hear, "two days"]);
   expect([complete.mock.calls, click.mock.calls, hooks.GetAllTodoTaskType()[505]]).toEqual([[["given"]], [["7"]], ""]);
   expect(hooks.GetEditWorkFlowLoadBModJs()).toEqual(["a.js", "b.js"]);
 });

@@ -32,8 +32,8 @@ export class CMobileUserCtl {
   }
 
   RegistUserTodoCauseByTrans(): void {
-    moduleHooks.AddTodoTypeForShowEditor(2, ShowToPcProcess, lpk("Edit User"));
-    moduleHooks.AddTodoTypeForRetrieveCauseBy(2, (id) => {
+    moduleHooks.addTodoEditor(2, ShowToPcProcess, lpk("Edit User"));
+    moduleHooks.addTodoTextHook(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
       const User = todo ? models().GetUserMgr().GetUserNameById(todo.nTarget) : "";
       return lpk("{User} just accomplished the NEI Wizard.", { User });

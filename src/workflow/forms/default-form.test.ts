@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
-import { defaultRequestType, moduleHooks } from "../../app/hook-registry.ts";
+import { defaultFormId, moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import "./default-form.ts";
@@ -13,14 +13,8 @@ beforeEach(() => startPracticeClient());
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new RequestFormPanel();
-  const args = { nWft: defaultRequestType, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
-  moduleHooks.GetFormFieldByWfsType(
-    { iCurWf: models().GetWorkFlowMgr().GetCurWf() },
-    defaultRequestType,
-    form,
-    args,
-    owner,
-  );
+  const args = { nWft: defaultFormId, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
+  moduleHooks.buildForm({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultFormId, form, args, owner);
   await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));
   return owner.forms[0]!;
 }

@@ -1,5 +1,5 @@
 /** The form of requests of unknown types: each value of the tree is a field. Importing this file registers it. */
-import { defaultRequestType, moduleHooks } from "../../app/hook-registry.ts";
+import { defaultFormId, moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
@@ -69,7 +69,7 @@ function makeSections(at?: FormContext): Sections {
   return Object.fromEntries(sectionPaths.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
 }
 
-const defaultForm: Workflow = { id: defaultRequestType, title: "", model: formModel(makeSections) };
+const defaultForm: Workflow = { id: defaultFormId, title: "", model: formModel(makeSections) };
 
 // third-party code may register another default form later, which replaces this one
-moduleHooks.AddWfsTypeRenderFormCallback(defaultRequestType, makeFormBuilder(defaultForm));
+moduleHooks.addFormBuilder(defaultFormId, makeFormBuilder(defaultForm));

@@ -92,22 +92,22 @@ export function registerWorkflow(type: Workflow): void {
     addOptionFields,
     prepareSuccessor,
   } = type;
-  moduleHooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
-  moduleHooks.AddWfsTypeRenderFormCallback(id, makeFormBuilder(type));
-  moduleHooks.AddWftEventCb(id, "OnSave", linkPrecursors);
-  moduleHooks.AddWftEventCb(id, "OnSubmit", linkPrecursors);
+  moduleHooks.addRequestType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
+  moduleHooks.addFormBuilder(id, makeFormBuilder(type));
+  moduleHooks.addActionHook(id, "OnSave", linkPrecursors);
+  moduleHooks.addActionHook(id, "OnSubmit", linkPrecursors);
   for (const name of hookNames) {
     const runHook = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
-    if (runHook) moduleHooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => runHook(form!, value));
+    if (runHook) moduleHooks.addActionHook(id, name, (value: unknown, form?: LiveForm) => runHook(form!, value));
   }
   if (addOptionFields) {
-    moduleHooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
-    moduleHooks.AddEditWfeGetApproveFormCallBack(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
+    moduleHooks.addApplicantFormHook(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
+    moduleHooks.addApproveFormHook(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
       addOptionFields(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
     );
   }
   if (prepareSuccessor === false) return;
-  moduleHooks.AddEditWfeFromModelCallback(id, function (from) {
+  moduleHooks.addFollowUpRequestHook(id, function (from) {
     const latestForm = latestFormOf(this.pnlRequestInfoForm);
     if (!latestForm) return;
     if (prepareSuccessor) prepareSuccessor(latestForm, from);

@@ -231,10 +231,10 @@ describe("lists of requests", () => {
       return result.bOk && Object.values(result.value[0]!).slice(16, 20);
     };
     const fnTransCb = ({ stExtInfo = "" }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` });
-    moduleHooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb }, [4294967295]);
+    moduleHooks.addSummaryFormatter({ stCategory: "Plain", bAlignRight: true, fnTransCb }, [4294967295]);
     // the form of a type, and with it the type's name, loads after the list
     expect(await first()).toEqual(["", "办公用品申请", "<18>", true]);
-    moduleHooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
+    moduleHooks.addRequestType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
     expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);
   });
 });
@@ -281,7 +281,7 @@ describe("schemes", () => {
 
 describe("to-dos", () => {
   it("are counted from the start, loaded in pages, and have texts of their type", async () => {
-    moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id: string) => {
+    moduleHooks.addTodoTextHook(1, (id: string) => {
       const todo = models().GetTodoMgr().GetTodoById(id)!;
       return models().GetWFSMgr().GetNameById(todo.cfgContent.ReadDWord("", "WfScheme"));
     });
@@ -313,10 +313,7 @@ describe("to-dos", () => {
     const mgr = (await as(employee)).GetTodoMgr();
     const pushed = new CConfig();
     pushed.OpenIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");
-    moduleHooks.AddTodoTypeForRetrieveCauseBy(
-      77,
-      (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`,
-    );
+    moduleHooks.addTodoTextHook(77, (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`);
     expect(mgr.storeTodoFromServer(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
   });
 });

@@ -61,11 +61,11 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const { typeId } = open;
   const submission = open.makeSubmission(filledForm);
   const isSubmissionAllowed = await moduleHooks
-    .GetEventCb(typeId, "BeforeSubmit")
+    .getActionHook(typeId, "BeforeSubmit")
     ?.call(panel, submission, filledForm.form);
   if (isSubmissionAllowed === false || !(await open.runRequestTypeHook("OnSubmit"))) return false;
   if (!(await sendForm(open, "err.wfe.reset", submission, requestMgr.SubmitWorkFlow))) return false;
-  runSafely(() => moduleHooks.GetEventCb(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
+  runSafely(() => moduleHooks.getActionHook(typeId, "OnAfterSubmit")?.call(panel, undefined, filledForm.form));
   void panel.runOnFinishedHook(submission.nWfID, typeId, filledForm.form);
   refreshRequestLists(open);
   return true;
@@ -115,7 +115,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
     const { editedForm } = successorRequest.forms;
     await editedForm?.isReadyToSave();
     const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-    moduleHooks.DoEditWfeFromModelCallback(successorRequest.panel, nSchemeType, previousRequest);
+    moduleHooks.runFollowUpRequestHook(successorRequest.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
     const filledForm = await successorRequest.forms.collectEditedForm("draft");
     const isSaved = filledForm !== null && (await saveDraft(successorRequest, filledForm));

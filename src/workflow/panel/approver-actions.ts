@@ -27,13 +27,13 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   if (!(await open.runRequestTypeHook("OnApprove"))) return false;
   const isApproved = nResult === decisionCodes.approve;
   const hookArgument = { cfgFormData: filledForm.read(), bIsApprove: isApproved };
-  if ((await moduleHooks.GetEventCb(typeId, "OnBeforeApprove")?.call(panel, hookArgument, formForHooks)) === false)
+  if ((await moduleHooks.getActionHook(typeId, "OnBeforeApprove")?.call(panel, hookArgument, formForHooks)) === false)
     return false;
   const { cfgFormData } = hookArgument;
   const sendDecision = () => requestMgr.sendDecision({ nId, nResult, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.reset", stComments, cfgFormData, sendDecision))) return false;
   runSafely(() =>
-    moduleHooks.GetEventCb(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
+    moduleHooks.getActionHook(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
   );
   void panel.runOnFinishedHook(nId, typeId, formForHooks);
   panel.openRequests.savedDecisions.delete(nId);

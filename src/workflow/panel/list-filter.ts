@@ -21,7 +21,7 @@ const makeTextChoices = (key: string, values: number[]): FilterChoice[] =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 
 export function makeFilterFields(list: RequestListName): FilterField[] {
-  const typeIdsAndNames = moduleHooks.GetWft().map(([text, value]) => [value, String(text)] as const);
+  const typeIdsAndNames = moduleHooks.listRequestTypes().map(([text, value]) => [value, String(text)] as const);
   const commonFields: FilterField[] = [
     { name: "nWfType", label: lpk("Type:"), choices: toChoices([...typeIdsAndNames, [0, lpk("<Any>")]]) },
     { name: "nWfScheme", label: lpk("Scheme:"), choices: toChoices(models().GetWFSMgr().listSchemeIdsAndNames(true)) },

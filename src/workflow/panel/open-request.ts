@@ -183,7 +183,7 @@ export class OpenRequest {
    * argument, perhaps later; until then the user can start another action, which cancels this one.
    */
   runRequestTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
-    const hook = moduleHooks.GetEventCb(this.typeId, event);
+    const hook = moduleHooks.getActionHook(this.typeId, event);
     if (!hook) return Promise.resolve(true);
     const isLatestHook = this.hookTracker.start();
     return new Promise((resolve) => {

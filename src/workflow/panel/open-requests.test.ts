@@ -243,7 +243,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
   const other = seeded(RequestState.preparing, "Lhasa");
   await write("Kunming");
   let agree = () => {};
-  moduleHooks.AddWftEventCb(type, "OnSubmit", (goOn) => {
+  moduleHooks.addActionHook(type, "OnSubmit", (goOn) => {
     agree = goOn;
   });
   const submitted = panel.OnSubmitBtn();

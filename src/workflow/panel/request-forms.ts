@@ -27,7 +27,7 @@ const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.Obtai
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
 function makeFormWithOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
   const cfgForm = stored.Export();
-  moduleHooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
+  moduleHooks.runApplicantFormHook(type, { cfgForm, cfgCust });
   return cfgForm;
 }
 
@@ -120,7 +120,7 @@ export class RequestForms {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    runSafely(() => moduleHooks.GetFormFieldByWfsType(this.openRequest.panel, type, form, args, owner));
+    runSafely(() => moduleHooks.buildForm(this.openRequest.panel, type, form, args, owner));
   }
 
   buildApprovalForms(): void {
@@ -151,7 +151,7 @@ export class RequestForms {
         showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
         return;
       }
-      schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.GetCanNotCreateWft());
+      schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.getTypesUsersCannotCreate());
     }
     this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }

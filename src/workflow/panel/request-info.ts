@@ -41,12 +41,12 @@ export async function ensureTypeCanBeShown(
   isExtension = false,
 ): Promise<boolean> {
   const errorTitle = lpk("Error");
-  if (!moduleHooks.IsWftExist(type)) await withLoadMask(controller.requestTypesLoadPromise);
+  if (!moduleHooks.isTypeRegistered(type)) await withLoadMask(controller.requestTypesLoadPromise);
   const areRequestTypesLoaded =
-    moduleHooks.IsWftExist(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
-  if (!moduleHooks.IsWftExist(type) && !areRequestTypesLoaded) ShowNetError();
-  else if (!moduleHooks.IsWftExist(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
-  else if (isExtension || !moduleHooks.IsSupportWft(type))
+    moduleHooks.isTypeRegistered(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
+  if (!moduleHooks.isTypeRegistered(type) && !areRequestTypesLoaded) ShowNetError();
+  else if (!moduleHooks.isTypeRegistered(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
+  else if (isExtension || !moduleHooks.hasPhoneForm(type))
     ShowError(errorTitle, lpk("Please login the desktop version to continue"));
   else return true;
   return false;

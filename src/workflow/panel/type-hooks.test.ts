@@ -149,7 +149,7 @@ describe("submitting", () => {
 
 it("a third-party form is saved as its registered function returns it", async () => {
   const request = await draft({});
-  moduleHooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
+  moduleHooks.addFormBuilder(type, (_form, { bEditable }, owner) => {
     const tree = new CConfig();
     tree.WriteString("Trip", "To", "own page");
     if (bEditable) owner.setFormReader(() => tree);
@@ -158,7 +158,7 @@ it("a third-party form is saved as its registered function returns it", async ()
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.currentPage]).toEqual(["own page", "main"]);
   // if the function that builds the form throws, the request can't be saved
-  moduleHooks.AddWfsTypeRenderFormCallback(type, () => {
+  moduleHooks.addFormBuilder(type, () => {
     throw new Error("no page");
   });
   await panel.openOrCreateRequest(request.id);

@@ -5,7 +5,7 @@ import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { getFlag } from "../../app/context.ts";
-import { defaultRequestType, moduleHooks, type RequestActionHooks } from "../../app/hook-registry.ts";
+import { defaultFormId, moduleHooks, type RequestActionHooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/globals/precursor.ts";
@@ -43,7 +43,7 @@ beforeEach(async () => {
     done?.("ok");
   };
   for (const name of ["BeforeSubmit", "OnSubmit", "OnSave", "OnApprove"] as const)
-    moduleHooks.AddWftEventCb(defaultRequestType, name, null!);
+    moduleHooks.addActionHook(defaultFormId, name, null!);
   await as(employee);
 });
 
@@ -78,7 +78,7 @@ describe("submitting a request", () => {
       name: E,
       hook: (given: Parameters<RequestActionHooks[E]>[0]) => unknown,
     ) =>
-      moduleHooks.AddWftEventCb(defaultRequestType, name, function (this: unknown, given: never) {
+      moduleHooks.addActionHook(defaultFormId, name, function (this: unknown, given: never) {
         order.push(name, isPanelOf(this, panel.iCurWf));
         return hook(given);
       } as RequestActionHooks[E]);
@@ -125,7 +125,7 @@ describe("submitting a request", () => {
     await write("笔");
     const taps = [panel.OnSubmitBtn(), panel.SaveRequest()];
     // another tap while the request is being sent
-    moduleHooks.AddWftEventCb(defaultRequestType, "OnSubmit", async (goOn: () => void) => goOn());
+    moduleHooks.addActionHook(defaultFormId, "OnSubmit", async (goOn: () => void) => goOn());
     const { SubmitWorkFlow } = panel.mdlWorkFlow;
     panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
       await settled();
@@ -168,7 +168,7 @@ describe("submitting a request", () => {
   ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
     const rejected = own().find(({ state, successorId }) => state === RequestState.rejected && successorId === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
-      moduleHooks.AddWftEventCb(defaultRequestType, event, async function (this: CWorkFlowPanel, goOn: () => void) {
+      moduleHooks.addActionHook(defaultFormId, event, async function (this: CWorkFlowPanel, goOn: () => void) {
         if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.mdlWorkFlow.GetCurWf().stId))
           goOn();
       });
@@ -332,7 +332,7 @@ describe("opening a request", () => {
     });
     const lateController = new CWorkflowCtl();
     lateController.requestTypesLoadPromise = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
-      moduleHooks.AddWfsTypeRenderFormCallback(type, () => {}),
+      moduleHooks.addFormBuilder(type, () => {}),
     );
     panel = new CWorkFlowPanel(lateController);
     await panel.requestLists.reload();
@@ -343,7 +343,7 @@ describe("opening a request", () => {
     offlineController.loadMissingRequestTypes = async () => false;
     expect(await ensureTypeCanBeShown(offlineController, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
-    moduleHooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
+    moduleHooks.addRequestType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.openOrCreateRequest(id);
     expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
   });
@@ -380,7 +380,7 @@ describe("approving", () => {
       { approverCode: "M,1", fields: noted() },
       { approverCode: "R,2", fields: noted(), comments: "agreed" },
     ];
-    const scheme = serverRequests().addScheme({ name: "", type: defaultRequestType, columns: noted(), steps });
+    const scheme = serverRequests().addScheme({ name: "", type: defaultFormId, columns: noted(), steps });
     const { id } = serverRequests().addSampleRequest({
       scheme,
       applicantId: employee,
@@ -409,7 +409,7 @@ describe("approving", () => {
     expect([countCalls("Approve"), panel.currentPage, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
     const sentValues: unknown[] = [];
-    moduleHooks.AddWftEventCb(defaultRequestType, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
+    moduleHooks.addActionHook(defaultFormId, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
       sentValues.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
     await Promise.all([panel.submitDecision(), panel.submitDecision()]);
@@ -488,7 +488,7 @@ describe('"Renew from this" and removing', () => {
     const scheme = revoked().scheme;
     scheme.columns.WriteQWord("用印信息", name, "0");
     const hookArgs: unknown[] = [];
-    moduleHooks.AddEditWfeFromModelCallback(defaultRequestType, function (this: CWorkFlowPanel, from) {
+    moduleHooks.addFollowUpRequestHook(defaultFormId, function (this: CWorkFlowPanel, from) {
       hookArgs.push(
         from.nModelWfeId,
         from.cfgModelForm.ReadString("用印信息", "文件名称"),
