@@ -34,7 +34,6 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   }
 
   listGridRows() {
-    // the latest page for a grid
     const folderMgr = documentModel().getFolderMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
       nId,
@@ -46,11 +45,11 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ]);
   }
 
-  findLoadedDocument = (id: Id) => this.find(id) ?? undefined; // a document of the latest page
+  findLoadedDocument = (id: Id) => this.find(id) ?? undefined;
 
-  mayManageDocuments = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE); // may the user manage documents?
-  mayEditDocuments = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE); // may the user change documents?
-  maySearchDocuments = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ); // may the user search documents?
+  mayManageDocuments = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
+  mayEditDocuments = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);
+  maySearchDocuments = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ);
 }
 
 addAliases(CDocMgr, {

@@ -3,8 +3,7 @@ import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
 const documentsController = {
-  // third-party code calls this controller
-  Init(): void {},
+  Init(): void {}, // does nothing, but third-party code calls it
   GetContainerStatus: () => documentsView.GetContainerStatus(),
   get iStatus() {
     return documentsView.GetContainerStatus();

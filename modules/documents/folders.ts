@@ -59,8 +59,8 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   /** True once the folders have loaded, even if the company has none. */
   isLoaded = false;
 
-  override refill(tree: CConfig, bWithContent?: boolean): void {
-    super.refill(tree, bWithContent);
+  override refill(response: CConfig, bWithContent?: boolean): void {
+    super.refill(response, bWithContent);
     this.isLoaded = true;
   }
 
@@ -113,8 +113,8 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return this.requestFolderRename(...rest);
   };
   loadDefaultFolderOptions = this.loadDefaultOptions(module.name, "doc_tree");
-  mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE); // may the user manage folders?
-  mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ); // may the user export folders?
+  mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
+  mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
   loadFoldersAtTime: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);

@@ -10,15 +10,15 @@ declare global {
 }
 
 export class CDocModelMgr {
-  readonly folderMgr = new CDocTreeMgr(); // manager of folders
+  readonly folderMgr = new CDocTreeMgr();
   /** Created by view.ts, so undefined until the view has loaded. */
-  declare documentMgr: CDocMgr; // manager of documents
+  declare documentMgr: CDocMgr;
 
-  getFolderMgr = () => this.folderMgr; // manager of folders
-  getDocumentMgr = () => this.documentMgr; // manager of documents
+  getFolderMgr = () => this.folderMgr;
+  getDocumentMgr = () => this.documentMgr;
 
-  /** Does nothing, but third-party code calls it on every module. Folders load at start-up, documents when a folder opens. */
-  RefreshAll = asStartUpTask(async () => {});
+  // folders load at start-up, documents when a folder opens
+  RefreshAll = asStartUpTask(async () => {}); // does nothing, but third-party code calls it on every module
 }
 
 addAliases(CDocModelMgr, {

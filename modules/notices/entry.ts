@@ -14,10 +14,7 @@ function formatReplyMessage(id: string): string {
 }
 
 const noticesController = {
-  // third-party code calls this controller
-
-  /** Does nothing: the module registers for the server's events itself. */
-  Init(): void {},
+  Init(): void {}, // does nothing, but third-party code calls it
   GetContainerStatus: () => noticesView.GetContainerStatus(),
   get iStatus() {
     return noticesView.GetContainerStatus();

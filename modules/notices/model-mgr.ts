@@ -11,7 +11,7 @@ declare global {
 export class CInfoPubModelMgr {
   /** Created by view.ts, so undefined until the view has loaded. */
   declare noticeMgr: CInfoPubMgr;
-  getNoticeMgr = () => this.noticeMgr; // manager of notices
+  getNoticeMgr = () => this.noticeMgr;
 
   reloadNotices = asStartUpTask(async () => {
     // undefined during start-up: the panel then loads the first page itself

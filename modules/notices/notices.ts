@@ -51,9 +51,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     ),
   );
   SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
-  publish = this.request("POST Submit", noticeUpdateColumns); // publishes the notice
+  publish = this.request("POST Submit", noticeUpdateColumns);
   CloseDiz = this.request("POST DIZ/Close", qword("ID")); // closes the notice's discussion
-  markUnreadForAll = this.request("DELETE ResetPendingStatus", qword("ID")); // marks the notice as unread for all
+  markUnreadForAll = this.request("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
   // ---- the latest page ----
@@ -68,7 +68,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     const authorName = models().GetUserMgr().GetUserNameById(nAuthor);
     return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, authorName];
   };
-  listGridRows = (): NoticeGridRow[] => this.rows.map(this.toGridRow); // the latest page for a grid
+  listGridRows = (): NoticeGridRow[] => this.rows.map(this.toGridRow);
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
   async passRowsWithAuthorNames({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
@@ -114,7 +114,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().GetBrowserMgr().GetDefaultItemsPerPage();
   }
 
-  hasCompleteFirstPage = (): boolean => this.isFirstPageComplete; // is the first page complete?
+  hasCompleteFirstPage = (): boolean => this.isFirstPageComplete;
   setFirstPageComplete(bValid: boolean): void {
     this.isFirstPageComplete = bValid;
   }
@@ -136,11 +136,11 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize - 1) this.isFirstPageComplete = false;
   }
 
-  listFirstPageRows = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize); // the first page
+  listFirstPageRows = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize);
 
-  mayManageNotices = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE); // may the user manage notices?
-  mayWriteNotices = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE); // may the user write notices?
-  maySearchNotices = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ); // may the user search notices?
+  mayManageNotices = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
+  mayWriteNotices = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);
+  maySearchNotices = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ);
 }
 
 addAliases(CInfoPubMgr, {

@@ -29,6 +29,7 @@ export class FolderPanel implements Panel {
   /** The documents of the folder. `state` has the subfolders, because a `PageList` keeps at most 100 rows. */
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
+      // the top level has no documents, only folders
       const result = await (this.isTopLevel ? this.loadFolders(page) : this.loadDocuments(page));
       if (result.bOk) this.showSubfolders();
       return result;
@@ -58,7 +59,7 @@ export class FolderPanel implements Panel {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(withoutLoadMask); // loads what the panel shows first
+  LoadFirst = () => this.documents.load(withoutLoadMask); // loads the first page
 
   reload(): Promise<boolean> {
     if (this.isTopLevel) documentModel().getFolderMgr().isLoaded = false;
