@@ -117,18 +117,18 @@ function makeNameAndType(name: string, typeName: string): NameAndType {
 
 /** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
 class ValueLineParser {
-  private readonly namesAndTypesByText = new Map<string, NameAndType>();
+  private readonly namesAndTypesByLineStart = new Map<string, NameAndType>();
 
   parseLineInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
     const textBeforeEquals = line.slice(0, equalsIndex);
-    let nameAndType = equalsIndex < 0 ? undefined : this.namesAndTypesByText.get(textBeforeEquals);
+    let nameAndType = equalsIndex < 0 ? undefined : this.namesAndTypesByLineStart.get(textBeforeEquals);
     let valueStart = equalsIndex + 1;
     if (!nameAndType) {
       const colonIndex = line.indexOf(":");
       if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(textBeforeEquals)) {
         nameAndType = makeNameAndType(textBeforeEquals.slice(0, colonIndex), textBeforeEquals.slice(colonIndex + 1));
-        this.namesAndTypesByText.set(textBeforeEquals, nameAndType);
+        this.namesAndTypesByLineStart.set(textBeforeEquals, nameAndType);
       } else {
         const [name, behindName] = readEscapedText(line, 0, ":");
         const [typeName, behindType] = readEscapedText(line, behindName, "=");
@@ -187,7 +187,7 @@ export function toIni(root: KeyNode): string {
   let iniText = "";
   // cached: all records of a list have the same names and types
   const lineStartsByType: Map<string, string>[] = [];
-  const lineStartOf = ({ stNameWithCase: name, eType }: StoredValue): string => {
+  const formatNameAndType = ({ stNameWithCase: name, eType }: StoredValue): string => {
     lineStartsByType[eType] ??= new Map();
     let lineStart = lineStartsByType[eType].get(name);
     if (lineStart === undefined) {
@@ -199,7 +199,7 @@ export function toIni(root: KeyNode): string {
   const writeNode = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
       const value = node.tblValues[key]!;
-      iniText += `${lineStartOf(value)}${formatIniValue(value)}\r\n`;
+      iniText += `${formatNameAndType(value)}${formatIniValue(value)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;

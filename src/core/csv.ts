@@ -1,17 +1,17 @@
 export type CsvCell = string | number | boolean;
 
-export const QT_IN_DEMAND = 0; // quotes only where needed
-export const QT_WITH_EMPTY = 1; // also quotes empty cells
-export const QT_ALWAYS = 2; // quotes all cells
+export const quoteIfNeeded = 0; // quotes only where needed
+export const quoteEmptyCells = 1; // also quotes empty cells
+export const quoteAllCells = 2; // quotes all cells
 
 function needsQuotes(cell: string, mode: number, specialCharacters: readonly string[]): boolean {
-  if (mode === QT_ALWAYS || (mode === QT_WITH_EMPTY && cell === "")) return true;
+  if (mode === quoteAllCells || (mode === quoteEmptyCells && cell === "")) return true;
   return specialCharacters.some((character) => cell.includes(character));
 }
 
-function Export(
+function formatCsv(
   rows: readonly (readonly CsvCell[])[],
-  mode = QT_IN_DEMAND,
+  mode = quoteIfNeeded,
   lineBreak = "\r\n",
   delimiter = ",",
   quote = '"',
@@ -32,7 +32,7 @@ function Export(
 }
 
 /** Stops at the first malformed record. Empty lines are skipped. */
-function Import(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
+function parseCsv(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
   const [lineEnd, separator, quoteMark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
   const rows: string[][] = [];
   let position = 0;
@@ -45,10 +45,10 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
   /** Returns null if the closing quote is missing. */
   function readQuotedCell(): string | null {
     for (let cell = ""; ; cell += quoteMark) {
-      const start = position + 1;
-      position = text.indexOf(quoteMark, start);
+      const textStart = position + 1;
+      position = text.indexOf(quoteMark, textStart);
       if (position < 0) return null;
-      cell += text.slice(start, position);
+      cell += text.slice(textStart, position);
       position += 1;
       if (text[position] !== quoteMark) return cell;
     }
@@ -73,4 +73,10 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
   return rows;
 }
 
-export const CSV = { QT_IN_DEMAND, QT_WITH_EMPTY, QT_ALWAYS, Import, Export };
+export const CSV = {
+  QT_IN_DEMAND: quoteIfNeeded,
+  QT_WITH_EMPTY: quoteEmptyCells,
+  QT_ALWAYS: quoteAllCells,
+  Import: parseCsv,
+  Export: formatCsv,
+};

@@ -1,5 +1,5 @@
 export type LangPackTable = Record<string, unknown>;
-type EntryListName = "Title" | "Tip" | "Help" | "Data";
+type TextKind = "Title" | "Tip" | "Help" | "Data";
 
 /** Texts of one language, by key. If a title is missing, the key itself is returned. */
 export class CLangPack {
@@ -66,11 +66,11 @@ export class CLangPack {
   }
 
   private findEntry(key: string): Record<string, unknown> | undefined {
-    const entry = Object.hasOwn(this.m_iLpk, key) ? this.m_iLpk[key] : undefined;
-    return typeof entry === "object" && entry !== null ? (entry as Record<string, unknown>) : undefined;
+    const textEntry = Object.hasOwn(this.m_iLpk, key) ? this.m_iLpk[key] : undefined;
+    return typeof textEntry === "object" && textEntry !== null ? (textEntry as Record<string, unknown>) : undefined;
   }
 
-  private readItem(key: string, member: EntryListName, index: number): string | undefined {
+  private readItem(key: string, member: TextKind, index: number): string | undefined {
     const list = this.findEntry(key)?.[member];
     const item = Array.isArray(list) ? list[index] : undefined;
     return item === undefined || item === null ? undefined : String(item);

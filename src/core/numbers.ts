@@ -24,9 +24,9 @@ export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: Dec
   if (Number.isNaN(amount)) return "";
   if (!Number.isFinite(amount)) return String(amount);
   const roundToWhole = bRound ? Math.round : Math.floor;
-  const toRoundedUnits = (places: number) => roundToWhole(shiftDecimalPoint(amount, places));
-  const decimalPlaces = nDigit === 1 ? 1 : bAuto ? countDecimals(toRoundedUnits(2)) : 2;
-  return (shiftDecimalPoint(toRoundedUnits(decimalPlaces), -decimalPlaces) || 0).toFixed(decimalPlaces);
+  const scaleAndRound = (places: number) => roundToWhole(shiftDecimalPoint(amount, places));
+  const decimalPlaces = nDigit === 1 ? 1 : bAuto ? countDecimals(scaleAndRound(2)) : 2;
+  return (shiftDecimalPoint(scaleAndRound(decimalPlaces), -decimalPlaces) || 0).toFixed(decimalPlaces);
 }
 
 export function ToFixed(value: unknown, decimals?: number): number {

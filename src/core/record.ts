@@ -126,7 +126,7 @@ export class ListRow extends Row {
 
 export class FullRecord extends ListRow {
   declare cfgCust: CConfig; // options of the record
-  declare private hadCustSubkey: boolean;
+  declare private hadOptionsSubkey: boolean;
   declare bRevision: boolean; // is this an earlier revision?
   declare stCurToPoint: string; // the past time that this revision shows
   get stCurToPointDisValue(): string {
@@ -136,7 +136,7 @@ export class FullRecord extends ListRow {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.cfgCust = tree.ObtainSubkeyIfExist("CUST");
-    this.hadCustSubkey = tree.IsSubkeyExist("CUST");
+    this.hadOptionsSubkey = tree.IsSubkeyExist("CUST");
     this.bRevision = false;
     this.stCurToPoint = "";
   }
@@ -144,7 +144,7 @@ export class FullRecord extends ListRow {
   override write(tree: CConfig, isServer = false): CConfig {
     if (this.nId !== 0) tree.WriteDWord("", "ID", this.nId);
     super.write(tree, isServer);
-    if (this.hadCustSubkey || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
+    if (this.hadOptionsSubkey || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
     tree.WriteQWord("", "Deprecated", this.stDeprecated);
     return tree;
   }
@@ -157,7 +157,7 @@ export const listRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(
 export const fullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
 
 type RightsByMethod = Record<string, string | readonly [right: string, bits: number]>;
-type RightMethodNames<R> = {
+type PermissionMethodNames<R> = {
   [N in keyof R & string]: R[N] extends string ? `${N}CanRead` | `${N}CanWrite` : N;
 }[keyof R & string];
 
@@ -170,7 +170,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
   tests: R,
 ): new (
   ...args: A
-) => T & Record<RightMethodNames<R>, () => boolean> {
+) => T & Record<PermissionMethodNames<R>, () => boolean> {
   class RecordWithRights extends (base as unknown as typeof RecordBase) {}
   const addRightMethod = (name: string, right: string, bits: number) =>
     Object.defineProperty(RecordWithRights.prototype, name, {

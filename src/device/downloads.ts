@@ -6,7 +6,7 @@ import { removeMediaProxy, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
 import { readJson } from "../app/web-storage.ts";
-import { makeSerialQueue, shareInFlight, wrapPerKey } from "../core/shared-work.ts";
+import { makeSerialQueue, shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
 import { makeSessionCheck, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
@@ -97,7 +97,7 @@ function pathOf(fileName: string): string {
   return `${getUserFolder()}/${fileName}`;
 }
 
-const findOrDownload = wrapPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
+const findOrDownload = wrapWorkPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
   const fileLocation = { path: pathOf(fileName), directory: cacheDirectory };
   const existingFile = await attemptWithTimeout(() => Filesystem.stat(fileLocation));
   return existingFile && existingFile.size > 0

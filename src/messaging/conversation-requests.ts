@@ -2,7 +2,7 @@
 import { type RetryResult, refreshWithRetry, retryUntilDone } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts";
-import { shareInFlight, wrapPerKey } from "../core/shared-work.ts";
+import { shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
 import { type ConversationListRow, makeListRow } from "./conversation-rows.ts";
@@ -216,7 +216,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Loads the current state of a group: after overlapping changes the order of events isn't reliable. */
-  readonly refreshGroup = wrapPerKey(shareInFlight, (groupId: string) =>
+  readonly refreshGroup = wrapWorkPerKey(shareInFlight, (groupId: string) =>
     retryUntilDone(
       () => this.loadGroup(groupId),
       () => this.IsConJModelExist(groupId),

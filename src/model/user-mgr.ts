@@ -3,7 +3,7 @@ import { models } from "../app/models.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import { once, wrapPerKey } from "../core/shared-work.ts";
+import { once, wrapWorkPerKey } from "../core/shared-work.ts";
 import { withNumber } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
@@ -74,7 +74,7 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Loads a user's name by id, but each one only once. */
-  private readonly loadMissingUser = wrapPerKey(once, (id: number) => {
+  private readonly loadMissingUser = wrapWorkPerKey(once, (id: number) => {
     const loadUserWithRetry = refreshWithRetry(async (_, isRetry) => {
       const result = await this.requestUser(id, null, null, { bShowLoadMask: false });
       if (result.bOk && isRetry) void refreshAllLists();
