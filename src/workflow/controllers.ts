@@ -27,7 +27,7 @@ export class CWorkflowCtl {
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
   private readonly requestPanelStatus = new CContainerStatus();
 
-  getRequestPanelStatus = (): CContainerStatus => this.requestPanelStatus; // lets code wait until the request panel exists
+  getRequestPanelStatus = (): CContainerStatus => this.requestPanelStatus;
 
   constructor() {
     moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));

@@ -64,7 +64,7 @@ export class CTodoTaskCtl {
   }
 
   addTodoButtonToUserCard(): void {
-    // adds a button for the to-dos to the user's card. If there are any, the card opens with their list
+    // if there are to-dos, the card opens with their list
     if (!models().GetAppMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
       nTag: 2000,

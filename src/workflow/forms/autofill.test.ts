@@ -245,7 +245,7 @@ it("the choices of a module's list are loaded page by page, and again after the 
 
 it("a request that several rows refer to is linked once; after a failure the next save retries", async () => {
   const linkedIds: string[] = [];
-  const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async ({ stCited }) => {
+  const link = vi.spyOn(models().GetWorkFlowMgr(), "linkRequests").mockImplementation(async ({ stCited }) => {
     linkedIds.push(stCited);
     return linkedIds.length === 2
       ? { bOk: false, stErrId: "err.network", stErrMsg: "" }

@@ -21,7 +21,7 @@ it("third-party form models have their records as ordinary members", () => {
   columns.WriteString("Parking", "Car Type", "");
   setModels({
     GetWorkFlowMgr: () => ({ GetCurWf: () => new CWorkFlow() }),
-    GetWFSMgr: () => ({ GetCurWfs: () => ({ GetColFields: () => columns }) }),
+    GetWFSMgr: () => ({ getCurrentScheme: () => ({ getFormColumns: () => columns }) }),
   } as unknown as Models);
   const model = new CWftParking();
   expect([model.getPrecursorId(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);

@@ -68,23 +68,22 @@ function getCurrentForms(): CConfig[] {
 
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
-  storedAdditionalFields: CConfig | null = null; // the stored additional fields
+  storedAdditionalFields: CConfig | null = null;
   private additionalValues: AdditionalValue[] | null = null;
-  // a `table()` has no inherited members: companies choose the names of sections, and one may be "constructor"
+  // a dictionary has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
-  private nameOfRecordWithPrecursor = "";
+  private nameOfRecordWithPrecursor = ""; // as third-party code names it: "iAppeal"
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
-  setPrecursorSectionName(record: string): void {
-    // sets the record, such as "iAppeal", that has the precursor. For third-party models, and if several records have one
-    this.nameOfRecordWithPrecursor = record;
+  /** Says which section has the precursor, by its name for third-party code ("iAppeal"), if several sections have one. */
+  setPrecursorSectionName(sectionName: string): void {
+    this.nameOfRecordWithPrecursor = sectionName;
   }
 
   getPrecursorId(): string {
-    // id of the earlier request that this one refers to
     if (this.nameOfRecordWithPrecursor)
       return this._ReadProperty(this.nameOfRecordWithPrecursor, "stPrecursor", "") ?? "";
     return (
@@ -94,11 +93,9 @@ export class CBaseWft {
     );
   }
   hasPrecursor(): boolean {
-    // does this request refer to an earlier one?
     return !isNoneId(this.getPrecursorId());
   }
   formatPrecursorId(): string {
-    // id of the earlier request that this one refers to, with hyphens
     return formatIdOrNone(this.getPrecursorId());
   }
 
@@ -128,7 +125,7 @@ export class CBaseWft {
   }
 
   hasColumn(section: string, name: string): boolean {
-    // true if the section has the column. "_" and a space in the name are the same
+    // "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
       this.columnsOf(section)
@@ -138,7 +135,6 @@ export class CBaseWft {
   }
 
   writeNumberOrText(tree: CConfig, name: string, value: unknown): void {
-    // writes a number or a text
     if (typeof value === "number") tree.WriteDWord("", name, value);
     else tree.WriteString("", name, value);
   }
@@ -148,7 +144,6 @@ export class CBaseWft {
     return this.storedAdditionalFields?.ReadRawValue("", name) ?? "";
   }
   replaceAdditionalValues(values: AdditionalValue[]): void {
-    // replaces the values of the fields that a company has added to the form
     this.additionalValues = values;
   }
   ExportAdditionalField(form: CConfig): void {

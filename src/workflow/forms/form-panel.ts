@@ -1,5 +1,4 @@
 /** A part of the request view that shows the forms of the request's type. */
-
 import { shallowReactive } from "vue";
 import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
@@ -23,7 +22,7 @@ export interface FilledForm {
 }
 
 export class RequestFormPanel {
-  fieldEntries: FormFieldEntry[] = []; // the fields of the edited form
+  fieldEntries: FormFieldEntry[] = []; // of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly modelHolder: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
@@ -34,15 +33,13 @@ export class RequestFormPanel {
   }
 
   setFormModel = (model: CBaseWft | null): void => {
-    // the object with the form's fields, which all forms of a request share
     this.modelHolder.model = model;
   };
   getFormModel = (): CBaseWft | null => this.modelHolder.model;
-  setFormReader = (formValue: () => CConfig | undefined): void => {
-    // sets the function that reads what the user has entered
-    this.readFormValue = formValue;
+  setFormReader = (readForm: () => CConfig | undefined): void => {
+    this.readFormValue = readForm;
   };
-  readFormInput = (): CConfig => this.readFormValue?.() ?? new CConfig(); // what the user has entered
+  readFormInput = (): CConfig => this.readFormValue?.() ?? new CConfig();
 
   clearForms(): void {
     for (const form of this.forms) form.close();

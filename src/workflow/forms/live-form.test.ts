@@ -367,7 +367,7 @@ describe("fields that refer to other requests", () => {
   it("link the chosen request only once", async () => {
     const { at, fields } = await open(stored());
     const linkedIds: unknown[] = [];
-    const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async (o) => {
+    const link = vi.spyOn(models().GetWorkFlowMgr(), "linkRequests").mockImplementation(async (o) => {
       linkedIds.push(o.stCited);
       return { bOk: true, value: undefined };
     });

@@ -46,7 +46,6 @@ export class CTodoMgr extends Service {
   }
 
   storeTodoFromServer(tree: CConfig): TodoListRow {
-    // stores a to-do from the server and returns its row in the list
     return this.storeTodoAndMakeRow(readColumns(todoColumns, tree));
   }
 
@@ -93,7 +92,6 @@ export class CTodoMgr extends Service {
   loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   listLastLoadedRows(): unknown[][] {
-    // the rows that were loaded last, as lists of values
     return this.lastLoadedRows.map(Object.values);
   }
 }

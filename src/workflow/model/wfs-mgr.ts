@@ -21,7 +21,7 @@ export class CWfs extends SchemeRecord {
   }
 
   getFormColumns(): CConfig {
-    // the columns of the request form, with one subkey for each section
+    // one subkey for each section
     return this.cfgColumns;
   }
 
@@ -75,7 +75,6 @@ export class CWfsMgr extends Service {
   }
 
   listSchemeIdsAndNames(bWithAny = false): [id: number, name: string][] {
-    // the schemes for a list of choices
     const idsAndNames = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
     return bWithAny ? [...idsAndNames, [0, lpk("<Any>")]] : idsAndNames;
   }
@@ -84,8 +83,8 @@ export class CWfsMgr extends Service {
     this.schemesOfferedToUser.refill(response),
   );
 
+  /** The schemes that the user may choose for a new request, or with `bAll` all schemes. */
   listSchemeChoices(bAll = false, exceptTypes: readonly number[] = []): ChoiceRow[] {
-    // the schemes that the user may choose for a new request, or with `bAll` all schemes. Leaves out the `exceptTypes`
     return (bAll ? this.schemes : this.schemesOfferedToUser).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
@@ -97,7 +96,7 @@ export class CWfsMgr extends Service {
     scope?: unknown,
     options?: RequestOptions,
   ): Promise<Result<CWfs>> {
-    // loads a scheme and makes it the current one, unless a newer call was made meanwhile
+    // unless a newer call was made meanwhile
     const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.request("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
@@ -108,22 +107,18 @@ export class CWfsMgr extends Service {
   }
 
   getCurrentScheme(): CWfs | undefined {
-    // the scheme that was loaded last
     return this.currentScheme;
   }
 
   allowsOtherValues(choices: readonly string[]): boolean {
-    // may people type a value that isn't among the choices?
     return choices.includes(ownValueAllowedMarker);
   }
 
   getOwnValueAllowedMarker(): string {
-    // this choice means that people may type other values
     return ownValueAllowedMarker;
   }
 
   getApproverCodesAndNames(): [code: string, name: string][] {
-    // names of the codes for approvers
     return this.approvalStepNames;
   }
 }

@@ -165,7 +165,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
-  linkRequests = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") }); // links two requests
+  linkRequests = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
@@ -186,21 +186,19 @@ export class CWorkFlowMgr extends Service {
   };
 
   listStateChoices(): [value: number, text: string][] {
-    // the choices for the filter by state; 0 is any state
+    // 0 is any state
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
 
-  formatIdWithHyphens = (id: string): string => FormatBigId(id); // "12345678" becomes "1234-5678"
+  formatIdWithHyphens = (id: string): string => FormatBigId(id);
 
   // ---- attachments of the current request ----
 
-  addUploadedFile(result: string): void {
-    // adds an uploaded file to the current request
-    this.currentRequest.iAttInfo.AddAtt(result);
+  addUploadedFile(uploadResponse: string): void {
+    this.currentRequest.iAttInfo.AddAtt(uploadResponse);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   removeFileFromList(id: string): void {
-    // removes a file from the current request's list
     this.currentRequest.iAttInfo.RemoveAtt(id);
   }
 }

@@ -65,9 +65,9 @@ export class CWorkFlow extends record({
   isApproved = (): boolean => this.nState === requestState.approved;
   isRejected = (): boolean => this.nState === requestState.rejected;
   isRevoked = (): boolean => this.nState === requestState.revoked;
-  canUserDecide = (): boolean => this.bCanManage; // may the user approve or reject it?
-  canUserSeeApprovals = (): boolean => this.bCanRead; // may the user see its approvals?
-  canBeDiscussed = (): boolean => this.bDizEnabled; // can people discuss it?
+  canUserDecide = (): boolean => this.bCanManage;
+  canUserSeeApprovals = (): boolean => this.bCanRead;
+  canBeDiscussed = (): boolean => this.bDizEnabled;
 
   /** The state of a finished approval step. Steps are counted from 1. Only the last one can have rejected the request. */
   stateOfStep(number: number): number {
@@ -80,12 +80,11 @@ export class CWorkFlow extends record({
   }
 
   getFinishedSteps(): ApprovalStepRow[] {
-    // the finished approval steps
     return this.iApr.gApprovals;
   }
 
+  /** The pending step with its form, in which the approver has perhaps saved a draft. Empty if the step has no form. */
   getPendingStepRows(): ApprovalStepRow[] {
-    // the form of the pending step: its columns, with the values that the approver has saved as a draft
     const pendingStepForm = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
@@ -102,25 +101,20 @@ export class CWorkFlow extends record({
   }
 
   getDefaultComments(step: number): string {
-    // the comments that the scheme suggests for an approval step
     return this.cfgScheme.ReadString("Default Comments", keyOfStep(step - 1));
   }
   getDraftComments(): string {
-    // the approver's comments that were saved as a draft
     return this.stDraftComments;
   }
 
   getAttachmentRows(): AttachmentRow[] {
-    // the attached files
     return this.iAttInfo.GetAttInfo();
   }
 
   getAdditionalFieldDefinitions(): CConfig {
-    // definitions of the fields that the scheme adds to the request
     return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
   }
   getFieldDefinitionsOfPendingStep(): CConfig {
-    // definitions of the fields that the scheme adds to the pending approval step
     return this.getPendingStepTree("Step Fields").ObtainSubkeyIfExist("Additional Fields");
   }
 

@@ -86,8 +86,8 @@ const actions = {
   SaveRequest: () => panel.SaveRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),
   remove: () => panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest),
-  OnApproveWfe: () => panel.submitDecision(),
-  OnSaveWfeApproveInfo: () => panel.saveDecisionDraft(),
+  submitDecision: () => panel.submitDecision(),
+  saveDecisionDraft: () => panel.saveDecisionDraft(),
 };
 
 it.each([
@@ -100,16 +100,16 @@ it.each([
   ["OnSubmitBtn", "submit", "cancel", [submitted, "Dali", ""]],
   ["OnSubmitBtn", "remove", "ok", undefined, [preparing, "Lhasa", ""]],
   ["remove", "submit", "cancel", [submitted, "Dali", ""]],
-  ["OnApproveWfe", "save a decision", "ok", [approved, "Xi'an", ""], "the lists"],
-  ["OnApproveWfe", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
-  ["OnApproveWfe", "decide", "cancel", [approved, "Xi'an", ""]],
-  ["OnSaveWfeApproveInfo", "save a decision", "ok", [submitted, "Xi'an", "by air"], "the lists"],
-  ["OnSaveWfeApproveInfo", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
-  ["OnSaveWfeApproveInfo", "decide", "cancel", [approved, "Xi'an", ""]],
+  ["submitDecision", "save a decision", "ok", [approved, "Xi'an", ""], "the lists"],
+  ["submitDecision", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
+  ["submitDecision", "decide", "cancel", [approved, "Xi'an", ""]],
+  ["saveDecisionDraft", "save a decision", "ok", [submitted, "Xi'an", "by air"], "the lists"],
+  ["saveDecisionDraft", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
+  ["saveDecisionDraft", "decide", "cancel", [approved, "Xi'an", ""]],
 ] as const)(
   "%s after somebody else was faster to %s: %s",
   async (action, change, answer, left, seen = left as never) => {
-    const isApproval = action.includes("Approve");
+    const isApproval = action.includes("Decision");
     await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
     if (isApproval) Object.assign(panel.shownRequest.state, { comments: "by air", decision: 0 });
     else (panel.findField("Trip_To") as Field).input("Lhasa");

@@ -50,14 +50,14 @@ export class CWorkFlowPanel implements ViewPanel {
   readonly schemeChoices: { schemes?: readonly ChoiceRow[] } = {};
   readonly workflowController: CWorkflowCtl;
 
-  constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
-    this.workflowController = ctlWorkFlow;
+  constructor(controller: CWorkflowCtl, lists = new RequestLists()) {
+    this.workflowController = controller;
     this.requestLists = lists;
     this.openRequests = new OpenRequests(this);
     this.openRequests.unopenedRequests.push(
       ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
     );
-    void ctlWorkFlow.requestTypesLoadPromise.then(() => lists.updateDisplayTexts());
+    void controller.requestTypesLoadPromise.then(() => lists.updateDisplayTexts());
   }
 
   // ---- the request on the screen ----
@@ -98,7 +98,6 @@ export class CWorkFlowPanel implements ViewPanel {
   }
 
   openOrCreateRequest(id = "", options: OpenRequestOptions = {}): Promise<void> {
-    // opens the request, or without an id a new one
     return runCancellable((isLatest) => this.loadAndOpenRequest(id, options, isLatest));
   }
 
@@ -146,15 +145,12 @@ export class CWorkFlowPanel implements ViewPanel {
   // ---- pages of the request ----
 
   showFormTab(): void {
-    // shows the tab with the request's form
     this.shownRequest.state.tab = "info";
   }
   showApprovalsTab(): void {
-    // shows the tab with the approvals
     this.shownRequest.state.tab = "approvals";
   }
   showCommentsTab(): void {
-    // shows the tab with the comments
     this.shownRequest.state.tab = "diz";
     this.loadDiscussion(this.shownRequest);
   }
@@ -173,7 +169,6 @@ export class CWorkFlowPanel implements ViewPanel {
     await this.discussEditor.refresh(read);
   }
   showDecisionPage(): void {
-    // shows the page for the approver's decision
     this.openRequests.showDecisionPage(this.shownRequest);
   }
 
@@ -190,15 +185,12 @@ export class CWorkFlowPanel implements ViewPanel {
     if (await confirmRemoval(shownRequest)) await this.openRequests.runActionAndClose(shownRequest, removeRequest);
   }
   createSuccessorRequest(): Promise<void> {
-    // makes a new request from this rejected or revoked one
     return this.openRequests.runActionAndClose(this.shownRequest, createSuccessor);
   }
   submitDecision(): Promise<void> {
-    // sends the approver's decision
     return this.openRequests.runActionAndClose(this.shownRequest, submitDecision);
   }
   saveDecisionDraft(): Promise<void> {
-    // saves the approver's form and comments as a draft
     return this.openRequests.runActionAndClose(this.shownRequest, saveDecision);
   }
 
@@ -214,18 +206,16 @@ export class CWorkFlowPanel implements ViewPanel {
     this.openRequests.goBack();
   }
   closeShownRequest(): void {
-    // closes the request on the screen. Does nothing if a type's hook calls it for a request that isn't on the screen any more
+    // a type's hook may call it for a request that isn't on the screen any more
     if (this.shownRequest !== this.openRequests.state.shownRequest) return;
     cancelNavigation();
     this.openRequests.closeShownRequest();
   }
 
   refreshRequestLists(): Promise<void> {
-    // loads the lists of requests again
     return this.requestLists.refresh();
   }
   refreshAfterServerChange(): void {
-    // the server has reported a change
     this.requestLists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
   }
