@@ -1,5 +1,5 @@
 /** Synchronous requests, and helpers for requests that third-party code sends itself. */
-import { environment, GetXhrQueryString, serverUrl } from "../../app/address.ts";
+import { environment, makeCacheBustingQuery, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -8,7 +8,7 @@ import { bodyOf } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { relogin } from "../../net/session.ts";
 
-export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
+const isRequestIdle = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);
 
 interface RequestResult {
@@ -17,7 +17,7 @@ interface RequestResult {
   iReturnData: CConfig | string;
 }
 
-export function GetReqResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
+function readRequestResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
   const { status, responseText } = request;
   const result = { bReqIsOk: status === 200, stErrorId: request.getResponseHeader("X-HelpID") ?? "" };
   if (status === 401 && !bStayOnPage) screens.handleSessionEnd();
@@ -48,7 +48,7 @@ function sendSync(request: XMLHttpRequest, options: BlockingRequest): void {
   const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = options;
   const headers = new Headers({ "Content-Type": contentType, Accept: MIMETYPE.INI });
   for (const [name, value] of Object.entries(iHeader)) headers.set(name, value);
-  request.open(method, serverUrl(url) + GetXhrQueryString(), false);
+  request.open(method, serverUrl(url) + makeCacheBustingQuery(), false);
   headers.forEach((value, name) => {
     request.setRequestHeader(name, value);
   });
@@ -71,16 +71,15 @@ function requestSync(options: BlockingRequest, request: XMLHttpRequest): Request
   }
   const { status } = request;
   if (status === 410) reportRefusedHost();
-  const result = GetReqResult(request, options.bLoginInvoke);
-  const isReported = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
-  return isReported ? makeFailure() : result;
+  const result = readRequestResult(request, options.bLoginInvoke);
+  const isHandledFailure = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
+  return isHandledFailure ? makeFailure() : result;
 }
 
-export function SynAjax(options: BlockingRequest): RequestResult {
-  // blocks the page until the response has arrived
+function sendBlockingRequest(options: BlockingRequest): RequestResult {
   const { xhr = new XMLHttpRequest() } = options;
   // another tab may have logged in somebody else
-  if (!IsXhrReady(xhr) || !isOwnSession()) return makeFailure();
+  if (!isRequestIdle(xhr) || !isOwnSession()) return makeFailure();
   try {
     return requestSync(options, xhr);
   } catch (error) {
@@ -89,13 +88,20 @@ export function SynAjax(options: BlockingRequest): RequestResult {
 }
 
 /** Only the phone app has a saved login. In a browser neither callback is called. */
-export async function RetryAutoLogin(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
-  // logs in again with the phone app's saved login
+async function logInAgain(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
   if (!environment.isNative) return;
   (await relogin()) ? options.fnSuccess?.() : options.fnFailure?.();
 }
 
-export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (environment.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.handleSessionEnd });
+async function logInAgainOrEndSession({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
+  if (environment.isNative) await logInAgain({ fnSuccess, fnFailure: screens.handleSessionEnd });
   else screens.handleSessionEnd();
 }
+
+export {
+  isRequestIdle as IsXhrReady,
+  logInAgain as RetryAutoLogin,
+  logInAgainOrEndSession as Process401RetryIfNeed,
+  readRequestResult as GetReqResult,
+  sendBlockingRequest as SynAjax,
+};

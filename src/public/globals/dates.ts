@@ -1,4 +1,4 @@
-/** Date functions for third-party code. */
+/** Date functions for third-party code, which knows them by the names at the end of this file. */
 
 import {
   clockOf,
@@ -16,8 +16,8 @@ import {
 } from "../../core/date-time.ts";
 import { AssignLength } from "../../core/numbers.ts";
 
-export const nOneHourMs = 3600000000; // in microseconds, not in milliseconds
-export const nOneMinMs = 60000000; // in microseconds, not in milliseconds
+const microsecondsPerHour = 3600000000;
+const microsecondsPerMinute = 60000000;
 
 const toTwoDigits = (value: number): string => AssignLength(value, 2);
 
@@ -26,20 +26,17 @@ function parseThreeNumbers(text: string, separator: string): [number, number, nu
   return parts.length === 3 && (parts.map((part) => Number.parseInt(part, 10)) as [number, number, number]);
 }
 
-export function AnalysisYMD(text: string, separator = "-"): { nYear: number; nMonth: number; nDay: number } | false {
-  const parts = parseThreeNumbers(text, separator);
-  return parts && { nYear: parts[0], nMonth: parts[1] - 1, nDay: parts[2] };
+function parseDateParts(text: string, separator = "-"): { nYear: number; nMonth: number; nDay: number } | false {
+  const numbers = parseThreeNumbers(text, separator);
+  return numbers && { nYear: numbers[0], nMonth: numbers[1] - 1, nDay: numbers[2] };
 }
 
-export function SplitDateStrForDatePickerUse(
-  text: string,
-  separator = "-",
-): { year: number; month: number; day: number } | false {
-  const parts = parseThreeNumbers(text, separator);
-  return parts && { year: parts[0], month: parts[1], day: parts[2] };
+function parsePickerDate(text: string, separator = "-"): { year: number; month: number; day: number } | false {
+  const numbers = parseThreeNumbers(text, separator);
+  return numbers && { year: numbers[0], month: numbers[1], day: numbers[2] };
 }
 
-export function AnalysisHMS(text: string, separator = ":") {
+function parseTimeParts(text: string, separator = ":") {
   const [hour = "0", minute = "0", seconds = "0"] = text.split(separator);
   const [second = "0", fraction = "0"] = seconds.split(".");
   return {
@@ -50,11 +47,11 @@ export function AnalysisHMS(text: string, separator = ":") {
   };
 }
 
-export function GetMicroSecondByHM(text?: string | null, separator = ":"): Microseconds {
-  const parts = (text ?? "").split(separator).map((part) => Number.parseInt(part, 10));
-  return parts.length !== 2 || parts.some(Number.isNaN)
+function convertClockToMicroseconds(text?: string | null, separator = ":"): Microseconds {
+  const hourAndMinute = (text ?? "").split(separator).map((part) => Number.parseInt(part, 10));
+  return hourAndMinute.length !== 2 || hourAndMinute.some(Number.isNaN)
     ? NOT_VALID_Number
-    : parts[0]! * nOneHourMs + parts[1]! * nOneMinMs;
+    : hourAndMinute[0]! * microsecondsPerHour + hourAndMinute[1]! * microsecondsPerMinute;
 }
 
 interface TimeListOptions {
@@ -69,8 +66,7 @@ const addFirstAndLast = ({ gFirstItem, gLastItem }: TimeListOptions, rows: strin
   ...(gLastItem ? [gLastItem] : []),
 ];
 
-export function GetTimeHourAndMinute(options: TimeListOptions & { bNeedSetInterval?: boolean } = {}): string[][] {
-  // times of a day, for a picker
+function listTimesOfDay(options: TimeListOptions & { bNeedSetInterval?: boolean } = {}): string[][] {
   const interval = (options.bNeedSetInterval && options.nInterval) || 30;
   return addFirstAndLast(
     options,
@@ -85,8 +81,7 @@ interface TimeSlotOptions extends TimeListOptions {
   bInclude24?: boolean;
 }
 
-export function GetTimeSlot(options: TimeSlotOptions = {}): string[][] {
-  // times of a day, for a picker
+function listTimeSlots(options: TimeSlotOptions = {}): string[][] {
   const { nInterval = 15, nMaxHour = 24, nRepeatTime = 1, bWithSecond = true, bInclude24 = false } = options;
   const times = timesOfDay(nMaxHour, nInterval).map((time) => (bWithSecond ? `${time}:00` : time));
   if (bInclude24) times.push("24:00");
@@ -96,66 +91,86 @@ export function GetTimeSlot(options: TimeSlotOptions = {}): string[][] {
   );
 }
 
-export const GetNow = (): number => globalThis.performance?.now() ?? Date.now(); // in milliseconds
+const getElapsedMs = (): number => globalThis.performance?.now() ?? Date.now();
 
-export function GetHMByMinutes(minutes: number | string | null | undefined, bEndOfDay = false): string {
+function formatMinutesAsClock(minutes: number | string | null | undefined, bEndOfDay = false): string {
   if (minutes === "" || minutes === null || minutes === undefined) return "";
   return Number(minutes) === 0 && bEndOfDay ? "24:00" : clockOf(Number(minutes));
 }
 
-export const CheckTimeFormat = (text: string, fields: number): boolean =>
-  text.split(":").length === fields && text.split(":").every((field) => /^\d+$/.test(field));
+const isTimeText = (text: string, fieldCount: number): boolean =>
+  text.split(":").length === fieldCount && text.split(":").every((field) => /^\d+$/.test(field));
 
-export const GetTimeSeg = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
+const listQuarterHours = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
 
-export function GetTimeByMicroSecond(microseconds: number, mode?: "H" | "M"): string {
+function formatMicroseconds(microseconds: number, mode?: "H" | "M"): string {
   const seconds = Math.floor(microseconds / 1000000);
   if (mode === "H")
     return `${toTwoDigits(Math.floor(seconds / 3600))}:${toTwoDigits(Math.floor(seconds / 60) % 60)}:${toTwoDigits(seconds % 60)}`;
   return mode === "M" ? `${toTwoDigits(Math.floor(seconds / 60))}:${toTwoDigits(seconds % 60)}` : "00:00:00";
 }
 
-export const ParseMS2TS = (microseconds: string): string => GetTimeByMicroSecond(Number(microseconds) || 0, "H");
+const formatMicrosecondsAsClock = (microseconds: string): string => formatMicroseconds(Number(microseconds) || 0, "H");
 
-export function GetDateTimeByUTCMSecond(microseconds: string | number): string {
+function formatTimeWithUtcOffset(microseconds: string | number): string {
   const milliseconds = millisecondsOf(microseconds);
   if (milliseconds === null) return "";
   const date = new Date(milliseconds);
   const utcOffsetHours = -date.getTimezoneOffset() / 60;
-  const fraction = String(date.getMilliseconds()).padStart(3, "0");
-  return `${FormatTime(date)}.${fraction} UTC${utcOffsetHours < 0 ? "" : "+"}${utcOffsetHours}`;
+  const millisecondDigits = String(date.getMilliseconds()).padStart(3, "0");
+  return `${FormatTime(date)}.${millisecondDigits} UTC${utcOffsetHours < 0 ? "" : "+"}${utcOffsetHours}`;
 }
 
-export function GetDifferDate(date: Date, days: number, separator = "-"): string {
-  // adds days
-  const newDate = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
-  return FormatTime(newDate, TimeFormat.YMD).replaceAll("-", () => separator);
+function formatDateAfterDays(date: Date, days: number, separator = "-"): string {
+  const shiftedDate = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
+  return FormatTime(shiftedDate, TimeFormat.YMD).replaceAll("-", () => separator);
 }
 
-export function GetBeforeMonth(text: string): string {
-  // the same day one month earlier
-  const [year, month, day] = text.split("-").map(Number) as [number, number, number];
+function subtractOneMonth(dateText: string): string {
+  const [year, month, day] = dateText.split("-").map(Number) as [number, number, number];
   const [newYear, newMonth] = month === 1 ? [year - 1, 12] : [year, month - 1];
   return `${newYear}-${toTwoDigits(newMonth)}-${toTwoDigits(Math.min(day, GetDaysOfMonth(newMonth, newYear)))}`;
 }
 
-export const GetDayByCompareDate = (a: string, b: string): number =>
-  // number of days between the two
+const countDaysBetween = (a: string, b: string): number =>
   Math.abs(Math.round((GetUTCSecond(a) - GetUTCSecond(b)) / nOneDayMs));
 
-export function AddDateDay(date: Date, days: number): Date;
-export function AddDateDay(date: Date, days: number, bAsText: true): string;
-export function AddDateDay(date: Date, days: number, bAsText = false): Date | string {
+function addDays(date: Date, days: number): Date;
+function addDays(date: Date, days: number, bAsText: true): string;
+function addDays(date: Date, days: number, bAsText = false): Date | string {
   const newDate = new Date(date.getTime() + days * 86400000);
   return bAsText ? FormatUTCDate(newDate) : newDate;
 }
 
-export function GetAge(birthday: string | number): number {
+function calculateAge(birthday: string | number): number {
   // a time before 1970 is a negative number, so its minus isn't a separator
-  const isDay = /^\d+-/.test(String(birthday));
-  const text = ReadDate(isDay ? GetUTCSecond(String(birthday)) : birthday);
-  if (text === "") return 0;
+  const isDateText = /^\d+-/.test(String(birthday));
+  const birthdayText = ReadDate(isDateText ? GetUTCSecond(String(birthday)) : birthday);
+  if (birthdayText === "") return 0;
   const today = FormatUTCDate(new Date());
-  const years = Number.parseInt(today, 10) - Number.parseInt(text, 10);
-  return Math.max(0, today.slice(-5) < text.slice(-5) ? years - 1 : years);
+  const years = Number.parseInt(today, 10) - Number.parseInt(birthdayText, 10);
+  return Math.max(0, today.slice(-5) < birthdayText.slice(-5) ? years - 1 : years);
 }
+
+export {
+  addDays as AddDateDay,
+  calculateAge as GetAge,
+  convertClockToMicroseconds as GetMicroSecondByHM,
+  countDaysBetween as GetDayByCompareDate,
+  formatDateAfterDays as GetDifferDate,
+  formatMicroseconds as GetTimeByMicroSecond,
+  formatMicrosecondsAsClock as ParseMS2TS,
+  formatMinutesAsClock as GetHMByMinutes,
+  formatTimeWithUtcOffset as GetDateTimeByUTCMSecond,
+  getElapsedMs as GetNow,
+  isTimeText as CheckTimeFormat,
+  listQuarterHours as GetTimeSeg,
+  listTimeSlots as GetTimeSlot,
+  listTimesOfDay as GetTimeHourAndMinute,
+  microsecondsPerHour as nOneHourMs,
+  microsecondsPerMinute as nOneMinMs,
+  parseDateParts as AnalysisYMD,
+  parsePickerDate as SplitDateStrForDatePickerUse,
+  parseTimeParts as AnalysisHMS,
+  subtractOneMonth as GetBeforeMonth,
+};

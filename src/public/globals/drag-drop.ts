@@ -36,12 +36,14 @@ function sendMatchingMouseEvent(event: TouchEvent): void {
 
 const touchEventTypes = ["touchstart", "touchmove", "touchend", "touchcancel"] as const;
 
-export function InstallDragDropEmulator(): void {
+function startDragEmulation(): void {
   if (!IsMobileRuntime()) return;
   for (const type of touchEventTypes)
     document.addEventListener(type, sendMatchingMouseEvent, { capture: true, passive: false });
 }
 
-export function UninstallDragDropEmulator(): void {
+function stopDragEmulation(): void {
   for (const type of touchEventTypes) document.removeEventListener(type, sendMatchingMouseEvent, true);
 }
+
+export { startDragEmulation as InstallDragDropEmulator, stopDragEmulation as UninstallDragDropEmulator };

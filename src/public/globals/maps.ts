@@ -6,20 +6,28 @@ import type { MapPoint } from "../../device/map/map-point.ts";
 import { findAddress } from "../../device/map/places.ts";
 
 /** Calls `fnCb` when the map has stopped moving. */
-export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
+function fitMapToPoints(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
   if (!options.iMap || !options.giViewportPoints?.length) return;
   options.iMap.fitPoints(options.giViewportPoints);
   if (options.fnCb) setTimeout(options.fnCb, 500);
 }
 
-export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
+const centerMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
 
-export const AddCircleToMap = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
+const addCircle = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
   options.iMap.addCircle(options.iPoint, options.nPunchRange);
 
-export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
+const addMarker = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
 
-export async function OpenInfoWindowOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
+async function showAddressOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
   const text = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
   if (!options.iMap.isClosed) options.iMap.showInfo(options.iPoint, lpk("Address:"), text);
 }
+
+export {
+  addCircle as AddCircleToMap,
+  addMarker as AddMarkerToMap,
+  centerMap as SetCenterAndZoomOnMap,
+  fitMapToPoints as SetViewportOnMap,
+  showAddressOnMap as OpenInfoWindowOnMap,
+};

@@ -5,7 +5,7 @@ import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
-import { StartHookMouseDown, StopHookMouseDown } from "./pointer-hooks.ts";
+import { StartHookMouseDown as addPressListener, StopHookMouseDown as removePressListener } from "./pointer-hooks.ts";
 
 interface LabelStyle {
   className?: string;
@@ -31,12 +31,12 @@ function measureText(text: string, { className = "", fontSize = "", fontFamily =
   return size;
 }
 
-export const GetLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
+const measureLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
   texts ? Math.max(style.nMiniWidth ?? 50, ...texts.map((text) => measureText(text, style).width + 1)) : 150;
 
-export const GetStringHeight = (text: string): number => measureText(text).height + 1;
+const measureTextHeight = (text: string): number => measureText(text).height + 1;
 
-export const GetBtnWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measureText(text).width + 20));
+const measureButtonWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measureText(text).width + 20));
 
 interface KeyValue {
   key: string;
@@ -44,68 +44,65 @@ interface KeyValue {
 }
 
 /** Returns the HTML of a table of labels and values, with as many pairs in a row as fit. Empties `giKeyValue`. */
-export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
+function makeTableMarkup(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
   const { gstLabel, gstValue, giKeyValue } = options;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
   const style = { className: "calcTableTd" };
-  const [labelWidth, valueWidth] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];
+  const [labelWidth, valueWidth] = [measureLabelWidth(gstLabel, style), measureLabelWidth(gstValue, style)];
   const pairsInRow = Math.max(1, Math.floor((document.body.clientWidth - 30) / (labelWidth + valueWidth)));
-  const rows: string[] = [];
+  const rowsMarkup: string[] = [];
   while (giKeyValue.length > 0) {
     const cells = giKeyValue
       .splice(0, pairsInRow)
       .map(
         (pair) => `<td style="width:${labelWidth}px">${escapeHtml(pair.key)}</td><td>${escapeHtml(pair.value)}</td>`,
       );
-    rows.push(`<tr>${cells.join("")}</tr>`);
+    rowsMarkup.push(`<tr>${cells.join("")}</tr>`);
   }
-  return `<div><table class="tableCls">${rows.join("")}</table></div>`;
+  return `<div><table class="tableCls">${rowsMarkup.join("")}</table></div>`;
 }
 
-export function ArraySortWithTag(records: { nTag: number | string }[], bDescending = false): void {
+function sortByTag(records: { nTag: number | string }[], bDescending = false): void {
   const readTag = (record: { nTag: number | string }) => Number.parseInt(String(record.nTag), 10);
   records.sort((a, b) => (bDescending ? readTag(b) - readTag(a) : readTag(a) - readTag(b)));
 }
 
-export const GetTbarIconBtnHtml = ({ cls = "" } = {}): string =>
+const makeToolbarIconMarkup = ({ cls = "" } = {}): string =>
   `<i class="iconfont iconfont-tbar-item${cls && ` ${escapeHtml(cls)}`}"></i>`;
 
-export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
+const makeToolbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
   text: "&nbsp;",
   width: nWidth,
   bNotRemove,
 });
 
 /** Shortens a request's id to its last digits, which are enough to tell revisions apart. */
-export const FormatRevisionWfeId = (id: string): string =>
+const shortenRequestId = (id: string): string =>
   id === "" ? lpk("<None>") : id.length > 4 ? `...${id.slice(-4)}` : id;
 
-export function RegistClick(element: HTMLElement, run?: ((event: Event) => void) | null): void {
+function setTapHandler(element: HTMLElement, run?: ((event: Event) => void) | null): void {
   if (run) element[IsMobileRuntime() ? "ontouchstart" : "onclick"] = run;
 }
 
-export function StopPropagation(event: Event): void {
+function cancelEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
   event.stopImmediatePropagation();
 }
 
-export function OnMouseDownCb(run: (event: Event) => void): void {
-  // runs once, at the next touch on the page
+function runAtNextTouch(run: (event: Event) => void): void {
   const onNextTouch = (event: Event) => {
-    StopHookMouseDown(onNextTouch);
+    removePressListener(onNextTouch);
     run(event);
   };
-  StartHookMouseDown(onNextTouch);
+  addPressListener(onNextTouch);
 }
 
-export function HookPullDownReloadPage(): void {
-  // keeps the browser from reloading when the user pulls down
+function preventPullToReload(): void {
   if (!environment.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
 }
 
-export function ShowErrorEventObjSkip(detail: string): void {
-  // shows an error and goes to the start page
+function showErrorAndGoToStart(detail: string): void {
   screens.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
   screens.goTo("/");
 }
@@ -117,7 +114,7 @@ export interface DetachablePanel {
 
 const placeholders = new WeakMap<DetachablePanel, Comment>();
 
-export function DetachPanel(panel: DetachablePanel): void {
+function detachPanel(panel: DetachablePanel): void {
   if (!panel.element?.parentNode || panel.bIsDetach) return;
   const placeholder = placeholders.get(panel) ?? document.createComment("");
   placeholders.set(panel, placeholder);
@@ -125,7 +122,7 @@ export function DetachPanel(panel: DetachablePanel): void {
   panel.bIsDetach = true;
 }
 
-export function AttachPanel(panel: DetachablePanel): void {
+function attachPanel(panel: DetachablePanel): void {
   if (!panel.bIsDetach || !panel.element) return;
   placeholders.get(panel)?.replaceWith(panel.element);
   panel.bIsDetach = false;
@@ -135,10 +132,29 @@ export function AttachPanel(panel: DetachablePanel): void {
 export class CContainerStatus extends ViewStatus {
   override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
     const isShown = super.ChangeStatusToCompleted();
-    if (!isShown && panel) DetachPanel(panel);
+    if (!isShown && panel) detachPanel(panel);
     return isShown;
   }
 }
 
-export const ScrollPanelToTop = (panel?: DetachablePanel | null): void =>
+const scrollPanelToTop = (panel?: DetachablePanel | null): void =>
   panel?.element?.scrollTo({ top: 0, behavior: "smooth" });
+
+export {
+  attachPanel as AttachPanel,
+  cancelEvent as StopPropagation,
+  detachPanel as DetachPanel,
+  makeTableMarkup as GetListItemTpl,
+  makeToolbarIconMarkup as GetTbarIconBtnHtml,
+  makeToolbarSpacer as GetTbarSpacer,
+  measureButtonWidth as GetBtnWidth,
+  measureLabelWidth as GetLabelWidth,
+  measureTextHeight as GetStringHeight,
+  preventPullToReload as HookPullDownReloadPage,
+  runAtNextTouch as OnMouseDownCb,
+  scrollPanelToTop as ScrollPanelToTop,
+  setTapHandler as RegistClick,
+  shortenRequestId as FormatRevisionWfeId,
+  showErrorAndGoToStart as ShowErrorEventObjSkip,
+  sortByTag as ArraySortWithTag,
+};

@@ -65,11 +65,12 @@ export const NewXhr = (): XMLHttpRequest => new XMLHttpRequest();
 
 export const RemoveCss = (url: string): void => document.getElementById(url)?.remove();
 
-export function LoadPlgHelpLpkInfo(path: string): CLangPack {
-  // loads a language pack and blocks the page meanwhile
+function loadLanguagePackSync(path: string): CLangPack {
   try {
     return new CLangPack(path === "" ? {} : (ParseJson(readFileSync(versionedFileUrl(path))) as LangPackTable));
   } catch {
     return new CLangPack();
   }
 }
+
+export { loadLanguagePackSync as LoadPlgHelpLpkInfo };

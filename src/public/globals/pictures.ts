@@ -6,14 +6,14 @@ export function fitSize(width: number, height: number, maxWidth: number, maxHeig
   return [width / scale, height / scale];
 }
 
-export function LoadImage(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {
+function loadPicture(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {
   if (address === "") return;
   const picture = new Image();
   picture.onload = () => fn.call(scope, picture);
   picture.src = address;
 }
 
-export function AdjustImgSize(options: {
+function fitPictureToScreen(options: {
   domImg: HTMLImageElement;
   nMaxWidth?: number;
   nMaxHeight?: number;
@@ -22,7 +22,7 @@ export function AdjustImgSize(options: {
 }): void {
   const { clientWidth, clientHeight } = document.body;
   const { domImg, nMaxWidth = clientWidth, nMaxHeight = clientHeight, bCustCenter, fnCb } = options;
-  LoadImage(domImg.src, ({ naturalWidth, naturalHeight }) => {
+  loadPicture(domImg.src, ({ naturalWidth, naturalHeight }) => {
     const [width, height] = fitSize(naturalWidth, naturalHeight, nMaxWidth, nMaxHeight);
     Object.assign(domImg.style, { width: `${width}px`, height: `${height}px` });
     if (bCustCenter) {
@@ -40,15 +40,13 @@ function setQuarterTurns(picture: HTMLElement, turns: number): void {
   picture.style.transform = turns ? `rotate(${turns * 90}deg)` : "";
 }
 
-export const GetImgRotateStatus = quarterTurnsOf;
-
-export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
+const rotatePicture = (picture: HTMLElement, bLeft = false): void =>
   setQuarterTurns(picture, (quarterTurnsOf(picture) + (bLeft ? 3 : 1)) % 4);
 
-export const ClearImgRotate = (picture: HTMLElement): void => setQuarterTurns(picture, 0);
+const resetRotation = (picture: HTMLElement): void => setQuarterTurns(picture, 0);
 
 /** Lets the user move a picture with one finger, scale it with two, and hide it with a tap. */
-export function RegistZoomImg(picture: HTMLElement): void {
+function enableFingerZoom(picture: HTMLElement): void {
   const fingerEvents = new Map<number, PointerEvent>();
   const measureFingerDistance = ([a, b] = [...fingerEvents.values()]) =>
     a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0;
@@ -79,7 +77,17 @@ export function RegistZoomImg(picture: HTMLElement): void {
     picture.addEventListener(type, onFingerUp);
 }
 
-export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {
+function setScaledBackground(url: string, element: HTMLElement = document.body): void {
   if (url === "") return;
   Object.assign(element.style, { backgroundImage: `url(${JSON.stringify(url)})`, backgroundSize: "100% 100%" });
 }
+
+export {
+  enableFingerZoom as RegistZoomImg,
+  fitPictureToScreen as AdjustImgSize,
+  loadPicture as LoadImage,
+  quarterTurnsOf as GetImgRotateStatus,
+  resetRotation as ClearImgRotate,
+  rotatePicture as ImgRotate,
+  setScaledBackground as SetScaledBackground,
+};

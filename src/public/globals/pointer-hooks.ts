@@ -8,9 +8,12 @@ const makeListenerFunctions = (touch: string, mouse: string) => {
     remove: (run: (event: Event) => void): void => document.removeEventListener(getEventName(), run, true),
   };
 };
-const pressListeners = makeListenerFunctions("touchstart", "mousedown");
-const releaseListeners = makeListenerFunctions("touchend", "mouseup");
-export const StartHookMouseDown = pressListeners.add;
-export const StopHookMouseDown = pressListeners.remove;
-export const StartHookMouseUp = releaseListeners.add;
-export const StopHookMouseUp = releaseListeners.remove;
+const { add: addPressListener, remove: removePressListener } = makeListenerFunctions("touchstart", "mousedown");
+const { add: addReleaseListener, remove: removeReleaseListener } = makeListenerFunctions("touchend", "mouseup");
+
+export {
+  addPressListener as StartHookMouseDown,
+  addReleaseListener as StartHookMouseUp,
+  removePressListener as StopHookMouseDown,
+  removeReleaseListener as StopHookMouseUp,
+};

@@ -3,8 +3,8 @@ import type { CConfig } from "../../core/config.ts";
 import { linkRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 
-interface PrecursorField {
-  stPrecursorId?: string;
+interface PrecursorOptions {
+  stPrecursorId?: string; // name of the form's field in which users choose the precursor
 }
 
 const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefined => {
@@ -13,8 +13,7 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
 };
 
 /** For "OnSave" and "OnSubmit". */
-export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorField) {
-  // links the chosen precursor before the request is saved
+function makePrecursorLinker({ stPrecursorId }: PrecursorOptions) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
@@ -24,20 +23,28 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorField) {
   };
 }
 
-type PresetArguments = [panel: CWorkFlowPanel, name: string, id: string];
+type PrecursorArguments = [panel: CWorkFlowPanel, name: string, id: string];
 
 /** Chooses a precursor. Third-party forms pass the panel as the first argument, or call the function on the panel. */
-export function SetWfePrecursorFromModel(this: unknown, ...args: PresetArguments | [name: string, id: string]): void {
-  const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as PresetArguments;
+function choosePrecursor(this: unknown, ...args: PrecursorArguments | [name: string, id: string]): void {
+  const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as PrecursorArguments;
   pickerOf(panel, name)?.preset(id);
 }
 
 /** For "Renew from this": links the new request to the renewed one, or to `stPrecursor`. */
-export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: PrecursorField & { stPrecursor?: string }) {
+function makePrecursorChooser({ stPrecursorId, stPrecursor }: PrecursorOptions & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
-    SetWfePrecursorFromModel(this, stPrecursorId, stPrecursor || nModelWfeId);
+    choosePrecursor(this, stPrecursorId, stPrecursor || nModelWfeId);
   };
 }
 
-export const MakeSurePrecursorOneRecord = (): boolean => false; // not needed: the pickers find every precursor
+/** Third-party code calls this before it searches a precursor. That isn't needed: the pickers find each one. */
+const returnFalse = (): boolean => false;
+
+export {
+  choosePrecursor as SetWfePrecursorFromModel,
+  makePrecursorChooser as GetCreateFromModelCb,
+  makePrecursorLinker as GetSaveOrSubmitCb,
+  returnFalse as MakeSurePrecursorOneRecord,
+};

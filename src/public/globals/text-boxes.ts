@@ -11,20 +11,18 @@ import {
   type TextBox,
 } from "../../ui/text-edit.ts";
 
-export const GetStartPos = (box: TextBox): number => box.selectionStart;
+const getSelectionStart = (box: TextBox): number => box.selectionStart;
 
-export const GetCursorPosition = GetStartPos;
+const getSelectionEnd = (box: TextBox): number => box.selectionEnd;
 
-export const GetEndPos = (box: TextBox): number => box.selectionEnd;
-
-export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
+const readStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
   txt && stAtt ? getComputedStyle(txt)[stAtt as keyof CSSStyleDeclaration] : {};
 
-export const IsSingleLineExistSelectText = (options: { txt: TextBox }): boolean =>
+const isSelectionInOneLine = (options: { txt: TextBox }): boolean =>
   IsExistSelectText(options) && !IsMultiLineExistSelectText(options);
 
 /** Estimates the caret's position: wide characters count as one font size, others as half of it. */
-export function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {
+function estimateCursorPlace(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {
   left: number;
   top: number;
 } {
@@ -46,11 +44,11 @@ export function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeigh
   };
 }
 
-export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
+const isCursorAtLineEnd = ({ txt }: { txt: TextBox }): boolean =>
   txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
 
 /** Works for a text field, and for an editable element if nothing is selected. */
-export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
+function moveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   if ("setSelectionRange" in box) {
     SelectText(box, box.value.length, box.value.length);
     return;
@@ -61,11 +59,11 @@ export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   selection.collapseToEnd();
 }
 
-export function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
+function insertText(box: TextBox, text: string, position = box.selectionStart): void {
   box.value = box.value.slice(0, position) + text + box.value.slice(position);
 }
 
-export function InsertStrBySelectText(pair: MarkupOptions): void {
+function wrapSelection(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
   const { selectionStart: start, selectionEnd: end } = txt;
   const text = stBeforeStr + GetSelectText(txt) + stEndStr;
@@ -74,7 +72,7 @@ export function InsertStrBySelectText(pair: MarkupOptions): void {
 }
 
 /** Calls `TextAreaAutoHeight` as soon as the text areas are visible. */
-export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
+function fitHeightWhenVisible(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
   for (const box of [boxes].flat()) {
     const observer = new ResizeObserver(() => {
       if (box.offsetHeight === 0) return;
@@ -84,3 +82,17 @@ export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAr
     observer.observe(box);
   }
 }
+
+export {
+  estimateCursorPlace as GetCursorLeftTop,
+  fitHeightWhenVisible as RegistTextAreaAutoHeight,
+  getSelectionEnd as GetEndPos,
+  getSelectionStart as GetStartPos,
+  getSelectionStart as GetCursorPosition,
+  insertText as InsertStr,
+  isCursorAtLineEnd as CursorIsLineEnd,
+  isSelectionInOneLine as IsSingleLineExistSelectText,
+  moveCursorToEnd as MoveCursorToEnd,
+  readStyle as GetStyle,
+  wrapSelection as InsertStrBySelectText,
+};

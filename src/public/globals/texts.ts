@@ -1,25 +1,25 @@
-/** Functions for texts and lists, for third-party code. */
+/** Functions for texts and lists, for third-party code, which knows them by the names at the end. */
 import { escapeHtml, IsEmpty } from "../../core/text.ts";
 
-export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
+const isArray = (value: unknown): value is unknown[] => Array.isArray(value);
 
-export const GetDensityArray = <T>(list: readonly (T | null | undefined)[]): T[] =>
+const removeNullAndUndefined = <T>(list: readonly (T | null | undefined)[]): T[] =>
   list.filter((member) => member !== undefined && member !== null);
 
-export const GetNoneEmptyArray = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
+const removeEmptyMembers = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
 
-export const AllIsChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
+const isAllChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
 
-export const GetClassName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
+const getBuiltInTypeName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
 
-export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
+const isLastMember = (list: readonly unknown[], value: unknown): boolean =>
   list.length > 0 && list[list.length - 1] === value;
 
-export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
+function encodeHtml(text: string, { bUseRegExp = false } = {}): string {
   return bUseRegExp ? escapeHtml(text).replaceAll(" ", "&nbsp;") : escapeHtml(text);
 }
 
-export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {
+function findTextBetween(text: string, prefix = "", terminator?: string): string {
   const start = text === "" ? -1 : text.indexOf(prefix);
   if (start < 0) return "";
   const textBehindPrefix = text.slice(start + prefix.length);
@@ -27,6 +27,19 @@ export function RetriveHeaderVarible(text: string, prefix = "", terminator?: str
   return end < 0 ? textBehindPrefix : textBehindPrefix.slice(0, end);
 }
 
-export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff); // swaps the bytes
+const swapTwoBytes = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
 
-export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16); // reverses the bytes
+const reverseFourBytes = (value: number): number => (swapTwoBytes(value) << 16) | swapTwoBytes(value >>> 16);
+
+export {
+  encodeHtml as HtmlEncode,
+  findTextBetween as RetriveHeaderVarible,
+  getBuiltInTypeName as GetClassName,
+  isAllChinese as AllIsChinese,
+  isArray as IsArray,
+  isLastMember as ExistsLast,
+  removeEmptyMembers as GetNoneEmptyArray,
+  removeNullAndUndefined as GetDensityArray,
+  reverseFourBytes as Swap32,
+  swapTwoBytes as Swap16,
+};

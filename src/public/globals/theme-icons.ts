@@ -3,16 +3,18 @@ import { modelsOrNull } from "../../app/models.ts";
 
 let iconSet = ""; // "gen1" or "gen2"
 
-export const SetThemeIconPath = (newIconSet: string): void => {
+const setIconSet = (newIconSet: string): void => {
   iconSet = newIconSet;
 };
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
-export function GetThemeIconGen(): string {
-  const browserMgr = modelsOrNull()?.GetBrowserMgr();
-  if (iconSet === "" && browserMgr) {
-    const theme = browserMgr.GetCustString("Mobile", "theme");
+function getIconSetName(): string {
+  const settingsMgr = modelsOrNull()?.GetBrowserMgr();
+  if (iconSet === "" && settingsMgr) {
+    const theme = settingsMgr.GetCustString("Mobile", "theme");
     iconSet = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
   }
   return iconSet;
 }
+
+export { getIconSetName as GetThemeIconGen, setIconSet as SetThemeIconPath };

@@ -1,25 +1,24 @@
-/** Small functions for texts, lists and dates, for third-party code. */
+/** Small functions for texts, lists and dates, for third-party code, which knows them by the names at the end. */
 import { AssignLength } from "../../core/numbers.ts";
 
 /** A string is used as a regular expression. */
-export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
+function replaceMatches(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
   const expression = typeof pattern === "string" ? new RegExp(pattern, bIgnoreCase ? "gim" : "gm") : pattern;
   return text.replace(expression, replacement);
 }
 
 /** Compares numbers and strings by value: 5 is equal to "5". */
-export const IndexOf = (list: readonly unknown[], value: unknown): number =>
+const indexOfEqualValue = (list: readonly unknown[], value: unknown): number =>
   // biome-ignore lint/suspicious/noDoubleEquals: ids come as numbers and as texts
   list.findIndex((member) => member == value);
 
-export const AppointJoin = (list: readonly unknown[], first: number, last: number, separator = ""): string =>
+const joinRange = (list: readonly unknown[], first: number, last: number, separator = ""): string =>
   list.slice(first, last + 1).join(separator);
 
-export const reverse = (text: string): string => Array.from(text).reverse().join("");
+const reverseText = (text: string): string => Array.from(text).reverse().join("");
 
-export function SpliceById(rows: unknown[][], id: unknown, column = 0): void {
-  // removes the row with this id
-  const index = IndexOf(
+function removeRowById(rows: unknown[][], id: unknown, column = 0): void {
+  const index = indexOfEqualValue(
     rows.map((row) => row[column]),
     id,
   );
@@ -29,7 +28,7 @@ export function SpliceById(rows: unknown[][], id: unknown, column = 0): void {
 const weekDays = ["日", "一", "二", "三", "四", "五", "六"];
 
 /** Writes a date by a pattern of the letters y M d H h m s q S E. */
-export function Format(date: Date, pattern: string): string {
+function formatDate(date: Date, pattern: string): string {
   const parts: Record<string, number | string> = {
     M: date.getMonth() + 1,
     d: date.getDate(),
@@ -49,9 +48,18 @@ export function Format(date: Date, pattern: string): string {
 }
 
 /** Appends the excess members of the longer list alternately to both, beginning with `first`. */
-export function AvgMaxArr(first: unknown[], second: unknown[]): void {
-  // makes both lists equally long
+function balanceLengths(first: unknown[], second: unknown[]): void {
   const shorterLength = Math.min(first.length, second.length);
   const excessMembers = [...first.splice(shorterLength), ...second.splice(shorterLength)];
   for (const [index, member] of excessMembers.entries()) (index % 2 === 0 ? first : second).push(member);
 }
+
+export {
+  balanceLengths as AvgMaxArr,
+  formatDate as Format,
+  indexOfEqualValue as IndexOf,
+  joinRange as AppointJoin,
+  removeRowById as SpliceById,
+  replaceMatches as replaceAll,
+  reverseText as reverse,
+};
