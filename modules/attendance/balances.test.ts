@@ -14,9 +14,9 @@ describe("vacation balances", () => {
     practice.server.userId = userId;
     await models().GetAppMgr().GetSelfInfo();
     models().GetAppMgr().InitVRInfo();
-    await attendanceModel().BatchRetriveList();
+    await attendanceModel().loadTables();
     await models().GetUserMgr().GetUserById(1);
-    return attendanceModel().GetExtUserMgr().set(models().GetUserMgr().ExportCurrentUser());
+    return attendanceModel().getEmployeeAttendanceMgr().set(models().GetUserMgr().ExportCurrentUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {
@@ -40,7 +40,7 @@ describe("vacation balances", () => {
   });
 
   it("may be negative, are sorted by type, and aren't saved with the employee's record", async () => {
-    await attendanceModel().BatchRetriveList();
+    await attendanceModel().loadTables();
     const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2
       _Remaining Times:DWORD=3
@@ -53,7 +53,7 @@ describe("vacation balances", () => {
       Attendant Type:DWORD=4
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
-    const user = attendanceModel().GetExtUserMgr().create(info);
+    const user = attendanceModel().getEmployeeAttendanceMgr().create(info);
     const [first, second] = user.visibleBalanceRows;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([

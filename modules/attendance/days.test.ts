@@ -28,7 +28,7 @@ describe("attendance days", () => {
       return tree(row(`${ids}12`, "SchdRule:DWORD=77") + row(`${ids}07`, yesterday!) + row(`${ids}03`, today!));
     };
     startInProcessServer([() => ({ [call]: list })]);
-    const days = attendanceModel().GetAttendantLogMgr();
+    const days = attendanceModel().getAttendanceDayMgr();
     await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
     await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
     expect(bodies.map((body) => body.SaveIni().trim().split("\r\n").sort())).toEqual([
@@ -50,7 +50,7 @@ describe("attendance days", () => {
   });
 
   it("include punches and requests when a single day is loaded", async () => {
-    const days = attendanceModel().GetAttendantLogMgr();
+    const days = attendanceModel().getAttendanceDayMgr();
     const query = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
       Latitude:FLOAT=31.5
@@ -87,7 +87,7 @@ describe("attendance days", () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const heldReply = delayNextResponse(startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
-    const days = attendanceModel().GetAttendantLogMgr();
+    const days = attendanceModel().getAttendanceDayMgr();
     const first = days.loadDayOfEmployee({ nUserId: 1, stAttendantDay: "2000-01-03" });
     await heldReply.whenHandled;
     await days.loadDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
@@ -97,7 +97,7 @@ describe("attendance days", () => {
   });
 
   it("have search fields for the desktop's query editor", () => {
-    const days = attendanceModel().reuseStartupResponse().GetAttendantLogMgr() as never as Record<
+    const days = attendanceModel().reuseStartupResponse().getAttendanceDayMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;

@@ -9,11 +9,11 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   rowClass = CPartAmPrd;
   recordClass = CAmPrd;
 
-  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the periods as choices
+  listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the periods as choices
   GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
-  PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE); // may the user manage periods?
+  mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE); // may the user manage periods?
 
-  GetDetailInfoById(id: Id) {
+  detailCellsOf(id: Id) {
     const row = this.GetEntityById(id);
     if (!row) return [];
     return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
@@ -24,10 +24,10 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     const cells = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, formatScope(stScope)];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
-  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makePeriodGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the periods as grid rows
 
-  GetDefaultPrdCust = this.loadDefaultOptions(module.name, "va_prd");
+  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "va_prd");
 }
 
 addAliases(CAmPrdMgr, {
@@ -44,6 +44,11 @@ addAliases(CAmPrdMgr, {
   GetPrdRevLst: "listRevisions",
   GetPrdDiffBrief: "loadChangeSummary",
   RefreshAmPrdTbl: "refill",
+  GetComboInfo: "listPeriodChoices",
+  PrdCanManage: "mayManagePeriods",
+  GetDetailInfoById: "detailCellsOf",
+  GetAmPrdInfo: "makePeriodGridRows",
+  GetDefaultPrdCust: "loadDefaultPeriodOptions",
 });
 
 function formatScope(scope: string): string {

@@ -34,7 +34,7 @@ function toMinutesArgument(time: string): readonly [number] {
   return [GetMinutes(time)];
 }
 
-function GetAttendantLogState({ bAddAny = true } = {}) {
+function makeDayStateNodes({ bAddAny = true } = {}) {
   // all states that a day can have, as nodes for the tree view of desktop pages
   const stateNodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
     text: TranslateStates(id),
@@ -48,7 +48,7 @@ function GetAttendantLogState({ bAddAny = true } = {}) {
 const regularExpressionOperator = 7;
 const stateEditor: ValueEditor = () => ({
   m_stValueEditorType: "combotree",
-  m_gComboTreeNode: GetAttendantLogState({ bAddAny: false }),
+  m_gComboTreeNode: makeDayStateNodes({ bAddAny: false }),
   fnTranslate: (letters: string) => TranslateStates(letters),
 });
 
@@ -84,5 +84,5 @@ const dayQueryFields = queryFields("hr_am.query.attrec.list", [
 
 export function setDayQueryFields(dayMgr: CAttendantLogMgr): void {
   offerQueryFields(dayMgr, dayQueryFields);
-  Object.assign(dayMgr, { GetAttendantLogState });
+  Object.assign(dayMgr, { GetAttendantLogState: makeDayStateNodes });
 }

@@ -14,23 +14,23 @@ const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("the tables", () => {
   it("load in one request; a missing part clears its table, an error changes nothing", async () => {
-    await attendanceModel().BatchRetriveList();
+    await attendanceModel().loadTables();
     expect(attendanceModel().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
-    expect(attendanceModel().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
-    expect(attendanceModel().GetDefaultCheckTypeMgr().listAttendanceTypesByGrade()).toEqual([
+    expect(attendanceModel().getVacationPeriodMgr().listPeriodChoices().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refusedCalls.add(call);
-    await attendanceModel().BatchRetriveList();
+    await attendanceModel().loadTables();
     expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
     startInProcessServer([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
-    await attendanceModel().BatchRetriveList();
+    await attendanceModel().loadTables();
     expect(attendanceModel().GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
       attendanceModel().GetVaTypeMgr().GetVaTypes(),
-      attendanceModel().GetDefaultCheckTypeMgr().listAttendanceTypesByGrade(),
+      attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade(),
     ]).toEqual([[], []]);
   });
 

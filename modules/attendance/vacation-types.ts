@@ -64,7 +64,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     // false if the employee must use up another type first
     let checkedType = super.GetEntityById(vacationTypeId);
     for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
-      if (attendanceModel().GetExtUserMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
+      if (attendanceModel().getEmployeeAttendanceMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
       checkedType = super.GetEntityById(checkedType.nPrecursor);
     }
     return true;

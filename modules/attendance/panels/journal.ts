@@ -30,7 +30,7 @@ export class JournalPanel implements Panel {
     load: (page) => {
       const employeeId = models().GetAppMgr().GetLoginUserId();
       return attendanceModel()
-        .GetAttendantLogMgr()
+        .getAttendanceDayMgr()
         .RetriveList({ ...page, nEmployee: employeeId, mixStatus: -1 });
     },
     id: ({ nId }) => nId,
@@ -45,11 +45,13 @@ export class JournalPanel implements Panel {
     const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
     if (!userResult.bOk) return;
     const user = userResult.value;
-    const { iAttendType } = attendanceModel().GetExtUserMgr().set(user);
+    const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().set(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
     const siteResult = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
-    const { fLongitude, fLatitude, fPunchRange } = attendanceModel().GetExtSiteMgr().set(siteResult.value).iGpsAtt;
+    const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
+      .getSiteAttendanceMgr()
+      .set(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))
       this.punchRangeNotification = new PunchRangeNotification();

@@ -122,7 +122,7 @@ export class PunchPage {
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
   private async showWorkTimesOfCurrentDay(): Promise<void> {
     const currentDayResult = await attendanceModel()
-      .GetExtSiteMgr()
+      .getSiteAttendanceMgr()
       .GpsPunch({ ...this.punchCoordinates, bOnlyCalcAttDay: true });
     if (currentDayResult.isAccepted) await this.showWorkTimesOfDay(currentDayResult.stDay);
   }
@@ -131,7 +131,7 @@ export class PunchPage {
     const isLatestDayRequest = this.dayRequestTracker.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
-      .GetAttendantLogMgr()
+      .getAttendanceDayMgr()
       .loadDayOfEmployee({ nUserId, stAttendantDay }, null, null, {
         bShowLoadMask: false,
       });
@@ -152,7 +152,7 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const punchResult = await attendanceModel().GetExtSiteMgr().GpsPunch(this.punchCoordinates);
+    const punchResult = await attendanceModel().getSiteAttendanceMgr().GpsPunch(this.punchCoordinates);
     PunchPage.isPunching = false;
     if (!punchResult.isAccepted) {
       if (punchResult.failure?.stErrId === timeoutErrorId)

@@ -15,7 +15,7 @@ export class VacationBalanceList {
       if (!tablesResult.bOk) return tablesResult;
       const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
       if (!userResult.bOk) return userResult;
-      this.balances = attendanceModel().GetExtUserMgr().set(userResult.value).visibleBalances;
+      this.balances = attendanceModel().getEmployeeAttendanceMgr().set(userResult.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

@@ -34,7 +34,7 @@ interface ApplicantSection {
  * Selects the current user in a new request. When the employee changes, updates the department and the offered precursors.
  * Returns a function that waits for the employee's record, and loads it again after an error.
  */
-export function bindApplicantFields(
+export function addApplicantRules(
   form: object,
   { Employee, "!Dpt": department, Precursor }: ApplicantSection,
   { filledFields = [], fill, ...employeeOptions }: Partial<EmployeeOptions> = {},

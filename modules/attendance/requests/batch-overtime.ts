@@ -8,7 +8,7 @@ import { type BatchOvertimeForm, CWftBatchOtInfo, hasSameTimesInAllRows, type Ov
 import { bindDuration, type Duration } from "./duration-field.ts";
 
 /** Keeps a row's duration up to date. `previousComputation` returns a promise for the row that must be computed before this one. */
-function bindRowDuration(
+function recomputeRowDurationOnChange(
   form: BatchOvertimeForm,
   row: OvertimeRow,
   previousComputation: () => Promise<void>,
@@ -35,15 +35,15 @@ function bindRowDuration(
   ]);
 }
 
-function bindOvertimeSheet(form: BatchOvertimeForm): void {
+function addOvertimeSheetRules(form: BatchOvertimeForm): void {
   const { Grid: sheet } = form.fields["OT Sheet"];
-  const computeDurationByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
+  const durationTasksByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
   const resolvedPromise = Promise.resolve();
   let previousComputation = resolvedPromise;
 
   /** Computes the rows one after the other, from the last to the first. */
   function computeAllDurations(): void {
-    for (const row of [...sheet.rows].reverse()) previousComputation = computeDurationByRow.get(row)!();
+    for (const row of [...sheet.rows].reverse()) previousComputation = durationTasksByRow.get(row)!();
     previousComputation = resolvedPromise;
   }
   /** Copies the time to all rows, also to those that are added later. */
@@ -51,15 +51,15 @@ function bindOvertimeSheet(form: BatchOvertimeForm): void {
     const timeField = row[name];
     timeField.value ??= sheet.rows[0]?.[name].value ?? null;
     form.on([timeField], () => {
-      for (const otherRow of sheet.rows) otherRow[name].value = timeField.value;
+      for (const sheetRow of sheet.rows) sheetRow[name].value = timeField.value;
       computeAllDurations();
     });
   }
 
   sheet.each((row) => {
-    computeDurationByRow.set(
+    durationTasksByRow.set(
       row,
-      bindRowDuration(form, row, () => previousComputation),
+      recomputeRowDurationOnChange(form, row, () => previousComputation),
     );
     if (!hasSameTimesInAllRows(form)) return;
     copyTimeToAllRows(row, "Begin Offset");
@@ -73,7 +73,7 @@ export const batchOvertimeRequestType = defineWorkflow({
   title: "hr_am.Batch OT WF",
   revocable: true,
   model: CWftBatchOtInfo,
-  rules: { "OT Sheet": bindOvertimeSheet },
+  rules: { "OT Sheet": addOvertimeSheetRules },
   events: {
     BeforeSubmit({ fields }) {
       if (fields["OT Sheet"].Grid.complete.some(({ Duration }) => Duration.value?.minutes)) return true;

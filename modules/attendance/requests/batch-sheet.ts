@@ -17,7 +17,7 @@ import {
   timeOfDay,
   user,
 } from "#forms";
-import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
+import { addAliases, CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
@@ -108,7 +108,7 @@ export type BatchOvertimeForm = Form<ReturnType<typeof makeFormSections>>;
 export type OvertimeRow = BatchOvertimeForm["fields"]["OT Sheet"]["Grid"]["rows"][number];
 
 /** A row for third-party code. */
-interface ThirdPartyOvertimeRow {
+interface OvertimeRowForThirdParties {
   ID?: string;
   Employee: number;
   BeginOffset: string;
@@ -122,7 +122,7 @@ interface ThirdPartyOvertimeRow {
 }
 
 const makeRowId = (index: number): string => String(index).padStart(4, "0");
-const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyOvertimeRow => ({
+const toRowForThirdParties = (row: OvertimeRow, index: number): OvertimeRowForThirdParties => ({
   ID: makeRowId(index),
   Employee: row.Employee.value ?? 0,
   BeginOffset: FormatTimeByOffsetMinutes(row["Begin Offset"].value ?? 0),
@@ -138,13 +138,13 @@ const toThirdPartyRow = (row: OvertimeRow, index: number): ThirdPartyOvertimeRow
 export class CWftBatchOtInfo extends formModel(makeFormSections) {
   constructor(form?: CConfig) {
     super(form);
-    const resetSheet = this.ResetOTSheet;
-    const ResetOTSheet = ({ giData = [] }: { giData?: ThirdPartyOvertimeRow[] }) =>
-      resetSheet({ cfgOTSheet: this.toSheetTree(giData) });
-    Object.assign(this, { ResetOTSheet });
+    const replaceSheet = this.ResetOTSheet;
+    const replaceOvertimeRows = ({ giData = [] }: { giData?: OvertimeRowForThirdParties[] }) =>
+      replaceSheet({ cfgOTSheet: this.toSheetTree(giData) });
+    Object.assign(this, { ResetOTSheet: replaceOvertimeRows });
   }
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
-  private toSheetTree(thirdPartyRows: readonly ThirdPartyOvertimeRow[]): CConfig {
+  private toSheetTree(thirdPartyRows: readonly OvertimeRowForThirdParties[]): CConfig {
     const sheetTree = new CConfig();
     if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.Export("", false) ?? sheetTree;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
@@ -164,25 +164,33 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   private get sheet() {
     return this.fields["OT Sheet"].Grid;
   }
-  GetDate = () => {
+  getDayInMicroseconds = () => {
     // microseconds, as text
     const overtimeDay = this.fields["OT Info"].Date.value;
     return overtimeDay === "" ? "0" : String(GetUTCSecond(overtimeDay));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  GetOTSheetInfo = () => this.sheet.filled.map(toThirdPartyRow); // rows for third-party code
+  makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties); // rows for third-party code
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOfSection("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
-  IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type"); // is there a column for meal allowances?
-  IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type"); // is there a column for the place of work?
-  IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks"); // is there a column for remarks?
+  hasMealAllowanceColumn = () => this.hasSheetColumn("MA Type"); // is there a column for meal allowances?
+  hasPresenceTypeColumn = () => this.hasSheetColumn("Present Type"); // is there a column for the place of work?
+  hasRemarksColumn = () => this.hasSheetColumn("Remarks"); // is there a column for remarks?
   get iOTSheetUseCol() {
     const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCellTypes).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (record === "iOTSheet" && property === "giData") return this.GetOTSheetInfo() as T;
+    if (record === "iOTSheet" && property === "giData") return this.makeRowsForThirdParties() as T;
     return super._ReadProperty(record, property, otherwise);
   }
 }
+
+addAliases(CWftBatchOtInfo, {
+  GetDate: "getDayInMicroseconds",
+  GetOTSheetInfo: "makeRowsForThirdParties",
+  IsOTSheetUseMAType: "hasMealAllowanceColumn",
+  IsOTSheetUsePresentType: "hasPresenceTypeColumn",
+  IsOTSheetUseRemarks: "hasRemarksColumn",
+});

@@ -2,7 +2,7 @@
 import { models, type Result } from "#client";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
-import { bindApplicantFields } from "./applicant.ts";
+import { addApplicantRules } from "./applicant.ts";
 import { bindDuration } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
@@ -12,13 +12,13 @@ import { clearInvalidEndOnChange, lockWholeDayTimes } from "./time-span.ts";
 function bindVacationType(form: LeaveForm): void {
   const leaveFields = form.fields["Leave Info"];
   const { "Vacation Type": type } = leaveFields;
-  const updateTimeLocks = () => {
+  const lockTimesOfWholeDayLeaves = () => {
     if (type.value === separatorChoice.value) type.value = null;
     const chosenType = vacationTypeOf(type);
     if (chosenType) lockWholeDayTimes(leaveFields, chosenType.bWithNatureDay);
   };
-  form.on([type], updateTimeLocks);
-  updateTimeLocks();
+  form.on([type], lockTimesOfWholeDayLeaves);
+  lockTimesOfWholeDayLeaves();
 }
 
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
@@ -52,14 +52,14 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
     type.choices = [];
     type.input(null);
   });
-  const ensureEmployeeLoaded = bindApplicantFields(form, leaveFields, {
+  const ensureEmployeeLoaded = addApplicantRules(form, leaveFields, {
     needsRecord: true,
     async fill(person, isSaved, ask) {
       const vacationTypes = await ask(loadVacationTypes(person.nId), "hr_am.err.set.vat.loadcfg", () => {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const employeeAttendanceData = attendanceModel().GetExtUserMgr().set(person);
+      const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().set(person);
       hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);

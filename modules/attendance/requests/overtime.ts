@@ -15,7 +15,7 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
+import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirmSection,
@@ -100,7 +100,7 @@ export const overtimeRequestType = defineWorkflow({
       const overtimeFields = form.fields["OT Info"];
       const { "Present Type": presence, Employee, "!Duration": duration } = overtimeFields;
       selectOnlyChoice(presence);
-      bindApplicantFields(form, overtimeFields);
+      addApplicantRules(form, overtimeFields);
       bindDayDuration(form, Employee, overtimeFields, duration, makeOvertimeMinutesCounter(form));
     },
     "HR Confirm": (form) =>

@@ -12,7 +12,7 @@ import {
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
+import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import { toStoredDay } from "./exposed-times.ts";
 
 const ruleNameOf = (ruleId: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(ruleId);
@@ -57,16 +57,16 @@ function bindScheduleChange(form: Form<typeof formSections>): void {
     rule.choices = [];
     rule.value = null;
   });
-  bindApplicantFields(form, scheduleChangeFields, {
+  addApplicantRules(form, scheduleChangeFields, {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [current],
     async fill(person, _, ask) {
-      const currentRuleId = attendanceModel().GetExtUserMgr().set(person).iSchd._nSchdRule;
+      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().set(person).iSchd._nSchdRule;
       current.value ??= currentRuleId;
       if (!person.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendanceModel().GetExtSiteMgr().set(site).iSchd;
+      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().set(site).iSchd;
       rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, currentRuleId));
     },
   });

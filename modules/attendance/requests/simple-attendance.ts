@@ -17,7 +17,7 @@ import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
-import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
+import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 
 const columnLabelKeyOf = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
 const listPresenceChoices = () =>
@@ -94,7 +94,7 @@ async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPa
   const lastDayMicroseconds = GetUTCSecond(end.value);
   const dayCount = (lastDayMicroseconds - GetUTCSecond(begin.value)) / nOneDayMs + 1;
   const dayQuery = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDayMicroseconds) };
-  const attendanceDayMgr = attendanceModel().GetAttendantLogMgr();
+  const attendanceDayMgr = attendanceModel().getAttendanceDayMgr();
   const days: CPartAttendantLog[] = [];
   let daysOfPage: CPartAttendantLog[];
   do {
@@ -117,7 +117,7 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
     // wait until the employee's record has been loaded
     if (!employee.value || employee.value !== loadedEmployeeId || !hasValidDateRange(form)) return;
     const dateRange = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(attendanceModel().GetAttendantLogMgr().computeDays(dateRange), loadErrorKey);
+    await ask(attendanceModel().getAttendanceDayMgr().computeDays(dateRange), loadErrorKey);
     const days = await loadDays(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });
@@ -126,7 +126,7 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
     loadedEmployeeId = null;
     return loadSheetRows();
   });
-  bindApplicantFields(form, attendanceFields, {
+  addApplicantRules(form, attendanceFields, {
     fill({ nId }, isSaved) {
       if (isSaved) return;
       loadedEmployeeId = nId;

@@ -13,7 +13,7 @@ import {
 import { nOneDayMs } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
+import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import {
   bindDayDuration,
   bindHrConfirmSection,
@@ -74,7 +74,7 @@ export const specialAttendanceRequestType = defineWorkflow({
     "Attend Info"(form) {
       const attendanceFields = form.fields["Attend Info"];
       selectOnlyChoice(attendanceFields["Present Type"]);
-      bindApplicantFields(form, attendanceFields);
+      addApplicantRules(form, attendanceFields);
       bindDayDuration(
         form,
         attendanceFields.Employee,

@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
-import { applicantFields, bindApplicantFields, makePrecursorField } from "./applicant.ts";
+import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import { bindDuration, makeDurationField } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
 import { makeMealAllowanceField } from "./meal-and-presence.ts";
@@ -74,7 +74,7 @@ export class CWftTravel extends formModel(formSections, {
 function bindTravelInfo(form: Form<typeof formSections>): void {
   const travelFields = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travelFields;
-  bindApplicantFields(form, travelFields);
+  addApplicantRules(form, travelFields);
   clearInvalidEndOnChange(form, travelFields);
   // a trip without days needs no times
   const updateRequiredTimes = () => {

@@ -1,5 +1,10 @@
 import { expect, it } from "vitest";
-import { adjustRemainingTimes, adjustRolledInMinutes, toServerCount, unlimitedTimesMarker } from "./amounts.ts";
+import {
+  adjustCarriedOverMinutes,
+  adjustRemainingUses,
+  toServerRemainingUses,
+  unlimitedTimesMarker,
+} from "./amounts.ts";
 
 it.each([
   [200, 180, 300, true, { adjustment: 100, result: 300 }],
@@ -8,7 +13,7 @@ it.each([
   [200, -60, 0, true, { adjustment: -200, result: 0 }],
   [200, 180, 300, false, { adjustment: 180, result: 380 }],
 ])("%j rolled in and %j more, with %j remaining, bound by itself: %j", (before, more, remaining, isAuto, expected) => {
-  expect(adjustRolledInMinutes(before, more, remaining, isAuto)).toEqual(expected);
+  expect(adjustCarriedOverMinutes(before, more, remaining, isAuto)).toEqual(expected);
 });
 
 it.each([
@@ -19,6 +24,6 @@ it.each([
   [unlimitedTimesMarker, 2, { adjustment: 2, result: unlimitedTimesMarker }, -1],
   [unlimitedTimesMarker, -3, { adjustment: -3, result: unlimitedTimesMarker }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
-  expect(adjustRemainingTimes(before, more)).toEqual(expected);
-  expect(toServerCount(expected.result)).toBe(sent);
+  expect(adjustRemainingUses(before, more)).toEqual(expected);
+  expect(toServerRemainingUses(expected.result)).toBe(sent);
 });

@@ -12,24 +12,24 @@ interface AdjustedAmount {
  * Adjusts the part of a balance that was rolled in from the previous period. If the server grants the type automatically, this
  * part can't be larger than the remaining balance.
  */
-export function adjustRolledInMinutes(
+export function adjustCarriedOverMinutes(
   minutesBefore: number,
   adjustment: number,
   remainingMinutes: number,
   isAutoBound: boolean,
 ): AdjustedAmount {
-  const maxRolledInMinutes = isAutoBound ? Math.max(0, remainingMinutes) : Number.POSITIVE_INFINITY;
+  const maxCarriedOverMinutes = isAutoBound ? Math.max(0, remainingMinutes) : Number.POSITIVE_INFINITY;
   // a negative balance has no rolled-in part
-  const newRolledInMinutes =
-    isAutoBound && remainingMinutes < 0 ? 0 : Math.min(minutesBefore + adjustment, maxRolledInMinutes);
-  return { adjustment: newRolledInMinutes - minutesBefore, result: newRolledInMinutes };
+  const newCarriedOverMinutes =
+    isAutoBound && remainingMinutes < 0 ? 0 : Math.min(minutesBefore + adjustment, maxCarriedOverMinutes);
+  return { adjustment: newCarriedOverMinutes - minutesBefore, result: newCarriedOverMinutes };
 }
 
 /**
  * Adjusts how often a leave may be taken. A result below 0 means "no limit", because the server reads -1 that way. The returned
  * adjustment is then the one that results in exactly -1.
  */
-export function adjustRemainingTimes(timesBefore: number, adjustment: number): AdjustedAmount {
+export function adjustRemainingUses(timesBefore: number, adjustment: number): AdjustedAmount {
   if (timesBefore === unlimitedTimesMarker) return { adjustment, result: unlimitedTimesMarker };
   const newCount = timesBefore + adjustment;
   return newCount < 0
@@ -38,5 +38,5 @@ export function adjustRemainingTimes(timesBefore: number, adjustment: number): A
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */
-export const toServerCount = (remainingTimes: number): number =>
+export const toServerRemainingUses = (remainingTimes: number): number =>
   remainingTimes === unlimitedTimesMarker ? -1 : remainingTimes;

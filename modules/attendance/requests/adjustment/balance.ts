@@ -6,7 +6,12 @@ import type { CPartVacationType } from "../../records.ts";
 import { requireDuration } from "../duration-field.ts";
 import { vacationTypeOf } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { adjustRemainingTimes, adjustRolledInMinutes, toServerCount, unlimitedTimesMarker } from "./amounts.ts";
+import {
+  adjustCarriedOverMinutes,
+  adjustRemainingUses,
+  toServerRemainingUses,
+  unlimitedTimesMarker,
+} from "./amounts.ts";
 import { minutesPerHour } from "./field-types.ts";
 import type { adjustmentFormSections } from "./sections.ts";
 
@@ -20,10 +25,10 @@ function balanceOf(employee: CUserExt | null, type: CPartVacationType) {
 
 export class AdjustedBalance {
   private readonly form: AdjustmentForm;
-  private employee: CUserExt | null = null;
+  private employeeAttendanceData: CUserExt | null = null;
   private employeeId = 0;
-  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustRolledInMinutes`. */
-  private enteredRollInMinutes = 0;
+  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustCarriedOverMinutes`. */
+  private enteredCarriedOverMinutes = 0;
 
   /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
   private readonly computeAdjustmentMinutes: () => number | null;
@@ -48,11 +53,11 @@ export class AdjustedBalance {
     if (this.type?.bWithNatureDay) return 24;
     return attendanceModel()
       .GetSchdRuleMgr()
-      .hoursPerDayOf(this.employee?.iSchd._nSchdRule ?? 0);
+      .hoursPerDayOf(this.employeeAttendanceData?.iSchd._nSchdRule ?? 0);
   }
 
   setEmployee(person: Person | null): void {
-    this.employee = person && attendanceModel().GetExtUserMgr().create(person);
+    this.employeeAttendanceData = person && attendanceModel().getEmployeeAttendanceMgr().create(person);
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */
@@ -68,21 +73,21 @@ export class AdjustedBalance {
 
   /** Shows the current balance, and resets the adjustment to the value that follows from a leave, a trip or a compensation. */
   resetAdjustment(): void {
-    const { type, employee, dayLength } = this;
+    const { type, employeeAttendanceData, dayLength } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
     // a read-only section keeps its saved values
     if (adjustment.readOnly) return;
     this.configureAdjustmentFields();
-    const balance = type && balanceOf(employee, type);
-    const toDuration = (minutes = 0) => (type && employee ? { minutes, dayLength } : null);
+    const balance = type && balanceOf(employeeAttendanceData, type);
+    const toDuration = (minutes = 0) => (type && employeeAttendanceData ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
     this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollInMinutes);
     const remainingTimes =
       type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimesMarker : (balance?.remainingTimes ?? 0);
-    this.fields["!Remaining Times"].value = type && employee ? remainingTimes : null;
+    this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingTimes : null;
     adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
-    this.enteredRollInMinutes = 0;
+    this.enteredCarriedOverMinutes = 0;
     times.value = type?._bAutoBinding ? null : 0;
     this.computeNewBalance();
   }
@@ -94,8 +99,8 @@ export class AdjustedBalance {
     const enteredValues = [adjustment.value, rollIn.value, times.value] as const;
     this.resetAdjustment();
     adjustment.value = enteredValues[0] ?? this.computeAdjustmentMinutes() ?? 0;
-    this.enteredRollInMinutes = enteredValues[1] ?? 0;
-    rollIn.value = this.enteredRollInMinutes;
+    this.enteredCarriedOverMinutes = enteredValues[1] ?? 0;
+    rollIn.value = this.enteredCarriedOverMinutes;
     times.value = times.readOnly ? null : (enteredValues[2] ?? 0);
     this.computeNewBalance();
   }
@@ -130,10 +135,10 @@ export class AdjustedBalance {
       minutes: before.value.minutes + (adjustment.value ?? 0),
       dayLength: before.value.dayLength,
     };
-    this.computeRollInMinutes();
+    this.computeCarriedOverMinutes();
   }
 
-  private computeRollInMinutes(): void {
+  private computeCarriedOverMinutes(): void {
     const { "!Before Adj Roll Minutes": before, "Roll-in Minutes Detla": rollIn } = this.fields;
     const { "!AdjDurationsResult": remaining, "!AdjRollDurationsResult": result } = this.fields;
     if (!before.value || !remaining.value) {
@@ -141,9 +146,9 @@ export class AdjustedBalance {
       return;
     }
     const { minutes, dayLength } = before.value;
-    const { adjustment, result: newMinutes } = adjustRolledInMinutes(
+    const { adjustment, result: newMinutes } = adjustCarriedOverMinutes(
       minutes,
-      this.enteredRollInMinutes,
+      this.enteredCarriedOverMinutes,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
@@ -154,24 +159,24 @@ export class AdjustedBalance {
   private computeRemainingTimes(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, result: newTimes } = adjustRemainingTimes(currentTimes, enteredTimes);
+    const { adjustment, result: newTimes } = adjustRemainingUses(currentTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
     result.value = count.value === null ? null : newTimes;
-    this.fields["Remaining Times Detla"].value = toServerCount(newTimes);
+    this.fields["Remaining Times Detla"].value = toServerRemainingUses(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */
-  bindAdjustmentFields(): void {
+  addAdjustmentRules(): void {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemainingMinutes());
     form.on([rollIn], () => {
-      this.enteredRollInMinutes = rollIn.value ?? 0;
-      this.computeRollInMinutes();
+      this.enteredCarriedOverMinutes = rollIn.value ?? 0;
+      this.computeCarriedOverMinutes();
     });
     form.on([times], () => this.computeRemainingTimes());
     this.configureAdjustmentFields();
-    this.enteredRollInMinutes = rollIn.value ?? 0;
+    this.enteredCarriedOverMinutes = rollIn.value ?? 0;
     const loadBalance = form.task(async (ask) => {
       if (!(await this.ensureEmployeeLoaded(ask))) return;
       this.refreshBalance();
@@ -180,7 +185,7 @@ export class AdjustedBalance {
     const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
     // the form can't be sent without the balance, because the new number of times would be wrong
     requireDuration(form, remainingMinutesField, [employee, type], loadBalance);
-    // in a new form, `bindApplicantFields` loads the employee, and then the balance shows
+    // in a new form, `addApplicantRules` loads the employee, and then the balance shows
     if (!form.isNew && (form.level === 0 || remainingMinutesField.value === null)) void loadBalance();
   }
 }

@@ -19,7 +19,7 @@ function makePickableRequestsQuery({ fields, models }: AdjustmentForm): Partial<
 }
 
 /** Fills `filledFields` from the request that the user picks. Choosing another employee clears the picker and these fields. */
-function bindRequestPicker<M>(
+function fillFieldsFromPickedRequest<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   filledFields: readonly Field[],
@@ -65,31 +65,31 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
 }
 
 /** How holidays count according to the scheme of the picked leave. */
-class SchemeHolidayOption {
-  /** Set when the user picks the leave. In a saved request it is null until `loadHolidayOption` has loaded it. */
-  holidayOption: number | null = null;
+class SchemeHolidayCountingMode {
+  /** Set when the user picks the leave. In a saved request it is null until `loadCountingMode` has loaded it. */
+  countingMode: number | null = null;
   private readonly form: AdjustmentForm;
 
   constructor(form: AdjustmentForm) {
     this.form = form;
   }
 
-  async loadHolidayOption(ask: Ask): Promise<number> {
+  async loadCountingMode(ask: Ask): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
-    if (this.holidayOption === null) {
+    if (this.countingMode === null) {
       const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
-      this.holidayOption = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+      this.countingMode = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
     }
-    return this.holidayOption;
+    return this.countingMode;
   }
 }
 
 /** Computes the actual duration of the leave. Returns a function that computes it again. */
-function bindActualDuration(
+function recomputeActualDurationOnChange(
   form: AdjustmentForm,
   balance: AdjustedBalance,
-  holidayOption: SchemeHolidayOption,
+  holidayOption: SchemeHolidayCountingMode,
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
@@ -101,23 +101,23 @@ function bindActualDuration(
     // whole days don't depend on the employee's schedule
     if (!type.bWithNatureDay) await balance.ensureEmployeeLoaded(ask);
     const leaveMinutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () =>
-      holidayOption.loadHolidayOption(ask),
+      holidayOption.loadCountingMode(ask),
     );
     return { minutes: leaveMinutes, dayLength: balance.dayLength };
   });
 }
 
 /** The picked leave sets the vacation type and the planned times. The user enters the actual times. */
-export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
+export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const vacationTypeField = info["Vacation Type"];
   if (!picker.present) return;
-  const updateTimeLocks = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
-  const schemeHolidayOption = new SchemeHolidayOption(form);
+  const lockTimesOfWholeDayLeaves = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
+  const schemeHolidayCountingMode = new SchemeHolidayCountingMode(form);
 
   clearUnansweredTimes(form);
-  const computeActualDuration = bindActualDuration(form, balance, schemeHolidayOption);
+  const computeActualDuration = recomputeActualDurationOnChange(form, balance, schemeHolidayCountingMode);
   // the adjustment is the difference of the two durations
   watch(
     [() => planned.value, () => actual.value],
@@ -134,7 +134,7 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
     leave["!End Offset"],
     planned,
   ];
-  bindRequestPicker(form, picker, [...plannedLeaveFields, vacationTypeField, actual], {
+  fillFieldsFromPickedRequest(form, picker, [...plannedLeaveFields, vacationTypeField, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
     fill({ fields }, holidayOption) {
@@ -142,24 +142,24 @@ export function bindLeaveSection(form: AdjustmentForm, balance: AdjustedBalance,
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
-      schemeHolidayOption.holidayOption = holidayOption;
+      schemeHolidayCountingMode.countingMode = holidayOption;
       vacationTypeField.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
-      updateTimeLocks();
+      lockTimesOfWholeDayLeaves();
       planned.value = pickedLeave["!Duration"].value;
       void computeActualDuration();
     },
   });
-  form.on([info.Employee], updateTimeLocks);
+  form.on([info.Employee], lockTimesOfWholeDayLeaves);
   vacationTypeField.readOnly = true;
   // the picked leave sets the type, so the user needn't enter it
   vacationTypeField.required = false;
-  updateTimeLocks();
+  lockTimesOfWholeDayLeaves();
 }
 
 // ---- travel ----
 
-export function bindTravelSection(form: AdjustmentForm, balance: AdjustedBalance): void {
+export function addTravelRules(form: AdjustmentForm, balance: AdjustedBalance): void {
   const travelFields = form.fields["Travel Info"];
   const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travelFields;
   if (!days.present) return;
@@ -175,7 +175,7 @@ export function bindTravelSection(form: AdjustmentForm, balance: AdjustedBalance
     () => balance.setAdjustment((days.value ?? 0) * minutesPerDay),
     { flush: "sync" },
   );
-  bindRequestPicker(form, picker, [begin, end, place, days], {
+  fillFieldsFromPickedRequest(form, picker, [begin, end, place, days], {
     type: requestTypeIds.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {

@@ -26,12 +26,12 @@ const formatWithUnit = (minutes: number, unit: number): string =>
   `${formatInUnit(minutes, unit)} ${lpk(unit === minutesPerDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
 
 /** The value as the user has entered it: "1.5,h" or "2,d". The server and other clients read it. */
-export const enteredTextOf = ({ value, unit }: Field<number | null>): string =>
+export const toSavedAmountWithUnit = ({ value, unit }: Field<number | null>): string =>
   `${formatInUnit(value ?? 0, unit)},${unit === minutesPerDay ? "d" : "h"}`;
 
 /** Names of the values that are saved in addition to the duration's minutes. */
 interface SavedValueNames {
-  /** The result of `enteredTextOf`. */
+  /** The result of `toSavedAmountWithUnit`. */
   entered: string;
   /** Requests of earlier versions have a text and a number instead of `entered`. */
   legacyText: string;
@@ -68,13 +68,17 @@ export function makeEnteredDurationField(
     write(field, section, context) {
       durationFieldType.write(field, section, context);
       const isAnswered = section.IsValueExist("", context.key) && !isMarkedUnanswered(section, context.key);
-      if (isAnswered) section.WriteString("", names.entered, enteredTextOf(field));
+      if (isAnswered) section.WriteString("", names.entered, toSavedAmountWithUnit(field));
     },
   };
 }
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
-export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, beforeName: string, changeName: string) =>
+export const computeMinutesInOldRequests = (
+  type: FieldType<Field<Duration | null>>,
+  beforeName: string,
+  changeName: string,
+) =>
   withSetup(type, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
     const [oldMinutes, addedMinutes] = [beforeName, changeName].map((name) => codecs.dword.read(tree, name) ?? 0);
@@ -84,7 +88,10 @@ export const withLegacyMinutes = (type: FieldType<Field<Duration | null>>, befor
 const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const makeCountField = (label: Label, fieldOptions: Options<number | null>): FieldType<Field<number | null>> =>
+export const makeUseCountField = (
+  label: Label,
+  fieldOptions: Options<number | null>,
+): FieldType<Field<number | null>> =>
   fieldType(
     {
       control: "text",
@@ -100,7 +107,7 @@ export const makeCountField = (label: Label, fieldOptions: Options<number | null
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function makeCountAdjustmentField(
+export function makeUseCountChangeField(
   label: Label,
   key: string,
   fieldOptions: Options<number | null>,
@@ -158,7 +165,7 @@ export const makeDayCountField = (
   );
 
 /** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
-export const makeHiddenMarkerField = (key: string): FieldType<Field<string>> => ({
+export const makeSectionInUseMarkerField = (key: string): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

@@ -5,7 +5,7 @@ import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimesMarker } from "./amounts.ts";
-import { enteredTextOf, minutesPerHour } from "./field-types.ts";
+import { minutesPerHour, toSavedAmountWithUnit } from "./field-types.ts";
 import { adjustmentFormSections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Duration | null>): number => value?.minutes ?? 0;
@@ -88,7 +88,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property in getterByOldName) return this[getterByOldName[property as keyof typeof getterByOldName]]() as T;
     const [section, key] = fieldWithUnitByOldName[property] ?? [];
-    if (section) return enteredTextOf(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
+    if (section)
+      return toSavedAmountWithUnit(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
     const leaveField = record === "iLeaveInfo" ? this.findFieldPart("Leave Info", property)?.field : undefined;
     if (leaveField?.control === "day" || leaveField?.control === "time") return leaveField.text as T;

@@ -2,14 +2,14 @@
 import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
-import { bindApplicantFields } from "../applicant.ts";
+import { addApplicantRules } from "../applicant.ts";
 import { listAllTypeChoices, toTypeChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
-import { bindLeaveSection, bindTravelSection, computeAdjustmentMinutes } from "./causes.ts";
+import { addLeaveRules, addTravelRules, computeAdjustmentMinutes } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
 
 /** When the employee changes, loads their balance and vacation types. Keeps the chosen type if the new employee also has it. */
-function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
+function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, onTypeChange: () => void): void {
   const vacationFields = form.fields["Vacation Info"];
   const { Employee: employee, "Vacation Type": type, Precursor: precursor } = vacationFields;
   const hasLeaveSection = form.fields["Leave Info"].Precursor.present;
@@ -24,7 +24,7 @@ function bindVacationInfo(form: AdjustmentForm, balance: AdjustedBalance, onType
     balance.setEmployee(null);
     balance.resetAdjustment();
   });
-  bindApplicantFields(form, vacationFields, {
+  addApplicantRules(form, vacationFields, {
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
@@ -56,14 +56,14 @@ export const vacationAdjustmentRequestType = defineWorkflow({
       balance.resetAdjustment();
     };
     return {
-      "Vacation Info": () => bindVacationInfo(form, balance, onTypeChange),
-      "Leave Info": () => bindLeaveSection(form, balance, onTypeChange),
-      "Travel Info": () => bindTravelSection(form, balance),
+      "Vacation Info": () => addVacationInfoRules(form, balance, onTypeChange),
+      "Leave Info": () => addLeaveRules(form, balance, onTypeChange),
+      "Travel Info": () => addTravelRules(form, balance),
       "Compensation Info"() {
         compensationField.unit = balance.unit;
         form.on([compensationField], () => balance.setAdjustment(compensationField.value ?? 0));
       },
-      "Vacation Adj.": () => balance.bindAdjustmentFields(),
+      "Vacation Adj.": () => balance.addAdjustmentRules(),
     };
   },
   prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {
