@@ -54,16 +54,22 @@ export class CHrStaffingGroupExtMgr extends Service {
   apiPath = "HR/STF/DptExt";
   private currentDepartmentExtension: CExtGroup | undefined;
 
-  SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
+  setCurrentDepartmentData = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };
-  GetCurGroupExt = (): CExtGroup | undefined => this.currentDepartmentExtension; // the current department's data
+  getCurrentDepartmentData = (): CExtGroup | undefined => this.currentDepartmentExtension; // the current department's data
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
-  CalcUnscheduledHireCount = this.request(
+  countHiresAboveQuota = this.request(
     "POST CalcUnscheduledHireCount",
     { stDptId: text("Dpt."), nHireCount: dword("Hire Count") },
     (response) => response.ReadDWord("", "Unscheduled Count"),
     0,
   );
 }
+
+addAliases(CHrStaffingGroupExtMgr, {
+  SetCurSelGroupExtInfo: "setCurrentDepartmentData",
+  GetCurGroupExt: "getCurrentDepartmentData",
+  CalcUnscheduledHireCount: "countHiresAboveQuota",
+});

@@ -1,5 +1,6 @@
 import { models, type StartTables, TablesMgr } from "#client";
 import { offerQueryFields } from "#forms";
+import { addAliases } from "#records";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
@@ -16,39 +17,53 @@ declare global {
 
 export class CStaffingModelMgr extends TablesMgr {
   apiPath = "HR/STF";
-  mdlTalProMgr = new CTalProMgr(); // talent providers
-  mdlExamMgr = new CExamProMgr(); // exam providers
-  mdlExtUserMgr = new CHrStaffingUserExtMgr(); // users' data of this module
-  mdlExtGroupMgr = new CHrStaffingGroupExtMgr(); // departments' data of this module
-  mdlTalentMgr = new CTalentMgr();
-  mdlJobPostingMgr = new CJobPosMgr();
+  talentProviderMgr = new CTalProMgr(); // talent providers
+  examProviderMgr = new CExamProMgr(); // exam providers
+  userRecruitmentDataMgr = new CHrStaffingUserExtMgr(); // users' data of this module
+  departmentRecruitmentDataMgr = new CHrStaffingGroupExtMgr(); // departments' data of this module
+  talentMgr = new CTalentMgr();
+  jobPostingMgr = new CJobPosMgr();
 
-  GetExtUserMgr = () => this.mdlExtUserMgr; // users' data of this module
-  GetExtGroupMgr = () => this.mdlExtGroupMgr; // departments' data of this module
-  GetTalProMgr = () => this.mdlTalProMgr; // talent providers
-  GetExamMgr = () => this.mdlExamMgr; // exam providers
-  GetTalentMgr = () => this.mdlTalentMgr;
-  GetJobPostingMgr = () => this.mdlJobPostingMgr;
+  getUserRecruitmentDataMgr = () => this.userRecruitmentDataMgr; // users' data of this module
+  getDepartmentRecruitmentDataMgr = () => this.departmentRecruitmentDataMgr; // departments' data of this module
+  getTalentProviderMgr = () => this.talentProviderMgr; // talent providers
+  getExamProviderMgr = () => this.examProviderMgr; // exam providers
+  GetTalentMgr = () => this.talentMgr;
+  GetJobPostingMgr = () => this.jobPostingMgr;
 
   BatchRetriveList = this.loadAllTables(
     {
-      TalentProvider: (part) => this.mdlTalProMgr.refill(part),
-      ExamProvider: (part) => this.mdlExamMgr.refill(part),
+      TalentProvider: (part) => this.talentProviderMgr.refill(part),
+      ExamProvider: (part) => this.examProviderMgr.refill(part),
     },
     "err.tq.bmod.model_init",
   );
   RefreshAll = this.loadInSequence([
-    ["hr_stf.err.set.tp.loadcfg", this.mdlTalProMgr.RetriveList],
-    ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr.RetriveList],
+    ["hr_stf.err.set.tp.loadcfg", this.talentProviderMgr.RetriveList],
+    ["hr_stf.err.set.ep.loadcfg", this.examProviderMgr.RetriveList],
   ]);
 
   override reuseStartupResponse(startTables?: StartTables): this {
     const permissions = models().GetAppMgr().PermInfoPropForApp();
-    const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
-    for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(permissions);
+    const { examProviderMgr, talentMgr, jobPostingMgr, talentProviderMgr } = this;
+    for (const manager of [examProviderMgr, talentMgr, jobPostingMgr, talentProviderMgr])
+      manager.SetPermInfo(permissions);
     const [postings, talents] = [makePostingFields(), makeTalentFields(this)];
-    offerQueryFields(mdlJobPostingMgr, postings.basic, postings.advanced);
-    offerQueryFields(mdlTalentMgr, talents.basic, talents.advanced);
+    offerQueryFields(jobPostingMgr, postings.basic, postings.advanced);
+    offerQueryFields(talentMgr, talents.basic, talents.advanced);
     return super.reuseStartupResponse(startTables);
   }
 }
+
+addAliases(CStaffingModelMgr, {
+  mdlTalProMgr: "talentProviderMgr",
+  mdlExamMgr: "examProviderMgr",
+  mdlExtUserMgr: "userRecruitmentDataMgr",
+  mdlExtGroupMgr: "departmentRecruitmentDataMgr",
+  mdlTalentMgr: "talentMgr",
+  mdlJobPostingMgr: "jobPostingMgr",
+  GetExtUserMgr: "getUserRecruitmentDataMgr",
+  GetExtGroupMgr: "getDepartmentRecruitmentDataMgr",
+  GetTalProMgr: "getTalentProviderMgr",
+  GetExamMgr: "getExamProviderMgr",
+});

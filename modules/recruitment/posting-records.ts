@@ -1,5 +1,6 @@
 /** Records of job postings. The columns are sent in this order. The practice server uses them, too. */
 import {
+  addAliases,
   bool,
   type CConfig,
   computed,
@@ -69,7 +70,7 @@ const candidateColumns = [
 ] as const;
 export const makeCandidatesColumn = (path: string) => rows(path, candidateColumns, 4);
 
-const makeItemsColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
+const makeJobItemsColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
 
 /** The texts and candidates of a posting. Clients only send these columns. */
 const postingDetailColumns = {
@@ -84,9 +85,9 @@ const postingDetailColumns = {
     ),
     iJD: nested("JobPost\\JD", {
       stDesc: text("Desc"),
-      ggstResponsibilities: makeItemsColumn("Responsibilities"),
-      ggstQualifications: makeItemsColumn("Qualifications"),
-      ggstOthers: makeItemsColumn("Others"),
+      ggstResponsibilities: makeJobItemsColumn("Responsibilities"),
+      ggstQualifications: makeJobItemsColumn("Qualifications"),
+      ggstOthers: makeJobItemsColumn("Others"),
     }),
     ggmixCandidates: makeCandidatesColumn("Candidates"),
   }),
@@ -99,31 +100,40 @@ export class JobPosting extends withRights(
     Candi: "#hr.stf.jobpost.candi.",
   },
 ) {
-  IsPreparing(): boolean {
+  isPreparing(): boolean {
     return this.nStatus === postingState.preparing;
   }
-  IsSubmitted(): boolean {
+  isSubmitted(): boolean {
     return this.nStatus === postingState.submitted;
   }
-  IsClosed(): boolean {
+  isClosed(): boolean {
     return this.nStatus === postingState.closed;
   }
 
   override write(tree: CConfig, server = false): CConfig {
-    return server ? super.write(tree, true) : this.ExportJobPostAndCandi(tree);
+    return server ? super.write(tree, true) : this.writePostingAndCandidates(tree);
   }
-  ExportJobPostAndCandi(tree: CConfig): CConfig {
+  writePostingAndCandidates(tree: CConfig): CConfig {
     return writeColumns(postingDetailColumns, tree, this);
   }
-  ExportCandi(tree: CConfig): CConfig {
+  writeCandidates(tree: CConfig): CConfig {
     makeCandidatesColumn("").write(tree, this.iJobPost.ggmixCandidates);
     return tree;
   }
 
   /** Returns the waiting candidates who don't have an interview request yet. */
-  GetWfeCanUseCandi(): [id: string, name: string][] {
+  listCandidatesWithoutInterview(): [id: string, name: string][] {
     return this.iJobPost.ggmixCandidates
       .filter(([, state, , , , , , workflow]) => state === candidateState.waiting && !isRequestId(workflow))
       .map(([, , , id, name]) => [id, name]);
   }
 }
+
+addAliases(JobPosting, {
+  IsPreparing: "isPreparing",
+  IsSubmitted: "isSubmitted",
+  IsClosed: "isClosed",
+  ExportJobPostAndCandi: "writePostingAndCandidates",
+  ExportCandi: "writeCandidates",
+  GetWfeCanUseCandi: "listCandidatesWithoutInterview",
+});

@@ -32,8 +32,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   rowClass = CPartJobPos;
   recordClass = CJobPos;
 
-  JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE); // may the user manage postings?
-  JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ); // may the user search postings?
+  mayManagePostings = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE); // may the user manage postings?
+  maySearchPostings = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ); // may the user search postings?
 
   RetriveList = this.list({
     stDpt: departmentColumn,
@@ -41,26 +41,26 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nStatus: sentIfNonZero(dword("Status")),
     nJPos: sentIfNonZero(dword("JPos")),
   });
-  AdvQuery = this.query(); // finds postings by conditions
-  GetJobPosForTempUse = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
+  findPostings = this.query(); // finds postings by conditions
+  loadPostingSeparately = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
 
   // ---- actions on postings ----
 
   SaveDraft = this.forCurrent("POST SaveDraft", "JobPosting");
   Submit = this.forCurrent("POST Submit", "JobPosting");
   UpdateCandidates = this.request("POST UpdateCandidates", () => {
-    const [tree, posting] = [new CConfig(), this.GetCurJobPos()];
+    const [tree, posting] = [new CConfig(), this.getCurrentPosting()];
     tree.WriteQWord("", "ID", posting.nId);
-    posting.ExportCandi(tree.GainSubkey("Candidates"));
+    posting.writeCandidates(tree.GainSubkey("Candidates"));
     return tree;
   });
-  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", postingIdColumns); // the user applies for a job
+  applyForJob = this.request("POST InternalApplyForOnDuty", postingIdColumns); // the user applies for a job
   Close = this.request("POST Close", postingIdColumns);
   ReOpen = this.request("POST ReOpen", { ...postingIdColumns, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
   // ---- the latest page, and the current posting ----
 
-  GetListInfo = () =>
+  makePostingGridRows = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -83,14 +83,14 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       models().GetUserMgr().GetUserNameById(row.nCreator),
       row.stPrecursor,
     ]);
-  GetCurJobPos = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
-  RefreshJobPosTbl = (response: CConfig): void => {
+  getCurrentPosting = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
+  setPostingPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
-  GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
-  GetWfeCanUseCandi = (posting = this.GetCurJobPos()) => posting.GetWfeCanUseCandi(); // candidates without an interview
+  listCandidateStates = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
+  listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview(); // candidates without an interview
 }
 
 addAliases(CJobPosMgr, {
@@ -98,4 +98,14 @@ addAliases(CJobPosMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
+  JobPosCanManage: "mayManagePostings",
+  JobPosCanQuery: "maySearchPostings",
+  AdvQuery: "findPostings",
+  GetJobPosForTempUse: "loadPostingSeparately",
+  InternalApplyForOnDuty: "applyForJob",
+  GetListInfo: "makePostingGridRows",
+  GetCurJobPos: "getCurrentPosting",
+  RefreshJobPosTbl: "setPostingPage",
+  GetCandiState: "listCandidateStates",
+  GetWfeCanUseCandi: "listCandidatesWithoutInterview",
 });

@@ -61,7 +61,7 @@ export default function createRecruitmentRoutes(company: Company): Routes {
     ...postings.routes,
     [`POST ${recruitmentPath}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
       makeTree({
-        "Unscheduled Count": quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),
+        "Unscheduled Count": quotas.countHiresAboveQuota(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),
       }),
   };
 }

@@ -5,7 +5,7 @@ import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records
 
 /** Base class of the tables of talent providers and exam providers. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
-  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>"); // the providers as choices
+  listProviderChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>"); // the providers as choices
 }
 
 addAliases(ProviderMgr, {
@@ -15,6 +15,7 @@ addAliases(ProviderMgr, {
   AddOrUpdateEntity: "updateListRow",
   Add: "add",
   Reset: "save",
+  GetCmbInfo: "listProviderChoices",
 });
 
 export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
@@ -22,10 +23,10 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   rowClass = CPartTalPro;
   recordClass = CTalPro;
 
-  TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE); // may the user manage talent providers?
-  GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider"); // loads default options
+  mayManageTalentProviders = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE); // may the user manage talent providers?
+  loadDefaultTalentProviderOptions = this.loadDefaultOptions(module.name, "talent_provider"); // loads default options
 
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  makeTalentProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
       (row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]),
       bIncDeprecated,
@@ -42,6 +43,9 @@ addAliases(CTalProMgr, {
   GetTalProDiffBrief: "loadChangeSummary",
   GetTalProNameByIdRev: "loadNameAtTime",
   RefreshTalProTbl: "refill",
+  TalProCanManage: "mayManageTalentProviders",
+  GetDefaultCust: "loadDefaultTalentProviderOptions",
+  GetListInfo: "makeTalentProviderGridRows",
 });
 
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
@@ -49,10 +53,10 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   rowClass = CPartExamPro;
   recordClass = CExamPro;
 
-  ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE); // may the user manage exam providers?
-  GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider"); // loads default options
+  mayManageExamProviders = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE); // may the user manage exam providers?
+  loadDefaultExamProviderOptions = this.loadDefaultOptions(module.name, "exam_provider"); // loads default options
 
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
+  makeExamProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
@@ -67,4 +71,7 @@ addAliases(CExamProMgr, {
   GetExamProDiffBrief: "loadChangeSummary",
   GetExamProNameByIdRev: "loadNameAtTime",
   RefreshExamProTbl: "refill",
+  ExamProCanManage: "mayManageExamProviders",
+  GetDefaultCust: "loadDefaultExamProviderOptions",
+  GetListInfo: "makeExamProviderGridRows",
 });

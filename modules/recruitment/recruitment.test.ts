@@ -22,7 +22,7 @@ it("third-party code can fill postings and talents from its own response", () =>
     "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
   );
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
-  postings.RefreshJobPosTbl(response);
+  postings.setPostingPage(response);
   talents.RefreshTalentTbl(response);
   for (const manager of [postings, talents]) {
     expect(manager.GetComboInfo()).toEqual([
@@ -37,9 +37,9 @@ describe("job postings", () => {
     const postings = managers().GetJobPostingMgr();
     const query = { stDpt: "0" };
     await postings.RetriveList(query);
-    expect([query, postings.GetListInfo().length]).toEqual([{ stDpt: "0", nOffset: 0, nLimit: 20 }, 20]);
+    expect([query, postings.makePostingGridRows().length]).toEqual([{ stDpt: "0", nOffset: 0, nLimit: 20 }, 20]);
     await postings.RetriveList({ stDpt: "12", nStatus: 2, nJPos: 5, nLimit: 50 });
-    const rows = postings.GetListInfo();
+    const rows = postings.makePostingGridRows();
     expect(new Set(rows.map((row) => `${row[2]} ${row[3]} ${row[7]} ${row[11]}`))).toEqual(
       new Set(["Submitted 12 5 Grade 9"]),
     );
@@ -51,28 +51,28 @@ describe("job postings", () => {
     ]);
     practice.server.refusedCalls.add("POST /KVB/DAPI/HR/STF/SVO/JobPosting/RetriveList");
     await postings.RetriveList({});
-    expect(postings.GetListInfo()).toEqual(rows);
+    expect(postings.makePostingGridRows()).toEqual(rows);
   });
 
   it("are edited, closed and reopened; an employee can apply once, and the creator gets a to-do", async () => {
     const postings = managers().GetJobPostingMgr();
     await postings.RetriveList({ nStatus: 2, nOffset: 1, nLimit: 1 });
-    const nId = String(postings.GetListInfo()[0]![0]);
+    const nId = String(postings.makePostingGridRows()[0]![0]);
     await postings.GetById(nId);
-    const posting = postings.GetCurJobPos();
+    const posting = postings.getCurrentPosting();
     posting.iJobPost.iJD.ggstResponsibilities = [["07", "Sell", "much"]];
     posting.iJobPost.gstHighlights = ["a", "", "b"];
     const candidates = posting.iJobPost.ggmixCandidates.length;
     expect((await postings.SaveDraft()).bOk).toBe(true);
     practice.server.userId = 5;
     practice.server.company.createAccount(practice.server.company.people.get(5)!, "five");
-    expect([
-      (await postings.InternalApplyForOnDuty({ nId })).bOk,
-      (await postings.InternalApplyForOnDuty({ nId })).bOk,
-    ]).toEqual([true, false]);
+    expect([(await postings.applyForJob({ nId })).bOk, (await postings.applyForJob({ nId })).bOk]).toEqual([
+      true,
+      false,
+    ]);
     practice.server.userId = 3;
     const query: { nId: string; iOutJobPos?: CJobPos } = { nId };
-    await postings.GetJobPosForTempUse(query);
+    await postings.loadPostingSeparately(query);
     const { iJobPost } = query.iOutJobPos!;
     expect([iJobPost.gstHighlights, iJobPost.iJD.ggstResponsibilities, iJobPost.ggmixCandidates.length]).toEqual([
       ["a", "b"],
@@ -87,12 +87,12 @@ describe("job postings", () => {
     ] as const) {
       expect((await postings[act]({ nId })).bOk).toBe(true);
       await postings.GetById(nId);
-      expect(postings.GetCurJobPos().nStatus).toBe(state);
+      expect(postings.getCurrentPosting().nStatus).toBe(state);
     }
-    postings.GetCurJobPos().iJobPost.ggmixCandidates = [];
+    postings.getCurrentPosting().iJobPost.ggmixCandidates = [];
     await postings.UpdateCandidates();
     await postings.GetById(nId);
-    expect(postings.GetCurJobPos().GetWfeCanUseCandi()).toEqual([]);
+    expect(postings.getCurrentPosting().listCandidatesWithoutInterview()).toEqual([]);
   });
 
   it("offer waiting candidates for interviews, and keep a date that isn't set", () => {
@@ -112,10 +112,10 @@ describe("job postings", () => {
       CandiState:DWORD=2
       Date:QWORD=1709251200000000`),
     );
-    expect(posting.GetWfeCanUseCandi()).toEqual([["9007199254740993", "A"]]);
+    expect(posting.listCandidatesWithoutInterview()).toEqual([["9007199254740993", "A"]]);
     expect(posting.ggmixJobCountAlloc).toEqual([["", "〈Unscheduled〉", 2]]);
     expect(posting.iJobPost.ggmixCandidates.map(([, , day]) => day)).toEqual(["0", "0", "2024-03-01"]);
-    const sent = posting.ExportCandi(new CConfig());
+    const sent = posting.writeCandidates(new CConfig());
     expect([sent.GetAllSubkeys(false), sent.ReadQWord("0000", "Date"), sent.ReadQWord("0002", "Date")]).toEqual([
       ["0000", "0001", "0002"],
       "-62135596800000000",
@@ -163,7 +163,7 @@ describe("talents", () => {
   });
 
   it("and providers aren't changed by late responses for the previous record", async () => {
-    const [talents, exams] = [managers().GetTalentMgr(), managers().GetExamMgr()];
+    const [talents, exams] = [managers().GetTalentMgr(), managers().getExamProviderMgr()];
     let answerLate = () => {};
     const isLate = new Promise<void>((resolve) => {
       answerLate = resolve;
@@ -182,7 +182,7 @@ describe("talents", () => {
     const coming = [
       talents.Add(),
       talents.EditPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
-      exams.GetDefaultCust(),
+      exams.loadDefaultExamProviderOptions(),
     ];
     await Promise.all([talents.GetById("5"), exams.load(6)]);
     answerLate();
@@ -224,7 +224,7 @@ describe("talents", () => {
 });
 
 it("a provider's password is saved unchanged, and no plugin is added to the account", async () => {
-  const exams = managers().GetExamMgr();
+  const exams = managers().getExamProviderMgr();
   const provider = exams.getCurrent(true);
   Object.assign(provider, { stName: "X", stCategory: "K" });
   provider.iAccount.stPass = " s3cret\\";
@@ -236,10 +236,10 @@ it("a provider's password is saved unchanged, and no plugin is added to the acco
   const { iAccount } = exams.getCurrent();
   expect([iAccount.stPass, exams.getCurrent().Export().IsSubkeyExist("Account\\Plugin")]).toEqual([" s3cret\\", false]);
   await exams.RetriveList();
-  expect([exams.GetNameById(provider.nId), managers().GetTalProMgr().GetCmbInfo({ bAddNone: true }).at(-1)]).toEqual([
-    "X",
-    [0, "〈None〉", ""],
-  ]);
+  expect([
+    exams.GetNameById(provider.nId),
+    managers().getTalentProviderMgr().listProviderChoices({ bAddNone: true }).at(-1),
+  ]).toEqual(["X", [0, "〈None〉", ""]]);
 });
 
 it("a department that doesn't plan its hires is saved with a special hire count", () => {

@@ -7,7 +7,7 @@ import { Refusal } from "../../../server/routes.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { candidateState } from "../posting-records.ts";
 import { requestTypeIds } from "../request-types.ts";
-import type { PracticePostings } from "./postings.ts";
+import type { PracticeJobPostings } from "./postings.ts";
 import { requireValues } from "./required-values.ts";
 
 const interviewRecordColumns = {
@@ -38,7 +38,7 @@ function interviewResultOf({ form, decisions }: StoredRequest) {
   };
 }
 
-export function addInterviewScheme(company: Company, postings: PracticePostings): Scheme {
+export function addInterviewScheme(company: Company, postings: PracticeJobPostings): Scheme {
   return requestStoreOf(company).addScheme({
     name: localize("面试流程|Interview"),
     searchWords: "interview",
@@ -73,7 +73,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
         "JobPos",
       ]);
       const { posting, candidate } = interviewResultOf(request);
-      const waitingCandidates = postings.get(posting).GetWfeCanUseCandi();
+      const waitingCandidates = postings.get(posting).listCandidatesWithoutInterview();
       if (!waitingCandidates.some(([id]) => id === candidate)) {
         throw new Refusal("err.hr.stf.wf.interview.candidate", candidate, 409);
       }
@@ -101,7 +101,7 @@ export function addInterviewScheme(company: Company, postings: PracticePostings)
   });
 }
 
-export function addHireScheme(company: Company, postings: PracticePostings): Scheme {
+export function addHireScheme(company: Company, postings: PracticeJobPostings): Scheme {
   return requestStoreOf(company).addScheme({
     name: localize("录用申请|Job Offer"),
     searchWords: "job offer hire",

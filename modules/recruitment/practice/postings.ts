@@ -97,9 +97,9 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
         }
         ggmixCandidates.push(makeCandidate(talent, user.name));
       });
-      const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
+      const todoContent = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
       todoStoreOf(company).add(
-        { ownerId: posting.nCreator, type: applicationTodoType, targetId: user.id, content },
+        { ownerId: posting.nCreator, type: applicationTodoType, targetId: user.id, content: todoContent },
         push,
       );
     },
@@ -112,7 +112,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     const { name, parentId } = company.findDepartment(department);
     return parentId === "" ? name : `${departmentPathOf(parentId)}\\${name}`;
   };
-  const describePlace = (department: string, site: number) => ({
+  const makePlaceValues = (department: string, site: number) => ({
     stDepartment: department,
     stDptPath: departmentPathOf(department),
     nSite: site,
@@ -125,18 +125,28 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     return postings.add({ nStatus: postingState.submitted, nCreator: 3, iJobPost: blankPosting.iJobPost, ...values });
   }
 
-  for (let number = 0; number < 36; number += 1) {
-    const jobPositionId = offeredJobIds[number % offeredJobIds.length]!;
+  for (let postingIndex = 0; postingIndex < 36; postingIndex += 1) {
+    const jobPositionId = offeredJobIds[postingIndex % offeredJobIds.length]!;
     const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = sampleJobs[jobPositionId - 1]!;
-    const jobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
-    const isOpen = number >= 3;
+    const jobName = `${stTitle} ${String(postingIndex + 1).padStart(2, "0")}`;
+    const isOpenPosting = postingIndex >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
-      const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
+      const [id, candidate] = talents.all[(postingIndex + step) % talents.all.length]!;
       return makeCandidate(id, candidate, step < 2 ? candidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
-    const job = { nJobPos: jobPositionId, stJobName: jobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
+    const job = {
+      nJobPos: jobPositionId,
+      stJobName: jobName,
+      nJobGrade,
+      stJobLevel,
+      nJobCount: 1 + (postingIndex % 4),
+    };
     addPosting(
-      { ...job, ...describePlace(departmentIds[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number },
+      {
+        ...job,
+        ...makePlaceValues(departmentIds[postingIndex % 4]!, 1 + (postingIndex % 3)),
+        nStatus: isOpenPosting ? 2 : 1 + postingIndex,
+      },
       applicants,
     );
   }
@@ -144,7 +154,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   return {
     routes: makePostingRoutes(company, postings, talents),
     add: addPosting,
-    describePlace,
+    describePlace: makePlaceValues,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) =>
@@ -163,4 +173,4 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     },
   };
 }
-export type PracticePostings = ReturnType<typeof makeSamplePostings>;
+export type PracticeJobPostings = ReturnType<typeof makeSamplePostings>;

@@ -42,10 +42,10 @@ export function makeHireQuotas(company: Company) {
 
   return {
     allocateHires,
-    unscheduled: (department: string, count: number): number =>
+    countHiresAboveQuota: (department: string, count: number): number =>
       allocateHires(department, count).find(([id]) => id === "")?.[1] ?? 0,
     /** Reduces the quotas by an allocation. */
-    subtract(allocation: HireAllocation): void {
+    subtractFromQuotas(allocation: HireAllocation): void {
       for (const [id, count] of allocation) {
         if (id !== "")
           setHireQuota(company.findDepartment(id), hireQuotaOf(company.findDepartment(id)).nHireCount - count);

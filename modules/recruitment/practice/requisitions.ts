@@ -7,12 +7,12 @@ import type { Scheme } from "../../../server/schemes.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { sampleJobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypeIds } from "../request-types.ts";
-import type { PracticePostings } from "./postings.ts";
+import type { PracticeJobPostings } from "./postings.ts";
 import type { HireQuotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
-export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticePostings): Scheme {
-  const supplementsByRequest = new WeakMap<StoredRequest, CConfig>();
+export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticeJobPostings): Scheme {
+  const approvalResultsByRequest = new WeakMap<StoredRequest, CConfig>();
   const readRequestedJob = ({ form }: StoredRequest) => {
     const jobSection = form.ObtainSubkeyIfExist("Job Requstion");
     return {
@@ -41,16 +41,16 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocateHires(department, count);
     },
-    makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
+    makeSupplements: (request) => approvalResultsByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
-      const allocationTree = supplementsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      const allocationTree = approvalResultsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
       return [count, count - (allocationTree?.ReadDWord("", "") ?? 0)];
     },
     onApproved(request) {
       const { job, department, count } = readRequestedJob(request);
       const allocation = quotas.allocateHires(department, count);
-      quotas.subtract(allocation);
+      quotas.subtractFromQuotas(allocation);
       const jobPositionId = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[jobPositionId - 1] ?? {};
       const postingId = postings.add({
@@ -64,8 +64,8 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
         stPrecursor: request.id,
         gAllocations: allocation,
       });
-      const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
-      supplementsByRequest.set(request, makeTree(supplements));
+      const approvalResults = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
+      approvalResultsByRequest.set(request, makeTree(approvalResults));
     },
   });
 }

@@ -5,13 +5,13 @@ import { RequestState, requestStoreOf, type StoredRequest } from "../../../serve
 import type { Scheme } from "../../../server/schemes.ts";
 import { skipPush } from "../../../server/todos.ts";
 import { makeTree } from "../../../server/trees.ts";
-import type { PracticePostings } from "./postings.ts";
+import type { PracticeJobPostings } from "./postings.ts";
 
 const [hrUserId, managerId] = [3, 2];
 
 export function seedRequests(
   company: Company,
-  postings: PracticePostings,
+  postings: PracticeJobPostings,
   { requisition, interview, hire }: Record<"requisition" | "interview" | "hire", Scheme>,
 ): void {
   const requestStore = requestStoreOf(company);

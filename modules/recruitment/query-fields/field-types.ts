@@ -14,26 +14,26 @@ import {
   yesOrNo,
 } from "#forms";
 
-export const equalityField = { operators: "equality" } as const;
-export const comparisonField = { operators: "comparison" } as const;
-export const dayField = { ...comparisonField, editor: dateEditor };
-export const dateTimeField = { ...comparisonField, editor: dateTimeEditor };
-export const numberField = { ...comparisonField, editor: numberEditor() };
-export const yesNoField = { ...equalityField, editor: yesOrNo };
-export const departmentField = { operators: "membership", editor: departmentEditor } as const;
-export const cityField = { operators: "membership", editor: cityEditor } as const;
+export const equalityQueryField = { operators: "equality" } as const;
+export const comparisonQueryField = { operators: "comparison" } as const;
+export const dayQueryField = { ...comparisonQueryField, editor: dateEditor };
+export const dateTimeQueryField = { ...comparisonQueryField, editor: dateTimeEditor };
+export const numberQueryField = { ...comparisonQueryField, editor: numberEditor() };
+export const yesNoQueryField = { ...equalityQueryField, editor: yesOrNo };
+export const departmentQueryField = { operators: "membership", editor: departmentEditor } as const;
+export const cityQueryField = { operators: "membership", editor: cityEditor } as const;
 /** Countries are the sites without a parent. */
 const listCountries = () =>
   models()
     .GetSiteGeoMgr()
     .GetMobileSiteGeoComboInfo()
     .filter(([, , , , parent]) => parent === "");
-export const countryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
-export const siteField = { ...equalityField, editor: siteEditor };
-export const jobPositionField = { ...equalityField, editor: jobPositionEditor };
+export const countryQueryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
+export const siteQueryField = { ...equalityQueryField, editor: siteEditor };
+export const jobPositionQueryField = { ...equalityQueryField, editor: jobPositionEditor };
 
 /** Choices from a list of titles in the language pack. The values are the indexes. */
-export const makeIndexedTitlesEditor = (key: string, count: number) =>
+export const makeNumberedChoicesEditor = (key: string, count: number) =>
   titlesEditor(
     key,
     Array.from({ length: count }, (_, value) => value),
@@ -46,7 +46,7 @@ type QueryFieldRow = readonly [name: string, title: string, type?: QueryFieldTyp
 export const makePrefixedFields = (titlePrefix: string, rows: readonly QueryFieldRow[]): QueryField[] =>
   rows.map(([id, title, type]) => ({ id, title: `${titlePrefix}${title}`, ...type }));
 
-export const makeFieldFolder = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
+export const makeQueryFieldGroup = (path: string, title: string, fields: readonly QueryField[]): QueryField => ({
   id: `Ext~~${path}~~`,
   title,
   fields,

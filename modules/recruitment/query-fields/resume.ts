@@ -2,122 +2,142 @@
 import { models } from "#client";
 import { choiceEditor, numberEditor, type QueryField } from "#forms";
 import {
-  cityField,
-  comparisonField,
-  countryField,
-  dateTimeField,
-  dayField,
-  equalityField,
-  makeFieldFolder,
-  makeIndexedTitlesEditor,
+  cityQueryField,
+  comparisonQueryField,
+  countryQueryField,
+  dateTimeQueryField,
+  dayQueryField,
+  equalityQueryField,
+  makeNumberedChoicesEditor,
   makePrefixedFields,
+  makeQueryFieldGroup,
 } from "./field-types.ts";
 
-const userTitlePrefix = "usr.field.";
-const commonTitlePrefix = "hr_cmn.user.field.";
+const userFieldTextKeyPrefix = "usr.field.";
+const hrCommonTextKeyPrefix = "hr_cmn.user.field.";
 const educationPath = "Resume\\Ext.\\#user.hr.edubak.\\";
-const monthsField = { ...comparisonField, editor: numberEditor("Months") };
+const monthsQueryField = { ...comparisonQueryField, editor: numberEditor("Months") };
 
-const certificatesFolder = makeFieldFolder(
+const certificateFieldGroup = makeQueryFieldGroup(
   `${educationPath}Vocational Certificate`,
-  `${commonTitlePrefix}crt.folder`,
-  makePrefixedFields(`${commonTitlePrefix}crt.`, [
+  `${hrCommonTextKeyPrefix}crt.folder`,
+  makePrefixedFields(`${hrCommonTextKeyPrefix}crt.`, [
     ["Category", "category"],
     ["Name", "name"],
     ["Number", "number"],
     ["Issuer", "issuer"],
-    ["Begin date", "begin_date", dayField],
-    ["End date", "end_date", dayField],
+    ["Begin date", "begin_date", dayQueryField],
+    ["End date", "end_date", dayQueryField],
     ["Remarks", "remarks"],
   ]),
 );
 
-const workExperienceFolder = makeFieldFolder("Resume\\Ext.\\#user.hr.workexp.", `${commonTitlePrefix}we.folder`, [
-  ...makePrefixedFields(`${commonTitlePrefix}we.`, [
-    ["Begin date", "begin_date", dayField],
-    ["End date", "end_date", dayField],
-    ["Company", "organization"],
-    ["Department", "dpt"],
-    ["Position", "position"],
-    ["Title", "title"],
-    ["_LoS", "los", monthsField],
-  ]),
-  { id: "_Total LoS", title: "hr_stf.qtal.Total LoS", ...monthsField },
-  { id: "Remarks", title: `${commonTitlePrefix}we.remarks` },
-]);
-
-export function makeResumeFolder(): QueryField {
-  const raceMgr = models().GetRacePartyMgr();
-  const userExtensionMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
-  // the client has no list of diplomas and degrees
-  const diplomaField = { ...comparisonField, editor: choiceEditor(() => []) };
-  return makeFieldFolder("Resume", "hr_stf.tal.Resume", [
-    ...makePrefixedFields(userTitlePrefix, [
-      ["Nationality", "200100", countryField],
-      ["Race", "200200", { ...equalityField, editor: choiceEditor(() => raceMgr.GetRaceForComboInfo()) }],
-      ["Gender", "200300", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.gender", 3) }],
-      ["Birthday", "200400", dayField],
-      ["Birthplace", "200500", cityField],
-      ["Marital Status", "200600", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.marital", 4) }],
+const workExperienceFieldGroup = makeQueryFieldGroup(
+  "Resume\\Ext.\\#user.hr.workexp.",
+  `${hrCommonTextKeyPrefix}we.folder`,
+  [
+    ...makePrefixedFields(`${hrCommonTextKeyPrefix}we.`, [
+      ["Begin date", "begin_date", dayQueryField],
+      ["End date", "end_date", dayQueryField],
+      ["Company", "organization"],
+      ["Department", "dpt"],
+      ["Position", "position"],
+      ["Title", "title"],
+      ["_LoS", "los", monthsQueryField],
     ]),
-    makeFieldFolder(
+    { id: "_Total LoS", title: "hr_stf.qtal.Total LoS", ...monthsQueryField },
+    { id: "Remarks", title: `${hrCommonTextKeyPrefix}we.remarks` },
+  ],
+);
+
+export function makeResumeFieldGroup(): QueryField {
+  const ethnicGroupAndPartyMgr = models().GetRacePartyMgr();
+  const userHrDataMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
+  // the client has no list of diplomas and degrees
+  const diplomaQueryField = { ...comparisonQueryField, editor: choiceEditor(() => []) };
+  return makeQueryFieldGroup("Resume", "hr_stf.tal.Resume", [
+    ...makePrefixedFields(userFieldTextKeyPrefix, [
+      ["Nationality", "200100", countryQueryField],
+      [
+        "Race",
+        "200200",
+        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.GetRaceForComboInfo()) },
+      ],
+      ["Gender", "200300", { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.gender", 3) }],
+      ["Birthday", "200400", dayQueryField],
+      ["Birthplace", "200500", cityQueryField],
+      [
+        "Marital Status",
+        "200600",
+        { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.marital", 4) },
+      ],
+    ]),
+    makeQueryFieldGroup(
       "Resume\\Political",
-      `${userTitlePrefix}230100.folder`,
-      makePrefixedFields(userTitlePrefix, [
-        ["Affiliations", "230100", { ...equalityField, editor: choiceEditor(() => raceMgr.GetPartyForComboInfo()) }],
-        ["Day join the Party", "230200", dateTimeField],
+      `${userFieldTextKeyPrefix}230100.folder`,
+      makePrefixedFields(userFieldTextKeyPrefix, [
+        [
+          "Affiliations",
+          "230100",
+          { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.GetPartyForComboInfo()) },
+        ],
+        ["Day join the Party", "230200", dateTimeQueryField],
       ]),
     ),
-    makeFieldFolder(
+    makeQueryFieldGroup(
       "Resume\\Education",
-      `${userTitlePrefix}240100.folder`,
-      makePrefixedFields(userTitlePrefix, [
-        ["Highest Diploma", "240100", diplomaField],
-        ["Highest Degree", "240200", diplomaField],
+      `${userFieldTextKeyPrefix}240100.folder`,
+      makePrefixedFields(userFieldTextKeyPrefix, [
+        ["Highest Diploma", "240100", diplomaQueryField],
+        ["Highest Degree", "240200", diplomaQueryField],
       ]),
     ),
-    makeFieldFolder(
+    makeQueryFieldGroup(
       "Resume\\Credential",
-      `${userTitlePrefix}300000.folder`,
-      makePrefixedFields(userTitlePrefix, [
-        ["Type", "300100", { ...equalityField, editor: makeIndexedTitlesEditor("list.basic.user.cred_type", 7) }],
+      `${userFieldTextKeyPrefix}300000.folder`,
+      makePrefixedFields(userFieldTextKeyPrefix, [
+        [
+          "Type",
+          "300100",
+          { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.cred_type", 7) },
+        ],
         ["ID", "300200"],
-        ["Issue Place", "300300", cityField],
-        ["Expired Date", "300400", dayField],
+        ["Issue Place", "300300", cityQueryField],
+        ["Expired Date", "300400", dayQueryField],
         ["Remarks", "300500"],
       ]),
     ),
-    makeFieldFolder(
+    makeQueryFieldGroup(
       `${educationPath}Educational Background`,
-      `${commonTitlePrefix}eb.folder`,
-      makePrefixedFields(`${commonTitlePrefix}eb.`, [
+      `${hrCommonTextKeyPrefix}eb.folder`,
+      makePrefixedFields(`${hrCommonTextKeyPrefix}eb.`, [
         ["School", "school"],
         ["Major", "major"],
-        ["Begin date", "begin_date", dayField],
-        ["End date", "end_date", dayField],
-        ["Diploma", "diploma", diplomaField],
-        ["Degree", "degree", diplomaField],
+        ["Begin date", "begin_date", dayQueryField],
+        ["End date", "end_date", dayQueryField],
+        ["Diploma", "diploma", diplomaQueryField],
+        ["Degree", "degree", diplomaQueryField],
         ["Remarks", "remarks"],
       ]),
     ),
-    makeFieldFolder(
+    makeQueryFieldGroup(
       `${educationPath}Language Skill`,
-      `${commonTitlePrefix}ls.folder`,
-      makePrefixedFields(`${commonTitlePrefix}ls.`, [
+      `${hrCommonTextKeyPrefix}ls.folder`,
+      makePrefixedFields(`${hrCommonTextKeyPrefix}ls.`, [
         [
           "Language",
           "language",
-          { ...equalityField, editor: choiceEditor(() => userExtensionMgr?.listLanguages() ?? []) },
+          { ...equalityQueryField, editor: choiceEditor(() => userHrDataMgr?.listLanguages() ?? []) },
         ],
         [
           "Skill",
           "skill",
-          { ...comparisonField, editor: choiceEditor(() => userExtensionMgr?.listLanguageSkillLevels() ?? []) },
+          { ...comparisonQueryField, editor: choiceEditor(() => userHrDataMgr?.listLanguageSkillLevels() ?? []) },
         ],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),
     ),
-    certificatesFolder,
-    workExperienceFolder,
+    certificateFieldGroup,
+    workExperienceFieldGroup,
   ]);
 }

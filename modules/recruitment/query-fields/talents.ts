@@ -3,114 +3,116 @@ import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
 import { interviewSectionPath } from "../sections.ts";
 import {
-  cityField,
-  dateTimeField,
-  dayField,
-  departmentField,
-  equalityField,
-  jobPositionField,
-  makeFieldFolder,
+  cityQueryField,
+  dateTimeQueryField,
+  dayQueryField,
+  departmentQueryField,
+  equalityQueryField,
+  jobPositionQueryField,
   makePrefixedFields,
-  numberField,
-  siteField,
-  yesNoField,
+  makeQueryFieldGroup,
+  numberQueryField,
+  siteQueryField,
+  yesNoQueryField,
 } from "./field-types.ts";
-import { makeResumeFolder } from "./resume.ts";
-import { userTableEditor } from "./user-table-editor.ts";
+import { makeResumeFieldGroup } from "./resume.ts";
+import { userChoiceEditor } from "./user-table-editor.ts";
 
-const userTitlePrefix = "usr.field.";
-const moduleTitlePrefix = "hr_stf.user.field.se.";
+const userFieldTextKeyPrefix = "usr.field.";
+const recruitmentTextKeyPrefix = "hr_stf.user.field.se.";
 const interviewPath = `Interview\\Ext.\\${interviewSectionPath}`;
 
-const contactFolder = makeFieldFolder("Contact", "#hr.stf.talent.contact.", [
-  ...makePrefixedFields(userTitlePrefix, [
+const contactFieldGroup = makeQueryFieldGroup("Contact", "#hr.stf.talent.contact.", [
+  ...makePrefixedFields(userFieldTextKeyPrefix, [
     ["EMail", "120400"],
     ["Mobile", "400400"],
   ]),
-  makeFieldFolder(
+  makeQueryFieldGroup(
     "Contact\\Actual Residence",
-    `${userTitlePrefix}210100.folder`,
-    makePrefixedFields(userTitlePrefix, [
-      ["City", "210100", cityField],
+    `${userFieldTextKeyPrefix}210100.folder`,
+    makePrefixedFields(userFieldTextKeyPrefix, [
+      ["City", "210100", cityQueryField],
       ["Address", "210200"],
       ["ZIP", "210300"],
       ["TEL", "210400"],
     ]),
   ),
-  makeFieldFolder(
+  makeQueryFieldGroup(
     "Contact\\Hukou",
-    `${userTitlePrefix}220100.folder`,
-    makePrefixedFields(userTitlePrefix, [
-      ["City", "220100", cityField],
+    `${userFieldTextKeyPrefix}220100.folder`,
+    makePrefixedFields(userFieldTextKeyPrefix, [
+      ["City", "220100", cityQueryField],
       ["Address", "210200"],
-      ["Rural Residence", "220200", yesNoField],
+      ["Rural Residence", "220200", yesNoQueryField],
     ]),
   ),
 ]);
 
 /** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
-const interviewRecordsFolder = makeFieldFolder(
+const interviewRecordFieldGroup = makeQueryFieldGroup(
   `${interviewPath}\\Interview\\Record`,
-  `${moduleTitlePrefix}iv.folder`,
+  `${recruitmentTextKeyPrefix}iv.folder`,
   [
-    ...makePrefixedFields(`${moduleTitlePrefix}iv.`, [
+    ...makePrefixedFields(`${recruitmentTextKeyPrefix}iv.`, [
       ["Date", "date"],
-      ["JobPosting", "job_posting", equalityField],
-      ["Department", "department", departmentField],
-      ["Site", "site", siteField],
-      ["JobPos", "job", equalityField],
+      ["JobPosting", "job_posting", equalityQueryField],
+      ["Department", "department", departmentQueryField],
+      ["Site", "site", siteQueryField],
+      ["JobPos", "job", equalityQueryField],
       ["Suitable Jobs", "suitable_jobs"],
-      ["Score", "score", numberField],
+      ["Score", "score", numberQueryField],
     ]),
-    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNoField },
-    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equalityField },
+    { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNoQueryField },
+    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equalityQueryField },
   ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
-const examsFolder = makeFieldFolder(
+const examFieldGroup = makeQueryFieldGroup(
   `${interviewPath}\\Exam`,
-  `${moduleTitlePrefix}ex.folder`,
-  makePrefixedFields(`${moduleTitlePrefix}ex.`, [
-    ["Date", "date", dayField],
+  `${recruitmentTextKeyPrefix}ex.folder`,
+  makePrefixedFields(`${recruitmentTextKeyPrefix}ex.`, [
+    ["Date", "date", dayQueryField],
     ["Subject", "subject"],
-    ["Score", "score", numberField],
-    ["Perfect", "perfect_score", numberField],
+    ["Score", "score", numberQueryField],
+    ["Perfect", "perfect_score", numberQueryField],
     ["Url", "url"],
-    ["Provider", "provider", equalityField],
+    ["Provider", "provider", equalityQueryField],
     ["Remarks", "remarks"],
   ]),
 );
 
 const basicTalentFields: QueryField[] = [
-  { id: 0, title: 0, ...equalityField },
+  { id: 0, title: 0, ...equalityQueryField },
   { id: 8, title: 1 },
-  { id: 3, title: 2, ...departmentField },
-  { id: 4, title: 3, ...siteField },
-  { id: 6, title: 4, ...jobPositionField },
-  { id: 7, title: 5, ...numberField },
-  { id: 2, title: 6, ...dateTimeField },
+  { id: 3, title: 2, ...departmentQueryField },
+  { id: 4, title: 3, ...siteQueryField },
+  { id: 6, title: 4, ...jobPositionQueryField },
+  { id: 7, title: 5, ...numberQueryField },
+  { id: 2, title: 6, ...dateTimeQueryField },
 ];
 
 export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
-  const talentProviderEditor = choiceEditor(() => recruitmentModel.GetTalProMgr().GetCmbInfo({ bAddNone: true }));
-  const interviewFolder = makeFieldFolder(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
-    ...makePrefixedFields(moduleTitlePrefix, [
-      ["Talent Provider", "talent_provider", { ...equalityField, editor: talentProviderEditor }],
-      ["Recommender", "recommender", { ...equalityField, editor: userTableEditor }],
-      ["Never hire", "never_hire", yesNoField],
+  const talentProviderEditor = choiceEditor(() =>
+    recruitmentModel.getTalentProviderMgr().listProviderChoices({ bAddNone: true }),
+  );
+  const interviewFieldGroup = makeQueryFieldGroup(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
+    ...makePrefixedFields(recruitmentTextKeyPrefix, [
+      ["Talent Provider", "talent_provider", { ...equalityQueryField, editor: talentProviderEditor }],
+      ["Recommender", "recommender", { ...equalityQueryField, editor: userChoiceEditor }],
+      ["Never hire", "never_hire", yesNoQueryField],
       ["Reason", "reason"],
       ["Remarks", "remarks"],
     ]),
-    interviewRecordsFolder,
+    interviewRecordFieldGroup,
   ]);
   return {
     basic: queryFields("hr_stf.qtal.fields", basicTalentFields),
     advanced: queryFields("hr_stf.qtal.fields", [
-      { id: "Ext~~~~Portrait", title: `${userTitlePrefix}100800`, operators: "presence", editor: hasOrNot },
-      { id: "Ext~~~~Desc", title: `${userTitlePrefix}300500` },
-      contactFolder,
-      makeResumeFolder(),
-      makeFieldFolder("Interview", "#hr.stf.talent.interview.", [interviewFolder, examsFolder]),
+      { id: "Ext~~~~Portrait", title: `${userFieldTextKeyPrefix}100800`, operators: "presence", editor: hasOrNot },
+      { id: "Ext~~~~Desc", title: `${userFieldTextKeyPrefix}300500` },
+      contactFieldGroup,
+      makeResumeFieldGroup(),
+      makeQueryFieldGroup("Interview", "#hr.stf.talent.interview.", [interviewFieldGroup, examFieldGroup]),
     ]),
   };
 }

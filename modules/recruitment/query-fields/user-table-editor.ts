@@ -17,7 +17,7 @@ const wideColumnId = "idUserAdvSearchAutoExpandQuery";
 
 const listAllUsers = () => models().GetUserMgr().GetUserInfo();
 
-export const userTableEditor: ValueEditor = (operator) => {
+export const userChoiceEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
   const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
   const cityNameOf = (id: number) => models().GetSiteGeoMgr().GetCityNameById(id);

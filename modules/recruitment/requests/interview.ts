@@ -137,7 +137,7 @@ function makeCandidatePicker({ fields, on, isNew }: InterviewForm) {
       if (candidate.value !== "") chosenCandidateId = candidate.value;
     },
     offerCandidates(record: JobPosting): void {
-      const offeredCandidates = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
+      const offeredCandidates = record.listCandidatesWithoutInterview().map(([value, text]) => ({ value, text }));
       // the posting doesn't offer the saved candidate any more, because this request is already the interview
       const isSavedPosting = savedCandidate?.value && savedCandidate.posting === posting.value;
       if (isSavedPosting && !offeredCandidates.some(({ value }) => value === savedCandidate.value))

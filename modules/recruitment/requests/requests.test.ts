@@ -82,10 +82,10 @@ describe("an interview", () => {
   it("copies site, job and candidates of its posting; the candidate stays if the next posting also has this one", async () => {
     const { form, info, ids, saved } = await openBlankForm();
     expect(ids).toHaveLength(29);
-    const edited = postings().GetCurJobPos(true);
+    const edited = postings().getCurrentPosting(true);
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
-    expect([postings().GetCurJobPos() === edited, edited.nId], "the current posting of other screens").toEqual([
+    expect([postings().getCurrentPosting() === edited, edited.nId], "the current posting of other screens").toEqual([
       true,
       "0",
     ]);

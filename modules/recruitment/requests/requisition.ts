@@ -49,8 +49,8 @@ function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requ
     aboveQuota.text = notCalculatedText;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
     if (stDptId === "" || nHireCount === 0) return;
-    const departmentExtensionMgr = models.mdlStaffingMgr!.GetExtGroupMgr();
-    const response = departmentExtensionMgr.CalcUnscheduledHireCount({ stDptId, nHireCount, bShowLoadMask: false });
+    const departmentExtensionMgr = models.mdlStaffingMgr!.getDepartmentRecruitmentDataMgr();
+    const response = departmentExtensionMgr.countHiresAboveQuota({ stDptId, nHireCount, bShowLoadMask: false });
     const errorKey = "hr_stf.wfjr.Error calculating the unscheduled hire count";
     // a failure doesn't prevent submitting, because the number isn't saved
     aboveQuota.value = String(await ask(response, errorKey, () => true));
