@@ -1,7 +1,7 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
 import { CExtSite, CHRPRSiteExtMgr, CHRPRUserExtMgr, CUserExt } from "./extensions.ts";
 import { CPayRollModelMgr } from "./model-mgr.ts";
-import { CPartPayRoll, STATUS } from "./payslip-records.ts";
+import { CPartPayRoll, payslipStatus } from "./payslip-records.ts";
 import { CPayRoll, CPayRollMgr } from "./payslips.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
@@ -13,7 +13,7 @@ import { CPayRollSosecMgr } from "./tables/social-security.ts";
 const { makeSubkeyMapColumn, lastDayOfMonthCode, ...tableRecords } = records;
 
 export const pageGlobals = {
-  "QXMS.PAYROLL": { STATUS },
+  "QXMS.PAYROLL": { STATUS: payslipStatus },
   "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
   "QXMS.MODEL": { CPayRollModelMgr, CWftSalaryAdj, CWftSalarySchemeAdj },
   "QXMS.MODEL.PAYROLL": {

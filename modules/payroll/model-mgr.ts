@@ -1,5 +1,6 @@
 import { type StartTables, TablesMgr } from "#client";
 import { offerQueryFields } from "#forms";
+import { addAliases } from "#records";
 import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./extensions.ts";
 import { CPayRollMgr } from "./payslips.ts";
 import { payslipQueryFields } from "./query-fields.ts";
@@ -16,33 +17,49 @@ declare global {
 
 export class CPayRollModelMgr extends TablesMgr {
   apiPath = "HR/PR";
-  readonly mdlPrdMgr = new CPayRollPrdMgr(); // payroll periods
-  readonly mdlSosecMgr = new CPayRollSosecMgr(); // social-security rules
-  readonly mdlSsobMgr = new CPayRollSsobMgr(); // salary sets of books
-  mdlPayRollMgr = new CPayRollMgr(); // payslips
-  mdlExtUserMgr = new CHRPRUserExtMgr(); // users' payroll data
-  mdlExtSiteMgr = new CHRPRSiteExtMgr(); // sites' payroll defaults
+  readonly periodMgr = new CPayRollPrdMgr(); // payroll periods
+  readonly socialSecurityMgr = new CPayRollSosecMgr(); // social-security rules
+  readonly salaryFormulaMgr = new CPayRollSsobMgr(); // salary sets of books
+  payslipMgr = new CPayRollMgr(); // payslips
+  userPayDataMgr = new CHRPRUserExtMgr(); // users' payroll data
+  sitePayDefaultsMgr = new CHRPRSiteExtMgr(); // sites' payroll defaults
 
-  GetPayRollMgr = () => this.mdlPayRollMgr; // payslips
-  GetPrdMgr = () => this.mdlPrdMgr; // payroll periods
-  GetSosecMgr = () => this.mdlSosecMgr; // social-security rules
-  GetSsobMgr = () => this.mdlSsobMgr; // salary sets of books
-  GetExtUserMgr = () => this.mdlExtUserMgr; // users' payroll data
-  GetExtSiteMgr = () => this.mdlExtSiteMgr; // sites' payroll defaults
+  getPayslipMgr = () => this.payslipMgr; // payslips
+  getPeriodMgr = () => this.periodMgr; // payroll periods
+  getSocialSecurityMgr = () => this.socialSecurityMgr; // social-security rules
+  getSalaryFormulaMgr = () => this.salaryFormulaMgr; // salary sets of books
+  getUserPayDataMgr = () => this.userPayDataMgr; // users' payroll data
+  getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr; // sites' payroll defaults
 
-  BatchRetriveList = this.loadAllTables({
-    Period: (part) => this.mdlPrdMgr.RefreshPayRollTbl(part),
-    SoSec: (part) => this.mdlSosecMgr.RefreshSoSecTbl(part),
-    SSoB: (part) => this.mdlSsobMgr.RefreshPayRollSsobTbl(part),
+  loadTables = this.loadAllTables({
+    Period: (part) => this.periodMgr.RefreshPayRollTbl(part),
+    SoSec: (part) => this.socialSecurityMgr.RefreshSoSecTbl(part),
+    SSoB: (part) => this.salaryFormulaMgr.RefreshPayRollSsobTbl(part),
   });
   RefreshAll = this.loadInSequence([
-    ["hr_pr.err.set.ssob.loadcfg", this.mdlSsobMgr.RetriveList],
-    ["hr_pr.err.set.prprd.loadcfg", this.mdlPrdMgr.RetriveList],
-    ["hr_pr.err.set.sosec.loadcfg", this.mdlSosecMgr.RetriveList],
+    ["hr_pr.err.set.ssob.loadcfg", this.salaryFormulaMgr.RetriveList],
+    ["hr_pr.err.set.prprd.loadcfg", this.periodMgr.RetriveList],
+    ["hr_pr.err.set.sosec.loadcfg", this.socialSecurityMgr.RetriveList],
   ]);
 
   override reuseStartupResponse(start?: StartTables): this {
-    offerQueryFields(this.mdlPayRollMgr, payslipQueryFields);
+    offerQueryFields(this.payslipMgr, payslipQueryFields);
     return super.reuseStartupResponse(start);
   }
 }
+
+addAliases(CPayRollModelMgr, {
+  mdlPrdMgr: "periodMgr",
+  mdlSosecMgr: "socialSecurityMgr",
+  mdlSsobMgr: "salaryFormulaMgr",
+  mdlPayRollMgr: "payslipMgr",
+  mdlExtUserMgr: "userPayDataMgr",
+  mdlExtSiteMgr: "sitePayDefaultsMgr",
+  GetPayRollMgr: "getPayslipMgr",
+  GetPrdMgr: "getPeriodMgr",
+  GetSosecMgr: "getSocialSecurityMgr",
+  GetSsobMgr: "getSalaryFormulaMgr",
+  GetExtUserMgr: "getUserPayDataMgr",
+  GetExtSiteMgr: "getSitePayDefaultsMgr",
+  BatchRetriveList: "loadTables",
+});

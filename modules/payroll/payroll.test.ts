@@ -21,7 +21,7 @@ let boxTexts: string[];
 
 beforeEach(async () => {
   ({ server, boxTexts, managers } = await startPractice());
-  payslips = managers.GetPayRollMgr();
+  payslips = managers.getPayslipMgr();
   viewport.state.active = null;
 });
 
@@ -46,7 +46,7 @@ it("a payslip formats each value by its type, and sends only values that an edit
   const payslip = new CPayRoll("9007199254740993", tree);
   expect(payslip).toMatchObject({ nId: "9007199254740993", stSettlementDay: "", stCreateTime: "", stTimestamp: "" });
   expect(payslip.iSalary.nCompDays).toBe(-1);
-  expect(payslips.SubRuleItemPrefix(payslip.iSalary.gRules)).toEqual([
+  expect(payslips.removeFormulaSetNames(payslip.iSalary.gRules)).toEqual([
     ["Half", "0.50", ""],
     ["Text", "<b>full</b>", "why"],
     ["List", "first", ""],
@@ -87,10 +87,10 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
   const adjusted =
     "ID=9007199254740993 Args\\Remarks=r Args\\Net Pay Adj.\\Adj. Value=1.5 Args\\Net Pay Adj.\\Remarks=a Args\\Remit Pay Adj.\\Adj. Value=0 Args\\Remit Pay Adj.\\Remarks=";
   const cases: [() => Promise<unknown>, string][] = [
-    [() => payslips.RetriveList(), "Offset=0 Limit=20"],
-    [() => payslips.RetriveList({ nState: 0, stBefore: "" }), "Offset=0 Limit=20 State=0"],
+    [() => payslips.loadPayslips(), "Offset=0 Limit=20"],
+    [() => payslips.loadPayslips({ nState: 0, stBefore: "" }), "Offset=0 Limit=20 State=0"],
     [() => payslips.BatchCreate(2, 0), "PrPrd=2"],
-    [() => payslips.CreateSinglePayRoll(7, 3), "UID=7 CompDays=3"],
+    [() => payslips.createPayslip(7, 3), "UID=7 CompDays=3"],
     [() => payslips.Recalculate({ ...args, nCompDays: 0 }), adjusted],
     [() => payslips.PayAdjust({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
   ];
@@ -102,49 +102,49 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
 
 describe("lists", () => {
   it("pass their rows to the callback, sorted by id, even if another page loads in the meantime", async () => {
-    const first = await resultOf(payslips.RetriveList({ nLimit: 3 }));
+    const first = await resultOf(payslips.loadPayslips({ nLimit: 3 }));
     const received: string[][] = [];
     const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
-    const naming = payslips.GetMobileListInfo({ fnCb });
-    payslips.RefreshPayRollTbl(new CConfig());
-    const second = await resultOf(payslips.RetriveList({ nOffset: 3, nLimit: 2 }));
+    const naming = payslips.takeGridRows({ fnCb });
+    payslips.storePage(new CConfig());
+    const second = await resultOf(payslips.loadPayslips({ nOffset: 3, nLimit: 2 }));
     await naming;
-    await payslips.GetMobileListInfo({ fnCb });
+    await payslips.takeGridRows({ fnCb });
     expect(received).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
-    void payslips.GetMobileListInfo({ fnCb });
+    void payslips.takeGridRows({ fnCb });
     expect(received[2]).toEqual([]);
   });
 
   it("have the cells in the order that third-party grids expect", async () => {
-    await managers.BatchRetriveList();
-    await payslips.RetriveList({ nState: 2, nLimit: 1 });
-    const [row] = payslips.GetListInfo();
+    await managers.loadTables();
+    await payslips.loadPayslips({ nState: 2, nLimit: 1 });
+    const [row] = payslips.listGridRows();
     expect(row!.length).toBe(28);
     expect(row!.slice(6, 8)).toEqual(["7913.00", "7913.00"]);
     expect(row!.slice(14, 18)).toEqual(["Paid", "每月 25 日", "标准账套", "苏州社保"]);
-    expect(payslips.GetPayRollState().at(-1)).toEqual([-1, "〈Any〉"]);
+    expect(payslips.listStateChoices().at(-1)).toEqual([-1, "〈Any〉"]);
   });
 
   it("keep their rows when a query adds others", async () => {
-    const [row] = await resultOf(payslips.RetriveList({ nState: 2, nLimit: 1 }));
+    const [row] = await resultOf(payslips.loadPayslips({ nState: 2, nLimit: 1 }));
     row!.stTimestamp = "mine";
     const query = new CConfig();
     for (const [name, value] of Object.entries({ Field: 7, Oper: 0 })) query.WriteDWord("Expr\\0000", name, value);
     query.WriteString("Expr\\0000", "Rhs", "1");
     await resultOf(payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }));
-    expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
-    expect([payslips.GetListInfo().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
+    expect([payslips.listFoundGridRows().length, payslips.listFoundGridRows(0).length]).toEqual([4, 1]);
+    expect([payslips.listGridRows().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
   });
 });
 
 describe("permissions", () => {
   it("only HR can read the payslips of others", async () => {
     server.userId = hr;
-    const [managerPayslip] = await resultOf(payslips.RetriveList({ nEmployee: manager }));
+    const [managerPayslip] = await resultOf(payslips.loadPayslips({ nEmployee: manager }));
     expect(managerPayslip!.nEmployee).toBe(manager);
     server.userId = employee;
-    expect(await resultOf(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
-    const all = await resultOf(payslips.RetriveList({ nLimit: 200 }));
+    expect(await resultOf(payslips.loadPayslips({ nEmployee: manager }))).toEqual([]);
+    const all = await resultOf(payslips.loadPayslips({ nLimit: 200 }));
     expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([111, new Set([employee])]);
     expect((await payslips.GetById(managerPayslip!.nId)).bOk).toBe(false);
     for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
@@ -163,9 +163,9 @@ describe("permissions", () => {
 
   it("HR creates, adjusts, confirms and pays a payslip", async () => {
     server.userId = hr;
-    expect((await payslips.CreateSinglePayRoll(20, 1)).bOk).toBe(true);
-    expect(await payslips.CreateSinglePayRoll(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
-    const [{ nId: id } = { nId: "" }] = await resultOf(payslips.RetriveList({ nEmployee: 20 }));
+    expect((await payslips.createPayslip(20, 1)).bOk).toBe(true);
+    expect(await payslips.createPayslip(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
+    const [{ nId: id } = { nId: "" }] = await resultOf(payslips.loadPayslips({ nEmployee: 20 }));
     const payslip = () => resultOf(payslips.read(id));
     const before = await payslip();
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
@@ -187,13 +187,13 @@ describe("permissions", () => {
     expect(await payslips.Remove(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
 
     await resultOf(payslips.BatchCreate(1));
-    const waiting = async (nState: number) => (await resultOf(payslips.RetriveList({ nState, nLimit: 200 }))).length;
+    const waiting = async (nState: number) => (await resultOf(payslips.loadPayslips({ nState, nLimit: 200 }))).length;
     const count = await waiting(0);
     expect(count).toBeGreaterThan(100);
     await resultOf(payslips.BatchRecalculate(1, 2));
     await resultOf(payslips.BatchConfirm(1));
     expect([await waiting(0), await waiting(1)]).toEqual([0, count]);
-    const [confirmed] = await resultOf(payslips.RetriveList({ nState: 1 }));
+    const [confirmed] = await resultOf(payslips.loadPayslips({ nState: 1 }));
     await resultOf(payslips.Remove(confirmed!.nId));
     expect(await waiting(1)).toBe(count - 1);
   });
@@ -205,14 +205,14 @@ describe("permissions", () => {
   ])("on %s, a period that is settled on day %i lasts from %s to %s", async (today, settlementDay, begin, end) => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
     const { company } = startInProcessServer([createPayrollRoutes]);
-    const period = Object.assign(managers.GetPrdMgr().getCurrent(true), {
+    const period = Object.assign(managers.getPeriodMgr().getCurrent(true), {
       stName: "new",
       stSettlementDay: settlementDay,
     });
-    await resultOf(managers.GetPrdMgr().add());
+    await resultOf(managers.getPeriodMgr().add());
     company.people.get(20)!.sections.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
     await resultOf(payslips.BatchCreate(period.nId));
-    const [row] = await resultOf(payslips.RetriveList({ nPeriod: period.nId }));
+    const [row] = await resultOf(payslips.loadPayslips({ nPeriod: period.nId }));
     const payslip = await resultOf(payslips.GetById(row!.nId));
     expect([payslip.stBeginDate, payslip.stEndDate]).toEqual([begin, end]);
   });
@@ -220,9 +220,9 @@ describe("permissions", () => {
   it("the callback of a new salary plan gets the response as its first argument", async () => {
     const callbackArguments: [CConfig, boolean, string][] = [];
     const fnCb = (...given: [CConfig, boolean, string]) => void callbackArguments.push(given);
-    await payslips.Create(new CConfig(), fnCb);
+    await payslips.createSalaryPlan(new CConfig(), fnCb);
     server.userId = hr;
-    await payslips.Create(new CConfig(), fnCb);
+    await payslips.createSalaryPlan(new CConfig(), fnCb);
     const shown = callbackArguments.map(([response, isDone, errorId]) => [
       response.IsValueExist("", "ID"),
       isDone,
@@ -236,19 +236,19 @@ describe("permissions", () => {
 
   it("updating a row from a payslip keeps the row's other values; a new row gets all values", async () => {
     server.userId = hr;
-    const [row] = await resultOf(payslips.RetriveList({ nState: 0, nLimit: 1 }));
+    const [row] = await resultOf(payslips.loadPayslips({ nState: 0, nLimit: 1 }));
     const payslip = await resultOf(payslips.GetById(row!.nId));
     Object.assign(payslip, { nState: 1, nSite: 99 });
     payslips.AddOrUpdateCConfig();
     expect(row).toMatchObject({ nState: 1, nSite: 2 });
-    payslips.RefreshPayRollTbl(new CConfig());
+    payslips.storePage(new CConfig());
     payslips.AddOrUpdateCConfig();
     expect(payslips.find(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
     for (const nId of ["9", "10"]) {
       Object.assign(payslip, { nId });
       payslips.AddOrUpdateCConfig();
     }
-    expect(payslips.GetListInfo().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
+    expect(payslips.listGridRows().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
   });
 });
 

@@ -20,7 +20,7 @@ import {
   withRights,
 } from "#records";
 
-export const STATUS = { AUDIT: 0, CONFIRMED: 1, PAID: 2 } as const;
+export const payslipStatus = { AUDIT: 0, CONFIRMED: 1, PAID: 2 } as const;
 
 const payslipColumns = {
   nId: ownId(),

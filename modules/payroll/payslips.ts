@@ -19,7 +19,7 @@ import {
 } from "#records";
 import { payrollModel } from "./managers.ts";
 import { CPartPayRoll, CPayslip } from "./payslip-records.ts";
-import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
+import { makeAllowedRaisesTable } from "./salary-grades.ts";
 
 /** A row of a payslip's details: a rule with its calculated value, or one of the two adjustments. */
 export type SalaryRow = [name: string, value: string | number | boolean, remark: string];
@@ -74,7 +74,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   private queryResults: CPartPayRoll[] = [];
 
   /** Filters of 0 are sent, too, because 0 is a valid state. */
-  RetriveList = this.list({
+  loadPayslips = this.list({
     nPeriod: sentIfNotEmpty(dword("Period")),
     nSSoB: sentIfNotEmpty(dword("SSoB")),
     nState: sentIfNotEmpty(dword("State")),
@@ -90,7 +90,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
   BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
-  CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID"); // for a user
+  createPayslip = this.makeRequestWithCompensationDays("POST Create", "UID"); // for a user
   BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a set of books
   BatchConfirm = this.request("POST BatchConfirm", dword("SSoB")); // payslips of a set of books
   BatchPay = this.request("POST BatchPay", dword("PrPrd")); // payslips of a period
@@ -106,7 +106,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     ggstComments: values("Args\\Comments", text),
   });
   /** Creates a salary plan. Callbacks get the response as the first argument. */
-  Create = this.request(
+  createSalaryPlan = this.request(
     "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", // a salary plan, no payslip
     wholeTreeColumn,
     (response) => response,
@@ -115,20 +115,20 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- the latest page ----
 
-  RefreshPayRollTbl = (tree: CConfig): void => {
+  storePage = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
-  RefreshAdvQuery = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
+  storeFoundPayslips = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
   private storeQueryResults(rows: CPartPayRoll[]): void {
     this.queryResults = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
-  GetListInfo = () => toGridRows(this.page);
-  GetAdvQueryListInfo = (state?: number | null) =>
+  listGridRows = () => toGridRows(this.page);
+  listFoundGridRows = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
-  async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
+  async takeGridRows({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
     // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
@@ -151,33 +151,49 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     else this.page.push(new CPartPayRoll(currentPayslip.nId, currentPayslip.write(new CConfig(), true)));
   }
 
-  GetPayRollState({ bNotAddAny = false } = {}): [state: number, title: string][] {
+  listStateChoices({ bNotAddAny = false } = {}): [state: number, title: string][] {
     // the states as choices
     const states = lpkList("hr_pr.epr.status_list", 3);
     return bNotAddAny ? states : [...states, [-1, lpk("<Any>")]];
   }
 
-  SubRuleItemPrefix(rows: SalaryRow[]): SalaryRow[] {
+  removeFormulaSetNames(rows: SalaryRow[]): SalaryRow[] {
     // removes "[set of books]:" from the names
-    for (const row of rows) row[0] = payrollModel().GetSsobMgr().SubstrSsobPrefix(row[0]);
+    for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().SubstrSsobPrefix(row[0]);
     return rows;
   }
 
-  GetSalaryGradeStatisticsModelData = GetSalaryGradeStatisticsModelData;
+  makeAllowedRaisesTable = makeAllowedRaisesTable;
 
   // ---- rights ----
 
-  PayRollCanManage = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE); // may the user manage payslips?
-  PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE); // may the user pay salaries?
-  PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ); // may the user search payslips?
-  BasicCanRead = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ); // may the user read basic data?
-  ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ); // may the user review payslips?
+  mayManagePayslips = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE); // may the user manage payslips?
+  mayPaySalaries = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE); // may the user pay salaries?
+  maySearchPayslips = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ); // may the user search payslips?
+  mayReadBasicData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ); // may the user read basic data?
+  mayReviewPayslips = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ); // may the user review payslips?
 }
 
 addAliases(CPayRollMgr, {
   GetCurPayRoll: "getCurrent",
-  BasicInMgrCanRead: "BasicCanRead",
+  BasicInMgrCanRead: "mayReadBasicData",
   GetEntityById: "find",
+  RetriveList: "loadPayslips",
+  CreateSinglePayRoll: "createPayslip",
+  Create: "createSalaryPlan",
+  RefreshPayRollTbl: "storePage",
+  RefreshAdvQuery: "storeFoundPayslips",
+  GetListInfo: "listGridRows",
+  GetAdvQueryListInfo: "listFoundGridRows",
+  GetMobileListInfo: "takeGridRows",
+  GetPayRollState: "listStateChoices",
+  SubRuleItemPrefix: "removeFormulaSetNames",
+  GetSalaryGradeStatisticsModelData: "makeAllowedRaisesTable",
+  PayRollCanManage: "mayManagePayslips",
+  PayRollPayCanManage: "mayPaySalaries",
+  PayRollCanQuery: "maySearchPayslips",
+  BasicCanRead: "mayReadBasicData",
+  ReviewCanRead: "mayReviewPayslips",
 });
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;
@@ -198,9 +214,9 @@ function makeGridRow(row: CPartPayRoll) {
     ...[nCreator, row.stCreateTime, nAccounting, row.stTimestamp, nSoSec],
     userMgr.GetUserNameById(nEmployee),
     lpk("hr_pr.epr.status_list", null, nState),
-    payroll.GetPrdMgr().GetNameById(nPeriod),
-    payroll.GetSsobMgr().GetNameById(nSalarySoB),
-    payroll.GetSosecMgr().GetNameById(nSoSec),
+    payroll.getPeriodMgr().GetNameById(nPeriod),
+    payroll.getSalaryFormulaMgr().GetNameById(nSalarySoB),
+    payroll.getSocialSecurityMgr().GetNameById(nSoSec),
     userMgr.GetUserNameById(nCreator),
     userMgr.GetUserNameById(nAccounting),
     ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],

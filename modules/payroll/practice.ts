@@ -4,7 +4,7 @@ import { type Company, grantPermissions } from "../../server/company.ts";
 import { type ApiCall, idIn, Refusal, type Routes, requirePermission } from "../../server/routes.ts";
 import { createTableRoutes } from "../../server/setting-table.ts";
 import { makeColumnTree, makeTree } from "../../server/trees.ts";
-import { STATUS } from "./payslip-records.ts";
+import { payslipStatus } from "./payslip-records.ts";
 import { Payroll, payslipPath, StoredPayslip, sumSalaryItems } from "./practice/payslips.ts";
 import { addSalarySchemes } from "./practice/requests.ts";
 import { seedPayslips, seedSalaries } from "./practice/seeds.ts";
@@ -96,34 +96,35 @@ export default function createPayrollRoutes(company: Company): Routes {
     [`POST ${payslipPath}/BatchRecalculate`]: makeRouteWithManageRight((call) => {
       const compensationDays = readNumber(call, "CompDays");
       for (const id of payroll.findPayslipIds(
-        STATUS.AUDIT,
+        payslipStatus.AUDIT,
         ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
       )) {
         payroll.editPayslip(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compensationDays }), true);
       }
     }),
     [`POST ${payslipPath}/Confirm`]: makeRouteWithManageRight((call) =>
-      payroll.changeState(idIn(call), STATUS.CONFIRMED),
+      payroll.changeState(idIn(call), payslipStatus.CONFIRMED),
     ),
     [`POST ${payslipPath}/BatchConfirm`]: makeRouteWithManageRight((call) => {
       const payslipIds = payroll.findPayslipIds(
-        STATUS.AUDIT,
+        payslipStatus.AUDIT,
         ({ nSalarySoB }) => nSalarySoB === readNumber(call, "SSoB"),
       );
-      for (const id of payslipIds) payroll.changeState(id, STATUS.CONFIRMED);
+      for (const id of payslipIds) payroll.changeState(id, payslipStatus.CONFIRMED);
     }),
     [`POST ${payslipPath}/Pay`]: makeRouteWithPayRight((call) =>
-      payroll.changeState(idIn(call), STATUS.PAID, call.user.id),
+      payroll.changeState(idIn(call), payslipStatus.PAID, call.user.id),
     ),
     [`POST ${payslipPath}/BatchPay`]: makeRouteWithPayRight((call) => {
       const payslipIds = payroll.findPayslipIds(
-        STATUS.CONFIRMED,
+        payslipStatus.CONFIRMED,
         ({ nPeriod }) => nPeriod === readNumber(call, "PrPrd"),
       );
-      for (const id of payslipIds) payroll.changeState(id, STATUS.PAID, call.user.id);
+      for (const id of payslipIds) payroll.changeState(id, payslipStatus.PAID, call.user.id);
     }),
     [`POST ${payslipPath}/Remove`]: makeRouteWithManageRight((call) => {
-      if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
+      if (payroll.payslips.get(idIn(call)).nState === payslipStatus.PAID)
+        throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),
   };

@@ -12,7 +12,7 @@ interface GradeCell {
 type GradeRow = [grade: number, ...cells: GradeCell[]];
 
 /** [color, lowest raise, highest raise], in percent. The first is for the best grade with the lowest pay. */
-const raiseLevels = [
+const raiseRangesWithColors = [
   ["#00FF00", 9, 11],
   ["#66FF66", 7, 9],
   ["#99FF99", 5, 7],
@@ -28,26 +28,26 @@ const raiseLevels = [
 const [gradeCount, bandCount] = [5, 7];
 
 /** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
-function raiseLevelAt(nRow: number, nCol: number): (typeof raiseLevels)[number] {
-  const raiseLevelIndex = nCol - nRow + 3;
-  return raiseLevels[raiseLevelIndex === 4 && nRow < 2 ? 5 : raiseLevelIndex]!;
+function raiseRangeAt(nRow: number, nCol: number): (typeof raiseRangesWithColors)[number] {
+  const raiseRangeIndex = nCol - nRow + 3;
+  return raiseRangesWithColors[raiseRangeIndex === 4 && nRow < 2 ? 5 : raiseRangeIndex]!;
 }
 
-export function GetSalaryGradeStatisticsModelData(): GradeRow[] {
+export function makeAllowedRaisesTable(): GradeRow[] {
   // the table of allowed raises
   const cellPositions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });
   const makeCell = (nRow: number, nCol: number): GradeCell => {
-    const raiseLevel = raiseLevelAt(nRow, nCol);
-    const [stBgColor, nLow, nHigh] = raiseLevel;
+    const raiseRange = raiseRangeAt(nRow, nCol);
+    const [stBgColor, nLow, nHigh] = raiseRange;
     const cellsWithSameRaise = cellPositions
-      .filter((one) => raiseLevelAt(one.nRow, one.nCol) === raiseLevel)
+      .filter((one) => raiseRangeAt(one.nRow, one.nCol) === raiseRange)
       .map((one) => ({ ...one }));
     return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso: cellsWithSameRaise };
   };
   return Array.from({ length: gradeCount }, (_, nRow) => {
-    const rowPositions = cellPositions.filter((one) => one.nRow === nRow);
-    return [nRow + 1, ...rowPositions.map(({ nCol }) => makeCell(nRow, nCol))];
+    const cellPositionsInRow = cellPositions.filter((one) => one.nRow === nRow);
+    return [nRow + 1, ...cellPositionsInRow.map(({ nCol }) => makeCell(nRow, nCol))];
   });
 }

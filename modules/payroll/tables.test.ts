@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CPayRollModelMgr } from "./model-mgr.ts";
-import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
+import { makeAllowedRaisesTable } from "./salary-grades.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
@@ -17,11 +17,11 @@ beforeEach(async () => {
 describe("the tables", () => {
   it("load in one request; a failure changes nothing", async () => {
     server.refusedCalls.add(`GET ${path}/BatchRetriveList`);
-    expect((await managers.BatchRetriveList()).bOk).toBe(false);
-    expect(managers.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
+    expect((await managers.loadTables()).bOk).toBe(false);
+    expect(managers.getPeriodMgr().GetNameById(1)).toBe("〈Invalid〉");
     server.refusedCalls.clear();
-    await managers.BatchRetriveList();
-    const periods = managers.GetPrdMgr();
+    await managers.loadTables();
+    const periods = managers.getPeriodMgr();
     expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
       "〈None〉",
       "月末",
@@ -45,9 +45,10 @@ describe("the tables", () => {
       [12, "End of month"],
     ]);
     expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
-    expect([managers.GetSosecMgr().GetListInfo()[0]!.length, managers.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([
-      12, 10,
-    ]);
+    expect([
+      managers.getSocialSecurityMgr().GetListInfo()[0]!.length,
+      managers.getSalaryFormulaMgr().GetListInfo()[0]!.length,
+    ]).toEqual([12, 10]);
   });
 
   it("load one after the other on refresh, until one fails", async () => {
@@ -58,7 +59,7 @@ describe("the tables", () => {
   });
 
   it("save the rules of a set of books by name", async () => {
-    const books = managers.GetSsobMgr();
+    const books = managers.getSalaryFormulaMgr();
     const record = books.getCurrent(true);
     const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
     record.stName = "New";
@@ -88,11 +89,11 @@ describe("the tables", () => {
     ["", ""],
     [undefined, ""],
   ])("remove the prefix from a rule's name: %s", (name, wanted) => {
-    expect(managers.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
+    expect(managers.getSalaryFormulaMgr().SubstrSsobPrefix(name)).toBe(wanted);
   });
 
   it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {
-    const ruleSets = managers.GetSosecMgr();
+    const ruleSets = managers.getSocialSecurityMgr();
     let found: unknown;
     const fnCb = (items: unknown) => {
       found = items;
@@ -109,18 +110,18 @@ describe("the tables", () => {
   });
 
   it("calculate a trial salary, with the approved raise", async () => {
-    const trial: Parameters<typeof managers.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
+    const trial: Parameters<typeof managers.salaryFormulaMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
     server.userId = 1;
-    expect((await managers.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
+    expect((await managers.getSalaryFormulaMgr().CalcSalary(trial)).bOk).toBe(false);
     expect(trial).toEqual({ nUserId: 1, nSsobId: 1, nSkipMon: 0 });
     server.userId = hr;
-    expect((await managers.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
+    expect((await managers.getSalaryFormulaMgr().CalcSalary(trial)).bOk).toBe(true);
     expect(trial).toMatchObject({ fNetPay: 8363, iRulesResult: { "[标准账套]:岗位津贴": "600.50" } });
   });
 });
 
 it("the best grade with the lowest pay has the highest raise", () => {
-  const rows = GetSalaryGradeStatisticsModelData();
+  const rows = makeAllowedRaisesTable();
   const shown = rows.map(([grade, ...cells]) => [
     grade,
     ...cells.map((one) => `${one.stBgColor.slice(1)} ${one.nHigh}`),

@@ -2,11 +2,11 @@ import { shallowReactive } from "vue";
 import { lpk, models, showFailure } from "#client";
 import { openWhenLoaded, PageList, type Panel, panelComponent } from "#forms";
 import { payrollModel } from "../managers.ts";
-import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
+import { type CPartPayRoll, payslipStatus } from "../payslip-records.ts";
 import type { CPayRoll, SalaryRow } from "../payslips.ts";
 import PayslipsView from "./PayslipsView.vue";
 
-const loadErrorId = "hr_pr.err.payroll.loadcfg";
+const loadErrorTextKey = "hr_pr.err.payroll.loadcfg";
 
 const formatSalaryValue = (value: SalaryRow[1]): string =>
   typeof value === "boolean" ? lpk("chi.query.value.bool", null, value ? 0 : 1) : String(value);
@@ -19,28 +19,32 @@ export class PayslipsPanel implements Panel {
 
   readonly payslips = new PageList<CPartPayRoll>({
     load: async (page) => {
-      const nEmployee = models().GetAppMgr().GetLoginUserId();
-      const payslipMgr = payrollModel().GetPayRollMgr();
-      const payslipsResult = await payslipMgr.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
+      const employeeId = models().GetAppMgr().GetLoginUserId();
+      const payslipMgr = payrollModel().getPayslipMgr();
+      const payslipsResult = await payslipMgr.loadPayslips({
+        ...page,
+        nState: payslipStatus.PAID,
+        nEmployee: employeeId,
+      });
       if (payslipsResult.bOk) await payslipMgr.loadUserNames(payslipsResult.value);
       return payslipsResult;
     },
     id: ({ nId }) => nId,
-    failed: (result) => showFailure(loadErrorId, result),
+    failed: (result) => showFailure(loadErrorTextKey, result),
   });
 
   LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // loads what the panel shows first
   reload = () => this.payslips.refresh();
 
   openPayslip({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
-    return openWhenLoaded(payrollModel().GetPayRollMgr().read(nId), (result) => {
+    return openWhenLoaded(payrollModel().getPayslipMgr().read(nId), (result) => {
       if (result.bOk) this.showPayslip(result.value);
-      else showFailure(loadErrorId, result);
+      else showFailure(loadErrorTextKey, result);
     });
   }
 
   private showPayslip(payslip: CPayRoll): void {
-    const salaryRows = payrollModel().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
+    const salaryRows = payrollModel().getPayslipMgr().removeFormulaSetNames(payslip.iSalary.gRules);
     Object.assign(this.state, {
       payslip,
       rows: salaryRows.map(([name, value]): [string, string] => [name, formatSalaryValue(value)]),

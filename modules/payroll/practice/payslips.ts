@@ -4,7 +4,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { permissionBitsOf, Refusal } from "../../../server/routes.ts";
-import { CPartPayRoll, fullPayslipColumns, STATUS } from "../payslip-records.ts";
+import { CPartPayRoll, fullPayslipColumns, payslipStatus } from "../payslip-records.ts";
 import { lastDayOfMonthCode } from "../tables/records.ts";
 import { allowanceName, baseSalaryName, type PayrollTables, socialInsuranceName } from "./tables.ts";
 
@@ -97,7 +97,7 @@ export class Payroll {
     const { sections, departmentId, siteId } = person;
     const payslip = Object.assign(new StoredPayslip(), {
       nEmployee: person.id,
-      nState: STATUS.AUDIT,
+      nState: payslipStatus.AUDIT,
       nPeriod: sections.ReadDWord(settingsPath, "Payroll Period"),
       nSoSec: sections.ReadDWord(settingsPath, "Social Security"),
       nSalarySoB: sections.ReadDWord(salaryPath, "SSoB"),
@@ -162,7 +162,7 @@ export class Payroll {
   /** Changes a payslip. Throws if it has been confirmed. */
   editPayslip(id: string, change: (payslip: StoredPayslip) => void, shouldRecalculate = false): void {
     this.payslips.change(id, (payslip) => {
-      if (payslip.nState !== STATUS.AUDIT) throw new Refusal("err.pr.payroll.state", id, 409);
+      if (payslip.nState !== payslipStatus.AUDIT) throw new Refusal("err.pr.payroll.state", id, 409);
       change(payslip);
       if (shouldRecalculate) this.recalculateItems(payslip);
       else this.updateTotals(payslip);

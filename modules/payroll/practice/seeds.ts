@@ -3,7 +3,7 @@ import { AddUTCMonth, CConfig, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { STATUS } from "../payslip-records.ts";
+import { payslipStatus } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";
 import { allowanceName, baseSalaryName, standardSetOfBooksName } from "./tables.ts";
 
@@ -44,8 +44,8 @@ export function seedPayslips({ people }: Company, payroll: Payroll): void {
   for (const person of [1, 2, 3, 4, 12].map((id) => people.get(id)!)) {
     const [monthCount, unpaidMonthCount] = person.id === employeeId ? [111, 1] : [5, 2];
     for (let monthsAgo = monthCount - 1; monthsAgo >= 0; monthsAgo -= 1) {
-      const nState = monthsAgo < unpaidMonthCount ? monthsAgo : STATUS.PAID;
-      const responsibleStaff = { nCreator: clerkId, nAccounting: nState === STATUS.PAID ? accountantId : 0 };
+      const nState = monthsAgo < unpaidMonthCount ? monthsAgo : payslipStatus.PAID;
+      const responsibleStaff = { nCreator: clerkId, nAccounting: nState === payslipStatus.PAID ? accountantId : 0 };
       const settlementDay = AddUTCMonth(newestSettlementDay, -monthsAgo);
       const creationTime = Math.min(Date.parse(`${settlementDay}T02:00:00Z`), Date.now());
       payroll.createPayslip(
