@@ -8,13 +8,13 @@ import {
   type Field,
   type FieldType,
   formatNumber,
-  mustBeOffered,
   number,
   type Options,
   place,
   site,
   textArea,
   user,
+  valueMustBeAmongChoices,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 import type { FieldDefinition, SectionDefinition } from "./definitions.ts";
@@ -79,7 +79,8 @@ function fieldTypeForEditor(
   const fieldTypeMakers: Record<FieldEditor["kind"], () => unknown> = {
     text: () => textArea(label, options),
     number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...options, ...decimalOptions }),
-    choice: () => (open ? comboBox(label, choiceOptions) : mustBeOffered(choice("text", label, choiceOptions))),
+    choice: () =>
+      open ? comboBox(label, choiceOptions) : valueMustBeAmongChoices(choice("text", label, choiceOptions)),
     date: () => date(label, options),
     employee: () => user(label, recordOptions),
     department: () => department(label, recordOptions),

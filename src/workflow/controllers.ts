@@ -44,8 +44,8 @@ export class CWorkflowCtl {
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(requestTodoContentColumns, todo.cfgContent);
     const textKey = todoTextKeysByCause[nCause];
-    const textPlaceholders = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
-    return textKey ? fillPlaceholders(lpk(textKey), textPlaceholders) : "";
+    const placeholderValues = { User: userNameOf(todo.nTarget), WFS: models().GetWFSMgr().GetNameById(nScheme) };
+    return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {

@@ -11,7 +11,7 @@ import {
   fieldSet,
   fieldType,
   formModel,
-  languageChoices,
+  makeChoicesFromTexts,
   rowList,
   textArea,
   timeOfDay,
@@ -53,7 +53,7 @@ const requiredCellTypes = {
   Duration: rowDurationField,
   "OT Type": choice("dword", columnLabelKeyOf(4), {
     required: true,
-    choices: () => languageChoices("hr_am.ot.type_list", 3),
+    choices: () => makeChoicesFromTexts("hr_am.ot.type_list", 3),
   }),
 };
 const optionalCellTypes = {

@@ -1,5 +1,13 @@
 /** Two fields that several types share: the meal allowance, and the type of presence, such as "at home". */
-import { type Choice, choice, type Field, type FieldType, type Label, languageChoices, type Options } from "#forms";
+import {
+  type Choice,
+  choice,
+  type Field,
+  type FieldType,
+  type Label,
+  makeChoicesFromTexts,
+  type Options,
+} from "#forms";
 import type { CConfig } from "#records";
 
 export const makeMealAllowanceField = (
@@ -8,7 +16,7 @@ export const makeMealAllowanceField = (
 ): FieldType<Field<number | null>> =>
   choice("dword", label, {
     required: true,
-    choices: () => languageChoices("hr_am.wf.matype_list", 2),
+    choices: () => makeChoicesFromTexts("hr_am.wf.matype_list", 2),
     ...fieldOptions,
   });
 

@@ -8,7 +8,7 @@ import {
   type Form,
   fieldSet,
   formModel,
-  languageChoices,
+  makeChoicesFromTexts,
   selectOnlyChoice,
   textArea,
   timeOfDay,
@@ -33,7 +33,7 @@ const overtimeRequestTypeId = requestTypeIds.nOvertimeWftId;
 
 /** `letters` are the types that the scheme offers: I for irregular, S for shifted to a vacation, P for paid. "" is all. */
 function listOvertimeTypeChoices(letters: string) {
-  const allTypeChoices = languageChoices("hr_am.ot.type_list", 3);
+  const allTypeChoices = makeChoicesFromTexts("hr_am.ot.type_list", 3);
   return letters === "" ? allTypeChoices : allTypeChoices.filter(({ value }) => letters.includes("ISP"[value]!));
 }
 
@@ -45,7 +45,7 @@ const formSections = {
       unlistedIsEmpty: true,
       start: () => 0,
       choices: ({ options }) => listOvertimeTypeChoices(options.ReadString("", "OT Type")),
-      show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
+      show: (type) => makeChoicesFromTexts("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
     ...applicantFields,
     Date: date("hr_am.ot.Date:", { required: true }),

@@ -10,7 +10,7 @@ import {
   type Form,
   fieldSet,
   formModel,
-  languageChoices,
+  makeChoicesFromTexts,
   place,
   textArea,
   timeOfDay,
@@ -46,7 +46,7 @@ const formSections = {
       required: true,
       optionalColumn: true,
       start: () => 0,
-      choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
+      choices: () => makeChoicesFromTexts("hr_am.travel.trvmtd_list", 5),
     }),
     "!Duration": alwaysSaved(
       makeDurationField(

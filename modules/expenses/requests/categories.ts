@@ -6,8 +6,8 @@ import {
   type FieldTypes,
   type Form,
   type Label,
-  mustBeOffered,
   type Rows,
+  valueMustBeAmongChoices,
 } from "#forms";
 import { readOptionChoices } from "./choices.ts";
 
@@ -16,7 +16,7 @@ export const categoryField = (
   option: string,
   formatName = (name: string) => name,
 ): FieldType<Field<string>> =>
-  mustBeOffered(
+  valueMustBeAmongChoices(
     choice("text", label, {
       required: true,
       choices({ options }) {
@@ -28,7 +28,7 @@ export const categoryField = (
   );
 
 export const subCategoryField = (label: Label): FieldType<Field<string>> =>
-  mustBeOffered(choice("text", label, { required: true }));
+  valueMustBeAmongChoices(choice("text", label, { required: true }));
 
 interface RowWithSubCategory extends FieldTypes {
   "Sub-Category": FieldType<Field<string>>;

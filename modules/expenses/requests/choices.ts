@@ -6,9 +6,9 @@ import {
   type Field,
   type FieldType,
   type Label,
-  mustBeOffered,
   type Options,
   rowChoices,
+  valueMustBeAmongChoices,
 } from "#forms";
 import { CConfig } from "#records";
 
@@ -21,7 +21,7 @@ export const currencyField = (
   label: Label,
   fieldOptions: Options<number | null> = {},
 ): FieldType<Field<number | null>> =>
-  mustBeOffered(
+  valueMustBeAmongChoices(
     choice("id", label, {
       choices: listCurrencyChoices,
       show: (id) => getCurrencyMgr()?.GetNameById(id) ?? String(id),
@@ -45,6 +45,6 @@ export const readOptionChoices = (options: CConfig, name: string): Choice<string
     .map((text) => ({ value: text, text }));
 
 export const optionChoiceField = (label: Label, option: string): FieldType<Field<string>> =>
-  mustBeOffered(
+  valueMustBeAmongChoices(
     choice("text", label, { required: true, choices: ({ options }) => readOptionChoices(options, option) }),
   );

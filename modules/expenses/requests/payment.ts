@@ -7,7 +7,7 @@ import {
   type Field,
   type Form,
   type FormContext,
-  languageChoices,
+  makeChoicesFromTexts,
   type Person,
 } from "#forms";
 
@@ -23,7 +23,7 @@ export const paymentFields = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
     start: (context) => Number(readEarlierAnswer(context, "Pay Type") ?? paidByCard),
-    choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methodCount),
+    choices: () => makeChoicesFromTexts("fin_exp.wf.subtotal.paymtd_list", methodCount),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {

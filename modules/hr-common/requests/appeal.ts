@@ -11,7 +11,7 @@ import {
   type FormContext,
   fieldSet,
   formModel,
-  languageChoices,
+  makeChoicesFromTexts,
   precursorRequest,
   readOnlyText,
   textArea,
@@ -61,7 +61,7 @@ const appealSections = {
   Results: fieldSet("hr_cmn.appeal.Results", {
     Verification: choice("dword", "hr_cmn.appeal.Verification:", {
       required: true,
-      choices: () => languageChoices("hr_cmn.appeal.Verification.list", 3),
+      choices: () => makeChoicesFromTexts("hr_cmn.appeal.Verification.list", 3),
     }),
     "Cut off Day": date("hr_cmn.appeal.Cut off Day:", { legacyNames: "Cut_off_Day" }),
     Conclusion: textArea("hr_cmn.appeal.Conclusion:"),
@@ -71,7 +71,7 @@ const appealSections = {
     Satisfaction: choice("dword", "hr_cmn.appeal.Satisfaction:", {
       required: true,
       optionalColumn: true,
-      choices: () => languageChoices("hr_cmn.appeal.Satisfaction.list", 3),
+      choices: () => makeChoicesFromTexts("hr_cmn.appeal.Satisfaction.list", 3),
     }),
     "Actual Completion Date": date("hr_cmn.appeal.Actual Completion Date:", {
       optionalColumn: true,

@@ -1,5 +1,5 @@
 /** A manager's assessment of an employee: a proposal with two choices, and five scores from 1 to 5. */
-import { choice, type Field, type FieldType, languageChoices } from "#forms";
+import { choice, type Field, type FieldType, makeChoicesFromTexts } from "#forms";
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
@@ -19,7 +19,7 @@ const makeScoreField = (criterion: Criterion) =>
   choice("id", `hr_em.wf.eval.${criterion}:`, {
     group: "hr_em.wf.Evaluation",
     name: `Suggestion\\Evaluation_${criterion}`,
-    choices: () => languageChoices("hr_em.wf.Score", 5, 1),
+    choices: () => makeChoicesFromTexts("hr_em.wf.Score", 5, 1),
   });
 
 export const scoreFields = Object.fromEntries(

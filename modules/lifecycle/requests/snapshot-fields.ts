@@ -3,7 +3,7 @@ import {
   alwaysSaved,
   choice,
   date,
-  languageChoices,
+  makeChoicesFromTexts,
   type Options,
   type PrecursorQuery,
   precursorRequest,
@@ -12,13 +12,13 @@ import {
   userType,
 } from "#forms";
 
-export const makeStatusChoices = (count = 9) => languageChoices("list.basic.user.status", count);
+export const makeStatusChoices = (count = 9) => makeChoicesFromTexts("list.basic.user.status", count);
 /**
  * Choices true and false, with two texts of the language pack.
  * @param firstValue the value that the first text stands for
  */
 export const makeBooleanChoices = (key: string, firstValue: boolean) => () =>
-  languageChoices(key, 2).map(({ text }, index) => ({ value: (index === 0) === firstValue, text }));
+  makeChoicesFromTexts(key, 2).map(({ text }, index) => ({ value: (index === 0) === firstValue, text }));
 
 export const makePrecursorField = (query: Partial<PrecursorQuery>) => precursorRequest("hr_em.wf.Precursor:", query);
 /** Query for approved check-ins, probations and contracts. */

@@ -8,7 +8,7 @@ import {
   employeeDetail,
   fieldSet,
   formModel,
-  languageChoices,
+  makeChoicesFromTexts,
   precursorRequest,
   textArea,
   user,
@@ -40,7 +40,7 @@ export class CWftPerformanceUpdate extends formModel({
   Results: fieldSet("hr_pe.pip.Results", {
     Result: choice("dword", "hr_pe.pip.Result:", {
       required: true,
-      choices: () => languageChoices("hr_pe.pip.Result.list", 3),
+      choices: () => makeChoicesFromTexts("hr_pe.pip.Result.list", 3),
     }),
     Conclusion: textArea("hr_pe.appeal.Conclusion:", { required: true }),
   }),

@@ -15,7 +15,7 @@ import {
   fieldSet,
   formModel,
   jobPosition,
-  languageChoices,
+  makeChoicesFromTexts,
   managerOfDepartment,
   number,
   readOnlyText,
@@ -38,7 +38,7 @@ const salaryTypeField = choice("dword", "hr_stf.wfhi.Salary Type:", {
   ...requiredOption,
   with: "Salary",
   start: () => 0,
-  choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
+  choices: () => makeChoicesFromTexts("hr_stf.wfhi.saltype_list", 2),
 });
 /** The salary type. It isn't saved if the scheme has no column "Salary". */
 const optionalSalaryTypeField: typeof salaryTypeField = {
@@ -79,7 +79,7 @@ const makeHireSections = () => ({
     Employer: department("hr_stf.wfhi.Employer:", requiredOption),
     Status: choice("dword", "usr.Status:", {
       ...requiredOption,
-      choices: () => languageChoices("list.basic.user.status", 2),
+      choices: () => makeChoicesFromTexts("list.basic.user.status", 2),
     }),
     Type: userType(requiredOption),
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),

@@ -64,11 +64,11 @@ export function makeAdditionalFields(
   const definitionsTree = findDefinitionTree(form, formTree);
   const fieldDefinitions = schemeFields(definitionsTree);
   if (fieldDefinitions.length === 0) return null;
-  const valuesTree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
+  const additionalValuesTree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
   const readOnly = !form.editable;
   const fieldContext = {
     section: additionalSectionName,
-    tree: valuesTree,
+    tree: additionalValuesTree,
     form,
     isBlank,
     ignoresColumns: true,

@@ -25,7 +25,7 @@ export function clearFields(fields: readonly Field[]): void {
   for (const field of fields) field.value = asFormField(field).emptyValue;
 }
 
-function takeSnapshot(fields: readonly Field[]): () => void {
+function makeRestoreFunction(fields: readonly Field[]): () => void {
   const valuesBefore = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
     for (const { field, value, text } of valuesBefore) {
@@ -48,7 +48,7 @@ export function autofill<V, T>(
   choice: Field<V>,
   { load, errorKey, filledFields, fill, revertOnFailure, onChange }: AutofillOptions<V, T>,
 ): Autofill {
-  let restoreChoice = takeSnapshot([choice as Field]);
+  let restoreLastLoadedChoice = makeRestoreFunction([choice as Field]);
   // restores the fields as they were just before the choice changed, with the user's own edits
   let restoreFields: (() => void) | null = null;
   /** False from `load()` until the first record has loaded: there is no previous data that could be restored. */
@@ -56,7 +56,7 @@ export function autofill<V, T>(
   /** Restores the previous choice and its data after a failure. Returns true if the form has all data again. */
   const revertChoice = (): boolean => {
     if (!revertOnFailure || !restoreFields) return false;
-    restoreChoice();
+    restoreLastLoadedChoice();
     restoreFields();
     restoreFields = null;
     onChange?.();
@@ -66,19 +66,19 @@ export function autofill<V, T>(
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       // after a failure the user may have filled in the fields by hand: a retry must not overwrite them
-      const restoreTypedValues = takeSnapshot(
+      const restoreTypedValues = makeRestoreFunction(
         filledFields.filter((field) => field.value !== asFormField(field).emptyValue),
       );
       const fillResult = fill(await ask(load(value as NonNullable<V>), errorKey, revertChoice), ask);
       restoreTypedValues();
       if ((await fillResult) === false) throw new LoadFailed(!revertChoice());
     }
-    restoreChoice = takeSnapshot([choice as Field]);
+    restoreLastLoadedChoice = makeRestoreFunction([choice as Field]);
     restoreFields = null;
     hasAllData = true;
   });
   const reloadRecord = () => {
-    restoreFields ??= takeSnapshot(filledFields);
+    restoreFields ??= makeRestoreFunction(filledFields);
     clearFields(filledFields);
     return loadRecord();
   };

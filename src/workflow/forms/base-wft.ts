@@ -24,7 +24,7 @@ const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosi
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function findValuePart(key: string, field: Field, type: string, ending: string): ValuePart {
+function findPartForPropertyName(key: string, field: Field, type: string, ending: string): ValuePart {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
@@ -39,13 +39,13 @@ interface AdditionalValue {
   type: number;
 }
 
-interface FieldWithPart {
+interface FieldAndValuePart {
   field: Field;
   part: ValuePart;
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
-function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldWithPart | undefined {
+function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldAndValuePart | undefined {
   const savesTextUnderName = ({ options }: Partial<FormField<unknown>>) => {
     const [textName] = [options?.savedText].flat();
     return typeof textName === "string" && toIdentifier(textName).toLowerCase() === name.toLowerCase();
@@ -69,23 +69,22 @@ function getCurrentForms(): CConfig[] {
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
   storedAdditionalFields: CConfig | null = null;
-  private additionalValues: AdditionalValue[] | null = null;
+  private additionalFieldValues: AdditionalValue[] | null = null;
   // a dictionary has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
   readonly sectionTrees: Record<string, CConfig> = makeDictionary();
-  private nameOfRecordWithPrecursor = ""; // as third-party code names it: "iAppeal"
+  private precursorSectionName = ""; // as third-party code names it: "iAppeal"
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
   /** Says which section has the precursor, by its name for third-party code ("iAppeal"), if several sections have one. */
   setPrecursorSectionName(sectionName: string): void {
-    this.nameOfRecordWithPrecursor = sectionName;
+    this.precursorSectionName = sectionName;
   }
 
   getPrecursorId(): string {
-    if (this.nameOfRecordWithPrecursor)
-      return this._ReadProperty(this.nameOfRecordWithPrecursor, "stPrecursor", "") ?? "";
+    if (this.precursorSectionName) return this._ReadProperty(this.precursorSectionName, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
         .map((section) => this.idOfEarlierRequestIn(section))
@@ -140,17 +139,17 @@ export class CBaseWft {
   }
 
   GetAdditionalFieldValue(name: string): unknown {
-    if (this.additionalValues) return this.additionalValues.find((one) => one.name === name)?.value ?? "";
+    if (this.additionalFieldValues) return this.additionalFieldValues.find((one) => one.name === name)?.value ?? "";
     return this.storedAdditionalFields?.ReadRawValue("", name) ?? "";
   }
   replaceAdditionalValues(values: AdditionalValue[]): void {
-    this.additionalValues = values;
+    this.additionalFieldValues = values;
   }
   ExportAdditionalField(form: CConfig): void {
     // writes the additional fields into the form. Chosen and computed values are saved as text
     const storedFields = this.storedAdditionalFields;
     const valuesToWrite =
-      this.additionalValues ??
+      this.additionalFieldValues ??
       (storedFields?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
         name,
         value: storedFields!.ReadRawValue("", name),
@@ -163,8 +162,8 @@ export class CBaseWft {
     // returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV"
     const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (sectionName === undefined) {
-      const thirdPartyRecord = Reflect.get(this, record) as Record<string, T> | undefined;
-      return thirdPartyRecord && property in thirdPartyRecord ? thirdPartyRecord[property] : otherwise;
+      const recordSetByThirdParty = Reflect.get(this, record) as Record<string, T> | undefined;
+      return recordSetByThirdParty && property in recordSetByThirdParty ? recordSetByThirdParty[property] : otherwise;
     }
     if (!this.hasSection(sectionName)) return otherwise;
     const listWithProperty = Object.values(this.fields[sectionName]!).find(
@@ -178,7 +177,7 @@ export class CBaseWft {
     return fieldPart ? (asFormField(fieldPart.field).readValueForThirdParty(fieldPart.part) as T) : otherwise;
   }
 
-  protected findFieldPart(section: string, property: string): FieldWithPart | undefined {
+  protected findFieldPart(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>
@@ -187,7 +186,10 @@ export class CBaseWft {
     const [name, field] = sectionFields.find(isNamedLikeProperty) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
-    return { field: field as Field, part: shown ? "text" : findValuePart(name, field as Field, type, ending) };
+    return {
+      field: field as Field,
+      part: shown ? "text" : findPartForPropertyName(name, field as Field, type, ending),
+    };
   }
 }
 

@@ -10,13 +10,13 @@ export type NumberOrNone = number | null;
 
 const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
 
-function readUnsignedNumber(tree: CConfig, name: string): NumberOrNone {
+function readNumberOrNone(tree: CConfig, name: string): NumberOrNone {
   const value = tree.ReadRawValue("", name) ?? "";
   const parsedNumber = Number(value);
   return value === "" || Number.isNaN(parsedNumber) ? null : parsedNumber;
 }
 function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
-  const value = readUnsignedNumber(tree, name);
+  const value = readNumberOrNone(tree, name);
   if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
   return CConfig.DWordToSigned(value);
 }
@@ -43,10 +43,10 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
   text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
   bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
   dword: { read: readSignedNumber, write: writeDWord, none: 0 },
-  count: { read: readUnsignedNumber, write: writeDWord, none: 0 },
+  count: { read: readNumberOrNone, write: writeDWord, none: 0 },
   double: { read: readSignedNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
   // `>>> 0` makes the number unsigned
-  id: { read: (tree, name) => (readUnsignedNumber(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
+  id: { read: (tree, name) => (readNumberOrNone(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
   qword: {
     read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
     write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),

@@ -48,7 +48,7 @@ export const companyPickerFactories = {
 };
 
 /** Creates the page in which users pick the field's value. Returns null for fields with other controls, such as text. */
-export function createCompanyPicker(
+export function createRecordPicker(
   field: FormField<unknown>,
   choose: (value: unknown, text: string) => void,
 ): MultiContentSelectField | null {

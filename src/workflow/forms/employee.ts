@@ -113,8 +113,8 @@ export function bindEmployee(
   options: EmployeeOptions,
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
-  const fieldsByDetail = findDetailFields(form, employee);
-  const fieldsToFill = [...fieldsByDetail.map(([, field]) => field), ...filledFields];
+  const fieldsByEmployeeDetail = findDetailFields(form, employee);
+  const fieldsToFill = [...fieldsByEmployeeDetail.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employee.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
     employee.value = form.models.GetAppMgr().GetLoginUserId();
@@ -127,7 +127,7 @@ export function bindEmployee(
     errorKey: "err.basic.user.loadcfg",
     filledFields: fieldsToFill,
     fill(person, ask) {
-      for (const [detail, field] of fieldsByDetail) field.value = employeeDetailOf(detail, person);
+      for (const [detail, field] of fieldsByEmployeeDetail) field.value = employeeDetailOf(detail, person);
       return options.fill?.(person, isEmployeeSaved, ask);
     },
     revertOnFailure: options.revertOnFailure,

@@ -9,7 +9,7 @@ import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
 
 /** `nType` for a list of rows. The toolkit of the desktop pages uses this number for subkeys. */
-const valueTypeOfSubkeys = 101;
+const typeCodeOfSubkeys = 101;
 
 const valueTypeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
@@ -27,7 +27,7 @@ function makeEntryOfFieldWithoutColumn(
     const nType = valueTypeIn(section.ObtainSubkeyIfExist(path), name);
     return { stName: name, nType, stRealName: fieldName, stSubKey: `${stSubKey}\\${path}` };
   }
-  if (isRows(field)) return { stName: fieldName, nType: valueTypeOfSubkeys, stRealName: fieldName, stSubKey };
+  if (isRows(field)) return { stName: fieldName, nType: typeCodeOfSubkeys, stRealName: fieldName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));

@@ -4,12 +4,12 @@ import { lpk } from "../../app/lpk.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { createCompanyPicker } from "./company-pickers.ts";
+import { createRecordPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
 import type { FieldFocus } from "./field-focus.ts";
 import { asFormField } from "./form-field.ts";
 
-export const loadDateSheet = () => import("./DateSheet.vue");
+export const loadDatePicker = () => import("./DateSheet.vue");
 
 const loadMoreChoiceValue = Symbol("more");
 
@@ -19,31 +19,31 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const pickerWithPages = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
   const pickerPage = shallowRef<MultiContentSelectField | null>(null);
-  const openingTracker = new LatestOnly();
+  const latestPickerOpening = new LatestOnly();
 
   const choices = computed(() => {
     const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
-    const loadMoreChoices = pickerWithPages?.hasMore
+    const showMoreRows = pickerWithPages?.hasMore
       ? [{ value: loadMoreChoiceValue as unknown, text: lpk("More..."), isMore: true }]
       : [];
-    return [...noneChoices, ...field.choices, ...loadMoreChoices].map((one) => ({
+    return [...noneChoices, ...field.choices, ...showMoreRows].map((one) => ({
       ...one,
       current: one.value === field.value,
     }));
   });
 
   async function loadChoicesOrSheet() {
-    if (isDateOrTime) await loadDateSheet();
+    if (isDateOrTime) await loadDatePicker();
     if (pickerWithPages && field.choices.length === 0) await pickerWithPages.loadMore();
   }
 
   async function openPicker() {
     if (field.readOnly || shownSheet.value || pickerPage.value?.state.isOpen) return;
     focus.enterField();
-    pickerPage.value = createCompanyPicker(formField, focus.changeValue);
+    pickerPage.value = createRecordPicker(formField, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
-    const isLatestOpening = openingTracker.start();
+    const isLatestOpening = latestPickerOpening.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });

@@ -212,13 +212,13 @@ export const department: FieldTypeFactory<string> = (label, options) => {
  * A field type whose value must be among the current choices. An outdated value still shows, but must be changed before the
  * form is submitted.
  */
-export const mustBeOffered = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
+export const valueMustBeAmongChoices = <V>(type: FieldType<Field<V>>): FieldType<Field<V>> =>
   withSetup(type, (field) => {
     const isValueOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
     field.valid = () => field.readOnly || isValueOffered() || lpk("mob.No longer offered");
   });
 
-export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
+export const makeChoicesFromTexts = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
 
 /** Selects the choice if there is exactly one. */

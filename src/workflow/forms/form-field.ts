@@ -61,7 +61,7 @@ export class FormField<V> implements Field<V> {
   /** Asks the field's control to take the focus. The control then sets this to false. */
   wantsFocus = false;
   /** The value hasn't been set since the form was read. */
-  isUnchanged = true;
+  isUnchangedSinceRead = true;
   /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;
   /** The value of "<None>", if the field offers that choice. */
@@ -116,7 +116,7 @@ export class FormField<V> implements Field<V> {
   set value(value: V) {
     this.currentValue = value;
     this.assignedText = null;
-    this.isUnchanged = false;
+    this.isUnchangedSinceRead = false;
     this.invalidText = null;
   }
 
@@ -185,8 +185,8 @@ export class FormField<V> implements Field<V> {
 
   /** Returns a function that restores the current state. */
   takeSnapshot(): () => void {
-    const currentState = { ...this };
-    return () => void Object.assign(this, currentState);
+    const stateToRestore = { ...this };
+    return () => void Object.assign(this, stateToRestore);
   }
 
   /** The value as it is after saving and loading, for example null for an id of 0. */
@@ -218,8 +218,8 @@ export class FormField<V> implements Field<V> {
     return this.codec.read(new CConfig(), "");
   }
   get deletedName(): string {
-    const isDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(toPlainText(this.defaultText));
-    return isDeleted ? this.assignedText || removeColon(this.label) : "";
+    const isChosenRecordDeleted = !this.isUnanswered && ["", lpk("<Invalid>")].includes(toPlainText(this.defaultText));
+    return isChosenRecordDeleted ? this.assignedText || removeColon(this.label) : "";
   }
   get isUnanswered(): boolean {
     const { value } = this;

@@ -27,7 +27,7 @@ export type SectionInput = Record<string, FieldInput | RowInput[]>;
 export type FormInput = Record<string, SectionInput>;
 
 export type FieldsBySection = Record<string, Record<string, Field | Rows>>;
-interface FieldWithInput {
+interface FieldOrRowsWithInput {
   collectInput(): FieldInput | RowInput[];
   restoreInput(input: FieldInput | RowInput[]): void;
 }
@@ -36,11 +36,11 @@ const mapValues = <V, W>(all: Readonly<Record<string, V>>, run: (one: V) => W): 
   Object.fromEntries(Object.entries(all).map(([name, one]) => [name, run(one)]));
 
 export const collectFieldInputs = (fields: object): SectionInput =>
-  mapValues(fields as Record<string, FieldWithInput>, (field) => field.collectInput());
+  mapValues(fields as Record<string, FieldOrRowsWithInput>, (field) => field.collectInput());
 
 export function restoreFieldInputs(fields: object, input: SectionInput): void {
   // the scheme may have changed since, and lack some fields
-  for (const [name, field] of Object.entries(fields as Record<string, FieldWithInput>))
+  for (const [name, field] of Object.entries(fields as Record<string, FieldOrRowsWithInput>))
     if (Object.hasOwn(input, name)) field.restoreInput(input[name]!);
 }
 

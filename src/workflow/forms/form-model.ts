@@ -38,11 +38,13 @@ const makeReadOnlyContext = (...trees: CConfig[]): FormContext => ({
   },
 });
 
-type ThirdPartyValues = Record<string, unknown>;
+type ValuesByThirdPartyName = Record<string, unknown>;
 type GetterFunctions = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
-export type SectionMembers<S> = { readonly [N in keyof S & string as `i${Identifier<N>}`]: ThirdPartyValues } & {
-  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ThirdPartyValues) => void;
+export type SectionAccessForThirdParty<S> = {
+  readonly [N in keyof S & string as `i${Identifier<N>}`]: ValuesByThirdPartyName;
+} & {
+  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ValuesByThirdPartyName) => void;
 } & { readonly [N in keyof S & string as `Export${Identifier<N>}`]: (tree: CConfig) => void };
 
 export interface FormImportOptions {
@@ -50,7 +52,7 @@ export interface FormImportOptions {
   notify?: FieldContext["notify"];
 }
 
-export interface LiveModel<S extends Sections> extends FormModel<S>, CBaseWft {
+export interface OpenFormModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
   Import(form: CConfig, context?: FormContext, options?: FormImportOptions): string[];
   contextOfSection(section: string): FieldContext;
@@ -67,7 +69,7 @@ type ExtraGetters<S extends Sections> = Readonly<Record<string, GetterSource<S>>
 
 class BaseFormModel<S extends Sections> extends CBaseWft {
   readonly sections: SectionsOrFunction<S>;
-  private readonly extraGetters: ExtraGetters<S>;
+  private readonly extraThirdPartyGetters: ExtraGetters<S>;
   private readonly sectionContexts: Record<string, FieldContext> = makeDictionary();
   /** Sections that third-party code has given as a tree: all of its values are saved, also those without a field. */
   private readonly thirdPartyTrees: Record<string, CConfig> = makeDictionary();
@@ -77,7 +79,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   constructor(sections: SectionsOrFunction<S>, extraGetters: ExtraGetters<S>, form?: CConfig) {
     super();
     this.sections = sections;
-    this.extraGetters = extraGetters;
+    this.extraThirdPartyGetters = extraGetters;
     const makeGetter = (source: GetterSource<S>) => () =>
       typeof source === "string" ? (this as unknown as GetterFunctions)[source]!() : source(this.fields as never);
     this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, makeGetter(source)]));
@@ -90,8 +92,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
   protected override findFieldPart(section: string, property: string) {
-    const propertySource = this.extraGetters[property];
-    return super.findFieldPart(section, typeof propertySource === "string" ? propertySource : property);
+    const getterSource = this.extraThirdPartyGetters[property];
+    return super.findFieldPart(section, typeof getterSource === "string" ? getterSource : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -139,28 +141,30 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   }
 
   exportSection(name: string, tree: CConfig): void {
-    const ownContext = this.contextOfSection(name);
+    const sectionContext = this.contextOfSection(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
-    const context = ownContext.tree ? ownContext : { ...ownContext, tree: this.columnsOf(name), isBlank: true };
+    const context = sectionContext.tree
+      ? sectionContext
+      : { ...sectionContext, tree: this.columnsOf(name), isBlank: true };
     const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(context.form)[name]!;
     if (isNeverSent) return;
     const targetTree = tree.GainSubkey(name);
-    const thirdPartyTree = this.thirdPartyTrees[name];
-    if (isHidden && ownContext.tree && !thirdPartyTree) {
-      targetTree.Import("", ownContext.tree);
+    const treeSetByThirdParty = this.thirdPartyTrees[name];
+    if (isHidden && sectionContext.tree && !treeSetByThirdParty) {
+      targetTree.Import("", sectionContext.tree);
       return;
     }
     for (const key of order) {
       const field = this.fields[name]![key]!;
-      if (thirdPartyTree && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
+      if (treeSetByThirdParty && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
       else fields[key]!.write(field, targetTree, { ...context, key });
     }
-    const otherValues = thirdPartyTree ?? (keepsOthers && context.tree?.Export("", false));
+    const otherValues = treeSetByThirdParty ?? (keepsOthers && context.tree?.Export("", false));
     if (otherValues) addMissingValues(targetTree, otherValues);
   }
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
-  private replaceSectionValues(name: string, values: ThirdPartyValues): void {
+  private replaceSectionValues(name: string, values: ValuesByThirdPartyName): void {
     const context = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsOf(context.form)[name]!;
     const givenTree = Object.values(values).find((value) => value instanceof CConfig);
@@ -177,11 +181,13 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
       return fieldPart ? [{ ...fieldPart, value }] : [];
     });
-    const setsText = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
+    const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
-    for (const { field, part, value } of givenFieldParts.sort((a, b) => Number(setsText(a)) - Number(setsText(b)))) {
+    for (const { field, part, value } of givenFieldParts.sort(
+      (a, b) => Number(isTextPart(a)) - Number(isTextPart(b)),
+    )) {
       if (part === "value" || field.control === "day") field.value = parseThirdPartyValue(field, value);
-      else if (setsText({ part })) field.text = value as string;
+      else if (isTextPart({ part })) field.text = value as string;
     }
     this.sectionsFilledByThirdParty.add(name);
   }
@@ -199,7 +205,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       this._ReadProperty(`i${shortSectionName}`, String(property));
     Object.assign(this, {
       [`i${shortSectionName}`]: new Proxy({}, { get: readSectionProperty }),
-      [`Reset${shortSectionName}`]: (values: ThirdPartyValues = {}) => this.replaceSectionValues(name, values),
+      [`Reset${shortSectionName}`]: (values: ValuesByThirdPartyName = {}) => this.replaceSectionValues(name, values),
       [`Export${shortSectionName}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
     const getters = makeGetters(name, this.fields[name]!, (key, part) => this.readValueForThirdParty(name, key, part));
@@ -217,7 +223,7 @@ export function formModel<S extends Sections, O extends string = never>(
   extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
 ): new (
   form?: CConfig,
-) => LiveModel<S> & SectionMembers<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
+) => OpenFormModel<S> & SectionAccessForThirdParty<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
   return class extends BaseFormModel<S> {
     constructor(form?: CConfig) {
       super(sections, extraGetters, form);

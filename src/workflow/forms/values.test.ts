@@ -6,7 +6,7 @@ import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { createCompanyPicker } from "./company-pickers.ts";
+import { createRecordPicker } from "./company-pickers.ts";
 import type { Field, FieldSet, FieldTypes } from "./field.ts";
 import * as k from "./field-types.ts";
 import type { FormField } from "./form-field.ts";
@@ -261,7 +261,7 @@ it("people are picked from the whole company, or from the field's own choices", 
   );
   const listOf = (field: unknown) => {
     const own = field as FormField<unknown>;
-    const picker = createCompanyPicker(own, (value, text) => own.input(value, text))!;
+    const picker = createRecordPicker(own, (value, text) => own.input(value, text))!;
     picker.open();
     return picker;
   };
