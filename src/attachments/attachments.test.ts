@@ -54,8 +54,8 @@ describe("in a browser", () => {
 
 describe("in the phone app", () => {
   it("the screen can rotate while a picture is open; afterwards it is locked, unless it wasn't locked before", () => {
-    const [unlockOrientation, lockPortrait] = [vi.fn(), vi.fn()];
-    setPhone({ unlockOrientation, lockPortrait } as unknown as Phone);
+    const phoneApp = { unlockOrientation: vi.fn(), lockPortrait: vi.fn() };
+    setPhone(phoneApp as unknown as Phone);
     vi.spyOn(getPicViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
       fnShowCb?.();
       fnCloseCb?.();
@@ -63,7 +63,7 @@ describe("in the phone app", () => {
     const openPicture = () => {
       fnDiscussShowAtt("image/png", "7", "a.png");
       vi.runAllTimers();
-      return [unlockOrientation.mock.calls.length, lockPortrait.mock.calls.length];
+      return [phoneApp.unlockOrientation.mock.calls.length, phoneApp.lockPortrait.mock.calls.length];
     };
     expect(openPicture()).toEqual([1, 1]);
     unlockOrientation();
