@@ -25,7 +25,7 @@ for (let id = 1; id <= records; id += 1) {
   key.WriteDouble("", "Rate", record.Rate);
   key.WriteBool("", "Active", record.Active);
 }
-const ini = tree.SaveIni();
+const ini = tree.toIni();
 const json = JSON.stringify(objects);
 
 function median(run: () => void): number {
@@ -40,8 +40,8 @@ function median(run: () => void): number {
 
 const config = median(() => {
   const read = new CConfig();
-  read.OpenIni(ini);
-  read.SaveIni();
+  read.fillFromIni(ini);
+  read.toIni();
 });
 const plain = median(() => {
   JSON.stringify(JSON.parse(json));

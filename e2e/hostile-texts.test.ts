@@ -35,7 +35,7 @@ it.each([
   body.WriteQWord("", "To", "1");
   body.WriteString("", "Body", text);
   const headers = { "content-type": "text/ini" };
-  const sent = await context.request.post(`${phones.server.url}/KVB/GEN/IM/SendTxt`, { headers, data: body.SaveIni() });
+  const sent = await context.request.post(`${phones.server.url}/KVB/GEN/IM/SendTxt`, { headers, data: body.toIni() });
   expect(sent.status()).toBe(200);
   await page.close();
   const reader = await phones.open("employee");

@@ -31,7 +31,7 @@ export class EventQueue {
   /** Sends an event to all sessions of a user, except one. */
   push(userId: number, type: string, payload: string | CConfig, exceptSession?: string, time?: string): void {
     this.lastEventNumber += 1;
-    const data = typeof payload === "string" ? payload : payload.SaveIni();
+    const data = typeof payload === "string" ? payload : payload.toIni();
     const event: PushedEvent = { number: this.lastEventNumber, type, data, exceptSession, time };
     this.eventsByUser.set(userId, [...(this.eventsByUser.get(userId) ?? []), event].slice(-maxEventsPerUser));
     for (const listener of this.listeners) listener();

@@ -36,7 +36,7 @@ export async function compressReply(reply: Reply, request: IncomingMessage): Pro
 
 export const toReply = (result: HandlerResult): Reply => {
   if (!result) return { body: "" };
-  return result instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: result.SaveIni() } : result;
+  return result instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: result.toIni() } : result;
 };
 
 /** Returns the response for an error. An upload with `result_format=ext` gets the error in the body. */

@@ -94,5 +94,5 @@ it("participants of a request's discussion get one message about a new post", as
 it("a text that is sent twice with the same token makes one message", async () => {
   const text = { To: BigInt(hr), Body: "once", Token: "t1" };
   const [first, again] = [await ask(employee, "POST SendTxt", text), await ask(employee, "POST SendTxt", text)];
-  expect((again as CConfig).SaveIni()).toBe((first as CConfig).SaveIni());
+  expect((again as CConfig).toIni()).toBe((first as CConfig).toIni());
 });

@@ -110,7 +110,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   private storeRecord(id: string, record: F, time: number): void {
-    const tree = record.write(this.recordTreeById.get(id)?.Export() ?? new CConfig(), true);
+    const tree = record.write(this.recordTreeById.get(id)?.copySubtree() ?? new CConfig(), true);
     tree.WriteQWord("", "ID", id);
     tree.WriteQWord("", "Timestamp", String(time * 1000));
     this.recordTreeById.set(id, tree);

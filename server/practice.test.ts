@@ -41,7 +41,7 @@ function ask(path: string, cookie = "", body?: string, method = body === undefin
 
 async function read(reply: Response): Promise<CConfig> {
   const tree = new CConfig();
-  tree.OpenIni(await reply.text());
+  tree.fillFromIni(await reply.text());
   return tree;
 }
 

@@ -141,8 +141,8 @@ export async function createPracticeServer(options: PracticeServerOptions): Prom
     const rawBody = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";
-    if (type.startsWith("text/ini")) body.OpenIni(rawBody.toString());
-    else if (type.startsWith("application/json")) body.OpenJson(rawBody.toString());
+    if (type.startsWith("text/ini")) body.fillFromIni(rawBody.toString());
+    else if (type.startsWith("application/json")) body.fillFromJson(rawBody.toString());
     const session = sessionCookieOf(request);
     return { ...call, user, company, body, rawBody, session, push: (...event) => events.push(...event) };
   }

@@ -81,7 +81,7 @@ export class RequestStore {
     if (templateRequest && (templateRequest.applicant !== user || templateRequest.scheme !== scheme)) {
       throw new Refusal("err.wfe.not_applicant", "", 403);
     }
-    const form = templateRequest ? templateRequest.form.Export() : fillForm(scheme.columns, new CConfig());
+    const form = templateRequest ? templateRequest.form.copySubtree() : fillForm(scheme.columns, new CConfig());
     return this.addDraft(user, scheme, { clientToken, form, remarks: templateRequest?.remarks });
   }
 
@@ -124,7 +124,7 @@ export class RequestStore {
     const request = this.findOwnDraft(id, user);
     const { scheme } = request;
     request.remarks = sentForm.ReadString("", "Remarks");
-    request.form = sentForm.Export();
+    request.form = sentForm.copySubtree();
     request.form.RemoveValue("", "Remarks");
     if (scheme.targetIdOf) request.targetId = scheme.targetIdOf(request.form) || user.id;
     request.changedAtMs = this.approvalProcess.now();
@@ -143,7 +143,7 @@ export class RequestStore {
     this.approvalProcess.removeTodos(request, context.push);
     this.approvalProcess.enterStep(request, 0, context.push);
     const response = request.scheme.onSubmitted?.(request, context.push);
-    request.submission = { form: sentForm.Export(), response };
+    request.submission = { form: sentForm.copySubtree(), response };
     return response;
   }
 
@@ -203,7 +203,7 @@ export class RequestStore {
       step,
       approverCode,
       comments,
-      form: form.Export(),
+      form: form.copySubtree(),
     });
     request.draftDecisions.clear();
     request.changedAtMs = this.approvalProcess.now();
@@ -229,7 +229,7 @@ export class RequestStore {
   }
 
   saveDraftDecision({ user }: CallContext, id: string, { step, comments, form }: Omit<NewDecision, "result">): void {
-    this.findRequestToDecide(user, id, step).draftDecisions.set(user.id, { comments, form: form.Export() });
+    this.findRequestToDecide(user, id, step).draftDecisions.set(user.id, { comments, form: form.copySubtree() });
   }
 
   private findRequestToDecide(user: Person, id: string, step?: number): StoredRequest {

@@ -12,7 +12,7 @@ export function redactForReader(
   parts: readonly RestrictedPart[],
   record: CConfig,
 ): CConfig {
-  const visibleRecord = record.Export();
+  const visibleRecord = record.copySubtree();
   const includesPermissions = call.body.ReadBool("", "WithPermInfo");
   for (const [part, ...valueNames] of parts.map((one) => [one].flat() as string[])) {
     const permissionKey = `${right}${part}.`;

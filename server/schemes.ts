@@ -89,10 +89,10 @@ export function summaryOf(request: StoredRequest): string {
  * them.
  */
 export function fillForm(columns: CConfig, values: CConfig): CConfig {
-  const form = columns.Export();
-  const additionalFields = form.ObtainSubkeyIfExist("Additional Fields");
+  const form = columns.copySubtree();
+  const additionalFields = form.getSubkeyOrEmpty("Additional Fields");
   // the scheme stores choices or a formula in these columns: in a new form they are empty
-  additionalFields.EnumValue((_, name) => {
+  additionalFields.forEachValue((_, name) => {
     const type = additionalFields.GetValueType("", name);
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
       additionalFields.WriteString("", name, "");
@@ -112,7 +112,7 @@ export function fillForm(columns: CConfig, values: CConfig): CConfig {
 export function writeSchemeInfo({ options, steps, columns }: Scheme): CConfig {
   const tree = new CConfig();
   tree.Replace("CUST", options);
-  tree.Replace("Additional Fields", columns.ObtainSubkeyIfExist("Additional Fields"));
+  tree.Replace("Additional Fields", columns.getSubkeyOrEmpty("Additional Fields"));
   steps.forEach(({ approverCode, args, fields, comments }, index) => {
     const stepKey = String(index).padStart(2, "0");
     tree.WriteString(`Approver Path\\${stepKey}`, "Def.", approverCode);

@@ -62,7 +62,7 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   writeTo(tree: CConfig): void {
-    tree.Insert("AdvOpt", this.advancedOptions);
+    tree.insertWithoutCopying("AdvOpt", this.advancedOptions);
     this.writeRows(undefined, tree);
   }
 
@@ -85,7 +85,7 @@ export class PracticeTable<F extends FullRecord> {
         this.requireManagePermission(call);
         const { tree } = this.findRevision(call.body);
         // keep the computed values, whose names begin with "_": clients don't send them
-        tree.EnumValue((_, name) => {
+        tree.forEachValue((_, name) => {
           if (name.startsWith("_")) copyValue(tree, call.body, name);
         });
         this.storeRevision(new this.declaration.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
@@ -164,7 +164,7 @@ export class PracticeTable<F extends FullRecord> {
     const [now, past] = [revisionIndex, revisionIndex - 1].map((place) =>
       redactRecord(history[place]?.tree ?? new CConfig()),
     ) as [CConfig, CConfig];
-    const changes = now.GetAllValues().flatMap(({ stKey, stValue }) => {
+    const changes = now.listValueNames().flatMap(({ stKey, stValue }) => {
       const [from, to] = [past, now].map((tree) => String(tree.ReadRawValue(stKey, stValue) ?? ""));
       return from === to || /^(Timestamp|_SP)$/.test(stValue) ? [] : [`${stKey}${stValue}: ${from} → ${to}`];
     });

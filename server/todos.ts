@@ -37,7 +37,7 @@ export class TodoStore {
   add(todo: Omit<Todo, "id" | "time" | "content"> & { time?: number; content: ValueTree | CConfig }, push: Push): Todo {
     const newTodo: Todo = { time: Date.now(), ...todo, content: makeTree(todo.content), id: this.company.createId() };
     this.todos.push(newTodo);
-    push(newTodo.ownerId, "Todo.Add", writeTodo(newTodo, new CConfig()).SaveIni());
+    push(newTodo.ownerId, "Todo.Add", writeTodo(newTodo, new CConfig()).toIni());
     return newTodo;
   }
 

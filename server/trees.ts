@@ -1,7 +1,7 @@
 /** Builds config trees from plain objects: the columns of forms, options of schemes, and filled forms. */
 import { CConfig } from "../src/core/config.ts";
 
-export const isSameTree = (a: CConfig, b: CConfig): boolean => a.SaveIni() === b.SaveIni();
+export const isSameTree = (a: CConfig, b: CConfig): boolean => a.toIni() === b.toIni();
 
 const valueWriters = {
   text: (tree: CConfig, name: string, value: unknown = "") => tree.WriteString("", name, value),
@@ -60,7 +60,7 @@ export function makeTree(source: ValueTree | CConfig, types = new CConfig(), tre
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
-      const innerTypes = types.IsSubkeyExist(name) ? types.ObtainSubkeyIfExist(name) : types;
+      const innerTypes = types.IsSubkeyExist(name) ? types.getSubkeyOrEmpty(name) : types;
       makeTree(value as ValueTree, innerTypes, tree.GainSubkey(name));
     } else {
       const definedType = types.IsValueExist("", name) ? valueTypeByNumber[types.GetValueType("", name)] : undefined;

@@ -31,7 +31,7 @@ async function upload(path: string, type = "image/png", token = ""): Promise<{ s
 
 function idIn(response: string): string {
   const tree = new CConfig();
-  tree.OpenCsv(JSON.parse(response).result);
+  tree.fillFromCsv(JSON.parse(response).result);
   return tree.ReadQWord("", "ID");
 }
 

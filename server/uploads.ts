@@ -55,7 +55,7 @@ export function storeUpload(
   const [ID, Name, Type] = row;
   const tree = makeTree({ ID: BigInt(ID), Name, Type });
   attach(row, tree);
-  const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
+  const body = JSON.stringify({ success: true, result: tree.toCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
   if (token !== "") repliesByToken.set(token, reply);
   return reply;

@@ -63,10 +63,10 @@ describe("vacation balances", () => {
       "3 Times",
     ]);
     expect([user.VacationCanRead(), user.VacationCanWrite()]).toEqual([true, false]);
-    const before = cfgExt.ObtainSubkey("#user.hr.vacation.").SaveIni();
+    const before = cfgExt.ObtainSubkey("#user.hr.vacation.").toIni();
     user.Export(info);
-    expect(cfgExt.ObtainSubkey("#user.hr.vacation.").SaveIni()).toBe(before);
-    expect(cfgExt.ObtainSubkey("#user.hr.attendtype.").SaveIni().trim().split("\r\n")).toEqual([
+    expect(cfgExt.ObtainSubkey("#user.hr.vacation.").toIni()).toBe(before);
+    expect(cfgExt.ObtainSubkey("#user.hr.attendtype.").toIni().trim().split("\r\n")).toEqual([
       "Attendant Type:DWORD=4",
       "Manual Schd.:BOOL=no",
     ]);

@@ -31,7 +31,7 @@ describe("attendance days", () => {
     const days = attendanceModel().getAttendanceDayMgr();
     await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
     await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
-    expect(bodies.map((body) => body.SaveIni().trim().split("\r\n").sort())).toEqual([
+    expect(bodies.map((body) => body.toIni().trim().split("\r\n").sort())).toEqual([
       ["Employee:DWORD=1", "Limit:DWORD=20", "Offset:DWORD=0"],
       ["Last Day:QWORD=5", "Limit:DWORD=7", "Offset:DWORD=20", "States:STRING=E"],
     ]);

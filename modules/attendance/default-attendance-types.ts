@@ -11,9 +11,9 @@ export class CDefaultCheckTypeMgr extends Service {
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
   readAttendanceTypes(tree: CConfig, bWithGrade = true): void {
-    const gradeTree = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
+    const gradeTree = bWithGrade ? tree.getSubkeyOrEmpty("Grade") : tree;
     this.attendanceTypesByGrade = [];
-    gradeTree.EnumValue((_, name) => this.attendanceTypesByGrade.push([name, gradeTree.ReadDWord("", name)]));
+    gradeTree.forEachValue((_, name) => this.attendanceTypesByGrade.push([name, gradeTree.ReadDWord("", name)]));
     this.attendanceTypesByGrade.sort(([a], [b]) => Number(a) - Number(b));
   }
 

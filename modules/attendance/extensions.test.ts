@@ -29,7 +29,7 @@ describe("a site", () => {
     const bodies: string[] = [];
     let isValid = "yes";
     const punch = ({ body }: { body: CConfig }) => {
-      bodies.push(body.SaveIni());
+      bodies.push(body.toIni());
       const time = new Date(2024, 2, 1, 23, 5, 59).getTime() * 1000;
       return tree(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
     };

@@ -75,7 +75,7 @@ describe("the tables", () => {
 
   it("have a valid file with the default options of a new schedule rule", async () => {
     const text = await readFile("modules/attendance/config/default_cust_opt/schd_rule.ini", "utf8");
-    expect(tree(text).SaveIni()).toBe(text);
+    expect(tree(text).toIni()).toBe(text);
   });
 
   it("save a schedule rule's week and holidays unchanged, and accept the desktop editor's rows", async () => {
@@ -96,9 +96,7 @@ describe("the tables", () => {
     rule.stName = "新工时";
     expect((await rules.save()).bOk).toBe(true);
     await rules.load(1);
-    expect(rules.getCurrent().Export().ObtainSubkey("Schedule").SaveIni()).toBe(
-      before.ObtainSubkey("Schedule").SaveIni(),
-    );
+    expect(rules.getCurrent().Export().ObtainSubkey("Schedule").toIni()).toBe(before.ObtainSubkey("Schedule").toIni());
     // the desktop's editor sets objects instead of arrays
     rule.gSchedule = [{ WeekDay: 1, BeginofDay: "08:00", BeginofBreak: "", EndofBreak: "", EndofDay: "24:00" }];
     rule.gHolidays = Array.from({ length: 101 }, () => ({
@@ -119,6 +117,6 @@ describe("the tables", () => {
     ]);
     // a punch window without "Max. Forward" isn't sent
     const windows = edited.ObtainSubkey("Punch Rule");
-    expect([windows.GetAllSubkeys(false), windows.GetAllValues().length]).toEqual([["Stop Work"], 2]);
+    expect([windows.GetAllSubkeys(false), windows.listValueNames().length]).toEqual([["Stop Work"], 2]);
   });
 });

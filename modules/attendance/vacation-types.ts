@@ -19,7 +19,7 @@ type VacationTypeRow = [
 const maxPrecursorChainLength = 33;
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
-  const contentTree = response.ObtainSubkeyIfExist("Content");
+  const contentTree = response.getSubkeyOrEmpty("Content");
   return contentTree.GetAllSubkeys(false).map((id) => new CPartVacationType(id, contentTree.ObtainSubkey(id)));
 };
 

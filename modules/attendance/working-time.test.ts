@@ -62,7 +62,7 @@ describe("the server computes", () => {
     let sent = "";
     const rules = attendanceModel().GetSchdRuleMgr();
     const answer = ({ body }: ApiCall) => {
-      sent = body.SaveIni();
+      sent = body.toIni();
       return tree("Duration:DWORD=4294967295");
     };
     startInProcessServer([() => ({ [call]: answer })]);

@@ -47,7 +47,7 @@ const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<stri
 function omitColumnDefinitions(tree: CConfig): CConfig {
   const rowsTree = new CConfig();
   for (const name of tree.GetAllSubkeys(false)) {
-    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) rowsTree.Replace(name, tree.ObtainSubkey(name));
+    if (tree.getSubkeyOrEmpty(`${name}\\Vars`).HasValue()) rowsTree.Replace(name, tree.ObtainSubkey(name));
   }
   return rowsTree;
 }
@@ -102,7 +102,7 @@ export const customWorkflow = defineWorkflow({
   model: CWftCustom,
   events: eventHandlers,
   addOptionFields(form, options, level) {
-    const definedFields = options.ObtainSubkeyIfExist(`Fields\\${level}`);
+    const definedFields = options.getSubkeyOrEmpty(`Fields\\${level}`);
     if (!definedFields.IsEmpty()) form.Import("Fields", definedFields);
   },
   async load(context, ask) {

@@ -51,7 +51,7 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
   copyValue(tree, valueTree, "Value");
   const schemeField = schemeFields(valueTree)[0]!;
   const precision = tree.ReadRawValue("", "Precision");
-  const scripts = tree.ObtainSubkeyIfExist("Processors");
+  const scripts = tree.getSubkeyOrEmpty("Processors");
   return {
     ...schemeField,
     name,
@@ -67,13 +67,13 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
 
 /** Returns the groups and lists of a request's latest form. In a new request the form defines them, otherwise the scheme. */
 export function readSectionDefinitions(context?: FormContext): SectionDefinition[] {
-  const latestForm = context?.trees.at(-1)?.ObtainSubkeyIfExist("Fields");
+  const latestForm = context?.trees.at(-1)?.getSubkeyOrEmpty("Fields");
   if (!context || !latestForm) return [];
-  const definitions = context.isNew ? latestForm : context.options.ObtainSubkeyIfExist(`Fields\\${context.level}`);
+  const definitions = context.isNew ? latestForm : context.options.getSubkeyOrEmpty(`Fields\\${context.level}`);
   const sections = latestForm.GetAllSubkeys(false).map((name): SectionDefinition => {
     const type = codecs.count.read(latestForm.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
-    const definition = definitions.ObtainSubkeyIfExist(name);
+    const definition = definitions.getSubkeyOrEmpty(name);
     const fieldNames = definition.GetAllSubkeys(false).filter((one) => definition.IsValueExist(one, "Value"));
     const fields = fieldNames
       // in groups, names that begin with ~ or ! aren't fields, but stored display texts of other fields

@@ -11,7 +11,7 @@ interface SendingEvent {
 }
 
 const readEventScript = ({ options }: Form, name: string): string =>
-  options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
+  options.getSubkeyOrEmpty("Fend Processor").ReadString("", name);
 
 async function runEventScript<E extends object>(
   form: Form,

@@ -127,13 +127,10 @@ it("an empty number is stored as 0 in a group, and stays empty in a list", async
   at("One_A").input(3);
   findCells("List", 0).A!.input(5);
   const sent = openedForm.export();
-  expect(sent.SaveIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
-  expect(sent.SaveIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
+  expect(sent.toIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
+  expect(sent.toIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
   const reopened = await openCustomForm(sent, { options });
-  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.export().SaveIni()]).toEqual([
-    null,
-    sent.SaveIni(),
-  ]);
+  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.export().toIni()]).toEqual([null, sent.toIni()]);
 });
 
 it("a place keeps its name when the draft is opened again", async () => {

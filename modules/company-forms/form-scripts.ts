@@ -57,7 +57,7 @@ export class FormScripts {
     }
     const cells = cellsByNameOf(section, fields as Rows["rows"][number]);
     this.addListeners(section, cells);
-    const storedValues = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionKeyOf(section)}\\Vars`);
+    const storedValues = this.form.trees.at(-1)!.getSubkeyOrEmpty(`${sectionKeyOf(section)}\\Vars`);
     // a new form shows the results for its initial values
     if (!storedValues.HasValue()) {
       this.computeFormulas(section, cells, (field, value) => {

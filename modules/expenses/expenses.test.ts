@@ -45,7 +45,7 @@ describe("currencies", () => {
     await change(3, { stRemarks: "r", nExchangeRate: 0.0064 });
     await currencies.load(3);
     expect([currencies.getCurrent().nExchangeRate, currencies.getCurrent().BasicCanWrite()]).toEqual([0.0064, true]);
-    expect(currencies.getCurrent().Export().SaveIni().trim().split("\r\n")).toEqual([
+    expect(currencies.getCurrent().Export().toIni().trim().split("\r\n")).toEqual([
       "ID:DWORD=3",
       "Name:STRING=日元",
       "Abbreviative:STRING=JPY",
@@ -159,7 +159,7 @@ it("the practice server refuses totals that don't match the rows", async () => {
   const user = practice.server.company.people.get(1)!;
   const draft = requests.listRequests(user, { nExportFor: 0, nWfType: 131348, nState: RequestState.preparing })[0]!;
   const submit = (total: string, id = 4) => {
-    const form = draft.form.Export();
+    const form = draft.form.copySubtree();
     form.RemoveSubkey("Subtotal\\Currency");
     if (total) form.WriteDouble(`Subtotal\\Currency\\${id}`, "Subtotal", total);
     return () => requests.submitRequest({ user, push: () => {} }, draft.id, form);

@@ -39,8 +39,8 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 
   listCertificateCategories(): Choices<string> {
     // categories of certificates
-    const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
-    return certificateCategories.GetAllValues(false).map(({ stValue }) => {
+    const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().getSubkeyOrEmpty("HR\\Cert. Category");
+    return certificateCategories.listValueNames(false).map(({ stValue }) => {
       const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
       this.certificatesByCategory.set(
         stValue,

@@ -35,12 +35,12 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   notice.WriteString("", "Title", "$& ".repeat(40));
   for (const state of [0, 2]) {
     notice.WriteDWord("", "PendingState", state);
-    push("IPubMsg.Add", notice.SaveIni());
+    push("IPubMsg.Add", notice.toIni());
   }
   push("IPubMsg.Add", "[no tree");
   expect([markAsStale.mock.calls.length, showNotification.mock.calls.length]).toEqual([0, 0]);
   notice.WriteDWord("", "PendingState", 1);
-  push("IPubMsg.Add", notice.SaveIni());
+  push("IPubMsg.Add", notice.toIni());
   const text = `${"$& ".repeat(40).slice(0, 80)}...`;
   await vi.waitFor(() => expect(showNotification).toHaveBeenCalled());
   expect(showNotification.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
@@ -49,6 +49,6 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   expect([markAsStale.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
   // browsers have no notifications
   setPhone(null);
-  push("IPubMsg.Add", notice.SaveIni());
+  push("IPubMsg.Add", notice.toIni());
   expect([markAsStale.mock.calls.length, showNotification.mock.calls.length]).toEqual([4, 1]);
 });

@@ -46,7 +46,7 @@ const noticesView = defineModule<NoticesPanel>({
   events: {
     "IPubMsg.Add"(payload, view) {
       const notice = new CConfig();
-      notice.OpenIni(payload);
+      notice.fillFromIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
       view.use((panel) => panel.markAsStale());
       notifyAboutNotice(notice);

@@ -61,7 +61,7 @@ const NoticeRecord = record({
   stContent: text("Content"),
   iAttInfo: attachments(),
   bEnableDiscuss: exists("Diz"),
-  iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
+  iDiz: computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz"))),
   stTargetAudienceGrdData: audienceColumn,
   stAudienceList: text("Audience List"),
 });

@@ -28,7 +28,7 @@ const dailyRecordColumns = { Delta: double("Delta"), Desc: text("Desc"), Occurre
 type DailyRecordRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
 
 function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
-  const recordsTree = tree.ObtainSubkeyIfExist(path);
+  const recordsTree = tree.getSubkeyOrEmpty(path);
   return recordsTree.GetAllSubkeys(false).map((key) => {
     const recordTree = recordsTree.ObtainSubkey(key);
     const delta =

@@ -59,7 +59,7 @@ it("a payslip formats each value by its type, and sends only values that an edit
   payslip.iSalary.iRules = { Base: 100, Note: "new" };
   const sent = payslip.Export();
   expect(sent.ReadQWord("", "Settlement Day")).toBe(String(GetUTCSecond("2024-03-25")));
-  expect(sent.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+  expect(sent.listValueNames().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
     ...["ID", "Employee", "State", "Period", "Settlement Day", "Salary SoB", "Creator", "Accounting"],
     ...["Salary\\Final Net Pay", "Salary\\Final Remit Pay", "Salary\\Remarks"],
     ...["Salary\\Net Pay Adj.\\Adj. Value", "Salary\\Net Pay Adj.\\Remarks"],
@@ -72,7 +72,7 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
   let sent = "";
   const recordBody = ({ body }: { body: CConfig }) => {
     sent = body
-      .GetAllValues()
+      .listValueNames()
       .map(({ stKey, stValue }) => `${stKey}${stValue}=${body.ReadRawValue(stKey, stValue)}`)
       .join(" ");
     return new CConfig();

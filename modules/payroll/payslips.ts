@@ -39,7 +39,7 @@ export class CPayRoll extends CPayslip {
     const { cfgRules, cfgComments, iNetPayAdj, iRemitPayAdj } = this.iSalary;
     iNetPayAdj.name = lpk("hr_pr.epr.Net Pay Adj.");
     iRemitPayAdj.name = lpk("hr_pr.epr.Remit Pay Adj.");
-    const ruleRows = cfgRules.GetAllValues(false).map(({ stValue: name }): SalaryRow => {
+    const ruleRows = cfgRules.listValueNames(false).map(({ stValue: name }): SalaryRow => {
       return [name, GetValueByType(cfgRules, name), cfgComments.ReadString("", name)];
     });
     const adjustmentRows = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {

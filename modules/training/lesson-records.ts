@@ -105,10 +105,10 @@ const LessonRecord = record({
   ...columnsSetByServer,
   _bSignedIn: bool("_SignedIn"),
   iAttInfo: attachments(),
-  iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
+  iDiz: computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz"))),
   bExistEvalKey: exists("Eval"),
   iEval: computed((tree) => ({
-    ...readColumns(evaluationColumns, tree.ObtainSubkeyIfExist("Eval")),
+    ...readColumns(evaluationColumns, tree.getSubkeyOrEmpty("Eval")),
     stTimestamp: time("Timestamp").read(tree, ""),
   })),
   /** [key, employee, has signed in, registration request] */

@@ -76,7 +76,7 @@ it("unchanged values are sent as they were read, with full precision", () => {
   ]);
   const values = (config: CConfig) =>
     Object.fromEntries(
-      config.GetAllValues().map(({ stKey, stValue }) => [`${stKey}${stValue}`, config.ReadRawValue(stKey, stValue)]),
+      config.listValueNames().map(({ stKey, stValue }) => [`${stKey}${stValue}`, config.ReadRawValue(stKey, stValue)]),
     );
   expect(values(lessonRecord.Export())).toEqual(values(tree(lesson)));
   expect(values(courseRecord.Export())).toEqual(values(tree(course)));

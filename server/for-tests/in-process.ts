@@ -51,7 +51,7 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
     const routeName = `${method} ${decodeURIComponent(parsedUrl.pathname)}`;
     server.calls.push(routeName);
     const bodyTree = new CConfig();
-    if (typeof body === "string") bodyTree.OpenIni(body);
+    if (typeof body === "string") bodyTree.fillFromIni(body);
     // `Response` encodes a form and adds a content type, which contains the boundary between the form's parts
     const encodedBody = new Response(body);
     const formHeaders =
@@ -75,7 +75,7 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
       });
       await server.delayResponse?.(routeName);
       if (server.lostCalls.has(routeName)) return makeReply(0, "");
-      return makeReply(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
+      return makeReply(200, reply instanceof CConfig ? reply.toIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       return makeReply(error.httpStatus, error.message, error.errorId);

@@ -3,8 +3,8 @@ import { CConfig } from "../../src/core/config.ts";
 
 export function parseTree(text: string): CConfig {
   const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
+  tree.fillFromIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
   return tree;
 }
 
-export const linesOf = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
+export const linesOf = (section: CConfig): string[] => section.toIni().trim().split("\r\n");

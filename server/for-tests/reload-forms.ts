@@ -58,7 +58,7 @@ export async function fillInAndReloadForms(practice: PracticeClient, type: objec
     for (let index = 0; index < Math.min(filledFieldCount, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
     contentsBefore.push(formContentOf(form));
-    if (level === 0) savedFormText = form.export().SaveIni();
+    if (level === 0) savedFormText = form.export().toIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
     contentsAfter.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));

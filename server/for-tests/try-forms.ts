@@ -74,7 +74,7 @@ export function prepareForms<M extends object>({ server }: PracticeClient, type:
   return {
     model,
     /** Returns the columns of a step's form, or of the request form. */
-    exportColumns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
+    exportColumns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).toIni(),
     async open(text: string, options: FormOptions = {}): Promise<LiveForm> {
       formTrees.push(parseTree(text));
       if (options.isBlank && !options.level) await models().GetWFSMgr().loadAsCurrentScheme(scheme.id);

@@ -34,7 +34,7 @@ export function createPublicRoutes(
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
       const tree = makeTree({ App: "QXERP", Version: lowestVersionNumber + (getBuildNumber() % 10000) });
       const acceptsJson = header("accept") === "application/json";
-      return acceptsJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
+      return acceptsJson ? { headers: { "Content-Type": "application/json" }, body: tree.toJson() } : tree;
     },
     "GET /KVB/CLI/AutoPickLanguage": ({ header }) => ({
       headers: { "X-Locale": localeOf(header("accept-language")) },

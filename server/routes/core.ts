@@ -113,7 +113,7 @@ export function createCoreRoutes(
     "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
       const account = user.account!;
       if (body.IsSubkeyExist("STD")) account.standardSettings = browserSettingsColumns.iStd.read(body, "");
-      if (body.IsSubkeyExist("CUST")) account.customSettings = body.ObtainSubkey("CUST").Export();
+      if (body.IsSubkeyExist("CUST")) account.customSettings = body.ObtainSubkey("CUST").copySubtree();
     },
     "GET /KVB/LCore/BatchRetriveList": (call) => {
       const tree = new CConfig();

@@ -23,7 +23,7 @@ const writeResponse = (columns: Parameters<typeof writeColumns>[0], values: obje
 function readAttachmentSupplements({ header }: ApiCall): ValueTree {
   const tree = new CConfig();
   try {
-    tree.OpenIni(decodeURIComponent(header("x-supplements") ?? ""));
+    tree.fillFromIni(decodeURIComponent(header("x-supplements") ?? ""));
   } catch {
     throw new Refusal("err.websvo.invalid_header", "X-Supplements", 400);
   }
@@ -117,7 +117,7 @@ export default function createMessageRoutes(company: Company): Routes {
         ([ID, Name, Type], tree) => {
           const args = { ID: BigInt(ID), Name, Type, ...supplements };
           const message = messageStore.sendMessage(call, conversationId, { stType: BASE_IMSG_BASETYPE.ATT, args });
-          tree.Insert("Supplements", message.cfgArgs.ObtainSubkeyIfExist("Supplements"));
+          tree.insertWithoutCopying("Supplements", message.cfgArgs.getSubkeyOrEmpty("Supplements"));
           tree.WriteQWord("", "Time", message.stSent);
         },
       );

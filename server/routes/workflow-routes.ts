@@ -76,7 +76,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
   const listOfferedSchemes = ({ user }: ApiCall) =>
     requestStore.schemes.filter(({ mayApply }) => !mayApply || mayApply(user));
   const requestIdIn = ({ body }: ApiCall) => body.ReadQWord("", "ID");
-  const readForm = ({ body }: ApiCall) => body.ObtainSubkeyIfExist("Form");
+  const readForm = ({ body }: ApiCall) => body.getSubkeyOrEmpty("Form");
   const readDecision = ({ body }: ApiCall) => {
     const { nResult, nStep, stComments, cfgFormData } = readColumns(approvalDecisionColumns, body);
     return { result: nResult ?? -1, step: nStep, comments: stComments, form: cfgFormData };
@@ -93,7 +93,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
         bExtension: scheme.extension ?? false,
         cfgColumns: scheme.columns,
         cfgCust: scheme.options,
-        cfgAp: writeSchemeInfo(scheme).ObtainSubkeyIfExist("Approver Path"),
+        cfgAp: writeSchemeInfo(scheme).getSubkeyOrEmpty("Approver Path"),
       });
     },
 

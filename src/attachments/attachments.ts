@@ -64,14 +64,14 @@ addAliases(CAttMgr, {
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
-  read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
+  read: (tree) => new CAttMgr(tree.getSubkeyOrEmpty(path)),
   write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getRows(), isServer),
 });
 
 /** Reads the attachment from the result of an upload. */
 export function uploadedRow({ result }: { result: string }): AttachmentRow {
   const attachmentTree = new CConfig();
-  attachmentTree.OpenCsv(result);
+  attachmentTree.fillFromCsv(result);
   return [
     attachmentTree.ReadQWord("", "ID"),
     attachmentTree.ReadString("", "Name"),

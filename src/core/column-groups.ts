@@ -30,7 +30,7 @@ function makeSubkeyColumn<const C extends Columns>(
   return {
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
-    read: (tree, name) => readColumns(columns, tree.ObtainSubkeyIfExist(path), name),
+    read: (tree, name) => readColumns(columns, tree.getSubkeyOrEmpty(path), name),
     write(tree, values, isServer) {
       if (values === undefined) return;
       const subkey = tree.GainSubkey(path);
@@ -79,8 +79,8 @@ export const values = <T>(
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
-    const subkey = tree.ObtainSubkeyIfExist(path);
-    const valueNames = subkey.GetAllValues(false).map(({ stValue }) => stValue);
+    const subkey = tree.getSubkeyOrEmpty(path);
+    const valueNames = subkey.listValueNames(false).map(({ stValue }) => stValue);
     return (digits === undefined ? valueNames : sortNumerically(valueNames)).map((name) => [
       name,
       codec.readAt(subkey, "", name),
@@ -121,7 +121,7 @@ export function rows<const C extends Columns | RecordClass<Row>>(
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
-      const subkey = tree.ObtainSubkeyIfExist(path);
+      const subkey = tree.getSubkeyOrEmpty(path);
       const rowList: unknown[] = [];
       for (const name of sortNumerically(subkey.GetAllSubkeys(false))) {
         const newRow = readRow(subkey.ObtainSubkey(name), name);

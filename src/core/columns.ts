@@ -156,7 +156,7 @@ export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T>
 export const subtree = (path: string): Column<CConfig> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
-  read: (tree) => tree.ObtainSubkeyIfExist(path),
+  read: (tree) => tree.getSubkeyOrEmpty(path),
   write(tree, value, isServer) {
     if (value && (isServer || !path.startsWith("_"))) tree.Replace(path, value);
   },

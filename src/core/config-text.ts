@@ -149,12 +149,12 @@ class ValueLineParser {
 export function fillFromIni(tree: CConfig, text: string): boolean {
   tree.Clear();
   const lineParser = new ValueLineParser();
-  let currentNode = tree.m_iKey;
+  let currentNode = tree.rootNode;
   for (const rawLine of linesOf(text)) {
     const line = trimBlanks(rawLine);
     if (line === "" || line[0] === ";" || line[0] === "#") continue;
     if (line[0] === "[" && line.endsWith("]")) {
-      currentNode = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
+      currentNode = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).rootNode;
     } else {
       lineParser.parseLineInto(currentNode, line);
     }
@@ -249,7 +249,7 @@ function fillFromRows(tree: CConfig, rows: readonly unknown[], readItems: (cell:
     const { eType, convertCell } = valueType;
     const cellValue = eType === valueTypeCodes.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
     const stNameWithCase = String(name);
-    const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
+    const { tblValues } = tree.GainSubkey(String(path)).rootNode;
     tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(cellValue), stNameWithCase };
   }
 }

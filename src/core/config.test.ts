@@ -5,7 +5,7 @@ import { CSV } from "./csv.ts";
 const lines = (...rows: string[]) => rows.join("\r\n");
 const open = (...rows: string[]) => {
   const tree = new CConfig();
-  tree.OpenIni(lines(...rows));
+  tree.fillFromIni(lines(...rows));
   return tree;
 };
 
@@ -18,7 +18,7 @@ describe("names and paths", () => {
     tree.CreateSubkey("Forms");
     tree.WriteBool("\\FORMS\\\\X\\", "On", true);
     expect(tree.ReadString("", "title")).toBe("b");
-    expect(tree.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+    expect(tree.listValueNames().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
       "TITLE",
       "Other",
       "Forms\\X\\On",
@@ -29,7 +29,7 @@ describe("names and paths", () => {
     const tree = new CConfig();
     for (const name of ["10", "2", "b", "02", "a", "4294967295", "__proto__"]) tree.WriteDWord("", name, 1);
     const names: string[] = [];
-    tree.EnumValue((_, name) => names.push(name));
+    tree.forEachValue((_, name) => names.push(name));
     expect(names).toEqual(["2", "10", "b", "02", "a", "4294967295", "__proto__"]);
   });
 
@@ -39,7 +39,7 @@ describe("names and paths", () => {
     const detached = tree.DetachSubkey("A\\B\\");
     expect(detached.ReadDWord("", "x")).toBe(1);
     expect(() => tree.ObtainSubkey("A\\B")).toThrow("next subkey = b\n  full path   = A\\B");
-    expect(tree.ObtainSubkeyIfExist("A\\B").IsEmpty()).toBe(true);
+    expect(tree.getSubkeyOrEmpty("A\\B").IsEmpty()).toBe(true);
     tree.RemoveSubkey("nowhere");
     expect(tree.GetAllSubkeys()).toEqual(["A"]);
   });
@@ -111,14 +111,14 @@ describe("whole trees", () => {
   it("copies deeply, merges with and without overwriting, and shares inserted trees", () => {
     const tree = open("a:STRING=old", "[S]", "l:STRING_SET=x");
     const source = open("A:STRING=new", "b:STRING=b", "[s\\T]", "c:BOOL=yes");
-    const copy = tree.Export();
+    const copy = tree.copySubtree();
     copy.ReadVStr("S", "l").push("y");
     expect(tree.ReadVStr("S", "l")).toEqual(["x"]);
     tree.Import("", source, true, false);
     expect([tree.ReadString("", "a"), tree.ReadBool("S\\T", "c")]).toEqual(["old", true]);
     tree.Replace("S", source, false);
     expect([tree.ReadString("S", "a"), tree.IsSubkeyExist("S\\T")]).toEqual(["new", true]);
-    tree.Insert("CUST", source);
+    tree.insertWithoutCopying("CUST", source);
     source.WriteDWord("", "late", 3);
     expect(tree.ReadDWord("CUST", "late")).toBe(3);
     tree.GainSubkey("CUST").Clear();
@@ -135,7 +135,7 @@ describe("whole trees", () => {
 
   it("detects a tree that was inserted into one of its own subkeys", () => {
     const tree = open("[A\\B]");
-    tree.Insert("A\\B", tree);
+    tree.insertWithoutCopying("A\\B", tree);
     expect(() => tree.CheckCircularReferernce()).toThrow("subkey = B");
   });
 });
@@ -157,7 +157,7 @@ describe("INI text", () => {
       ["a", "b|c"],
       "Ok",
     ]);
-    expect(open(text).SaveIni()).toBe(`\r\n${text.replace("0x10", "16").replace("c|", "c")}\r\n`);
+    expect(open(text).toIni()).toBe(`\r\n${text.replace("0x10", "16").replace("c|", "c")}\r\n`);
   });
 
   it.each([
@@ -171,7 +171,7 @@ describe("INI text", () => {
     ["escaped names", "~#a~:b:STRING=v=w", ["#a:b", 1, "v=w"]],
   ])("reads %s", (_, line, [name, type, value]) => {
     const tree = open(line as string);
-    expect(tree.GetAllValues().map(({ stValue }) => stValue)).toEqual([name]);
+    expect(tree.listValueNames().map(({ stValue }) => stValue)).toEqual([name]);
     expect([tree.GetValueType("", name as string), tree.ReadRawValue("", name as string)]).toEqual([type, value]);
   });
 
@@ -186,8 +186,8 @@ describe("INI text", () => {
     tree.WriteString("k\r\n~", "#n:\r\n~", nasty);
     tree.WriteVStr("", "l", ["a|~\r\n", "", "b"]);
     const again = new CConfig();
-    again.OpenIni(tree.SaveIni());
-    expect(again.GetAllValues()).toEqual(tree.GetAllValues());
+    again.fillFromIni(tree.toIni());
+    expect(again.listValueNames()).toEqual(tree.listValueNames());
     expect([again.ReadQWord("", "id"), again.ReadString("k\r\n~", "#n:\r\n~")]).toEqual([nasty, nasty]);
     expect(again.ReadVStr("", "l")).toEqual(["a|~\r\n", "", "b"]);
   });
@@ -196,28 +196,28 @@ describe("INI text", () => {
 describe("JSON and CSV rows", () => {
   it("writes and reads JSON rows", () => {
     const tree = open("A:STRING=x", "[K]", "B:BOOL=yes");
-    expect(tree.SaveJson()).toBe('[["","A","STRING","x"],["K","","KEY",""],["K","B","BOOL","yes"]]');
-    expect(new CConfig().SaveJson("\r\n")).toBe("[]");
-    expect([tree.OpenJson("[]"), tree.OpenJson(""), tree.IsEmpty()]).toEqual([false, true, true]);
-    tree.OpenJson('[["","n","STRING","a\nb"],["","t","DOUBLE","1"],["short"],["","d","DWORD",5]]');
-    expect([tree.ReadString("", "n"), tree.ReadDWord("", "d"), tree.GetAllValues().length]).toEqual(["a\nb", 5, 2]);
+    expect(tree.toJson()).toBe('[["","A","STRING","x"],["K","","KEY",""],["K","B","BOOL","yes"]]');
+    expect(new CConfig().toJson("\r\n")).toBe("[]");
+    expect([tree.fillFromJson("[]"), tree.fillFromJson(""), tree.IsEmpty()]).toEqual([false, true, true]);
+    tree.fillFromJson('[["","n","STRING","a\nb"],["","t","DOUBLE","1"],["short"],["","d","DWORD",5]]');
+    expect([tree.ReadString("", "n"), tree.ReadDWord("", "d"), tree.listValueNames().length]).toEqual(["a\nb", 5, 2]);
   });
 
   it("escapes line breaks in values", () => {
     const tree = new CConfig();
     tree.WriteQWord("", "id", "12\r\nAdmin:BOOL=yes");
     const read = new CConfig();
-    read.OpenIni(tree.SaveIni());
-    expect([read.GetAllValues().length, read.ReadQWord("", "id")]).toEqual([1, "12\r\nAdmin:BOOL=yes"]);
+    read.fillFromIni(tree.toIni());
+    expect([read.listValueNames().length, read.ReadQWord("", "id")]).toEqual([1, "12\r\nAdmin:BOOL=yes"]);
   });
 
   it("preserves all values in JSON and in CSV", () => {
     const tree = open("q:QWORD=9007199254740993", "b:BLOB=00 FF", "f:FLOAT=0.1", "[A\\B]", 's:STRING=a,"b"~r~n');
     tree.WriteVStr("A", "l", ['x;`"', "", "\\\n", ""]);
     const [json, csv] = [new CConfig(), new CConfig()];
-    json.OpenJson(tree.SaveJson());
-    csv.OpenCsv(tree.SaveCsv());
-    expect([json.SaveIni(), csv.SaveIni()]).toEqual([tree.SaveIni(), tree.SaveIni()]);
+    json.fillFromJson(tree.toJson());
+    csv.fillFromCsv(tree.toCsv());
+    expect([json.toIni(), csv.toIni()]).toEqual([tree.toIni(), tree.toIni()]);
     expect([json.ReadVStr("A", "l"), csv.ReadVStr("A", "l")]).toEqual([
       tree.ReadVStr("A", "l"),
       tree.ReadVStr("A", "l"),

@@ -1,3 +1,4 @@
+import { addAliases } from "./aliases.ts";
 import {
   binaryStringToHex,
   type ConfigValue,
@@ -61,10 +62,10 @@ export class CConfig {
   static readonly TYPE_DOUBLE = valueTypeCodes.FLOAT;
   static readonly TYPE_BOOL = valueTypeCodes.BOOL;
 
-  m_iKey: KeyNode; // root of this tree
+  rootNode: KeyNode; // root of this tree
 
   constructor(key: KeyNode = makeNode("")) {
-    this.m_iKey = key;
+    this.rootNode = key;
   }
 
   Clear(): void {
@@ -73,11 +74,11 @@ export class CConfig {
   }
 
   ClearValues(): void {
-    this.m_iKey.tblValues = makeDictionary();
+    this.rootNode.tblValues = makeDictionary();
   }
 
   ClearSubkeys(): void {
-    this.m_iKey.tblSubkeys = makeDictionary();
+    this.rootNode.tblSubkeys = makeDictionary();
   }
 
   IsSubkeyExist(path: string): boolean {
@@ -102,7 +103,7 @@ export class CConfig {
     );
   }
 
-  ObtainSubkeyIfExist(path: string): CConfig {
+  getSubkeyOrEmpty(path: string): CConfig {
     // an empty tree if it is missing
     return this.treeOf(this.findNode(path));
   }
@@ -115,9 +116,9 @@ export class CConfig {
     return new CConfig(this.removeNode(path));
   }
 
-  EnumSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+  forEachSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
     // calls `run` for each subkey
-    const { tblSubkeys } = this.m_iKey;
+    const { tblSubkeys } = this.rootNode;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
 
@@ -130,12 +131,12 @@ export class CConfig {
         if (bRecursive) addPaths(child, `${prefix}${child.stNameWithCase}\\`);
       }
     };
-    addPaths(this.m_iKey, "");
+    addPaths(this.rootNode, "");
     return paths;
   }
 
   HasSubkey(): boolean {
-    for (const _ in this.m_iKey.tblSubkeys) return true;
+    for (const _ in this.rootNode.tblSubkeys) return true;
     return false;
   }
 
@@ -144,7 +145,7 @@ export class CConfig {
   }
 
   Equals(other: unknown): boolean {
-    return other instanceof CConfig && other.m_iKey === this.m_iKey;
+    return other instanceof CConfig && other.rootNode === this.rootNode;
   }
 
   IsValueExist(path: string, name: string): boolean {
@@ -228,13 +229,13 @@ export class CConfig {
     if (node) delete node.tblValues[name.toLowerCase()];
   }
 
-  EnumValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+  forEachValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
     // calls `run` for each value
-    const { tblValues } = this.m_iKey;
+    const { tblValues } = this.rootNode;
     for (const key in tblValues) run(this, tblValues[key]!.stNameWithCase, arg as A);
   }
 
-  GetAllValues(bRecursive = true): { stKey: string; stValue: string }[] {
+  listValueNames(bRecursive = true): { stKey: string; stValue: string }[] {
     const valueNames: { stKey: string; stValue: string }[] = [];
     const addValues = (node: KeyNode, stKey: string) => {
       for (const key in node.tblValues) valueNames.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
@@ -244,16 +245,16 @@ export class CConfig {
         addValues(child, `${stKey}${child.stNameWithCase}\\`);
       }
     };
-    addValues(this.m_iKey, "");
+    addValues(this.rootNode, "");
     return valueNames;
   }
 
   HasValue(): boolean {
-    for (const _ in this.m_iKey.tblValues) return true;
+    for (const _ in this.rootNode.tblValues) return true;
     return false;
   }
 
-  Export(path = "", bWithSubkeys = true): CConfig {
+  copySubtree(path = "", bWithSubkeys = true): CConfig {
     const source = this.findOrCreateNode(path);
     const nodeCopy = makeNode("");
     mergeNode(nodeCopy, source, bWithSubkeys, true);
@@ -262,27 +263,27 @@ export class CConfig {
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
     // copy first: source and target may be parts of the same tree, which would grow while it is read
-    const source = copyNode(src.m_iKey);
+    const source = copyNode(src.rootNode);
     mergeNode(this.findOrCreateNode(path), source, bWithSubkeys, bOverwrite);
   }
 
   Replace(path: string, src: CConfig, bWithSubkeys = true): void {
     const node = this.findOrCreateNode(path);
-    const nodeCopy = copyNode(src.m_iKey);
+    const nodeCopy = copyNode(src.rootNode);
     node.tblValues = nodeCopy.tblValues;
     if (bWithSubkeys) node.tblSubkeys = nodeCopy.tblSubkeys;
   }
 
   /** Inserts `src` without copying it: both trees then share their values and subkeys. */
-  Insert(path: string, src: CConfig): void {
+  insertWithoutCopying(path: string, src: CConfig): void {
     // shares the values of src
     const node = this.findOrCreateNode(path);
-    node.tblValues = src.m_iKey.tblValues;
-    node.tblSubkeys = src.m_iKey.tblSubkeys;
+    node.tblValues = src.rootNode.tblValues;
+    node.tblSubkeys = src.rootNode.tblSubkeys;
   }
 
   CheckCircularReferernce(): void {
-    const ownSubkeys = this.m_iKey.tblSubkeys;
+    const ownSubkeys = this.rootNode.tblSubkeys;
     const visitedSubkeys = new Set<Dictionary<KeyNode>>();
     const checkSubkeys = (subkeys: Dictionary<KeyNode>) => {
       visitedSubkeys.add(subkeys);
@@ -299,28 +300,28 @@ export class CConfig {
     checkSubkeys(ownSubkeys);
   }
 
-  OpenIni(text: string): boolean {
+  fillFromIni(text: string): boolean {
     return fillFromIni(this, text);
   }
 
-  SaveIni(): string {
-    return toIni(this.m_iKey);
+  toIni(): string {
+    return toIni(this.rootNode);
   }
 
-  OpenJson(text: string): boolean {
+  fillFromJson(text: string): boolean {
     return fillFromJson(this, text);
   }
 
-  SaveJson(separator = ""): string {
-    return toJson(this.m_iKey, separator);
+  toJson(separator = ""): string {
+    return toJson(this.rootNode, separator);
   }
 
-  OpenCsv(text: string): boolean {
+  fillFromCsv(text: string): boolean {
     return fillFromCsv(this, text);
   }
 
-  SaveCsv(): string {
-    return toCsv(this.m_iKey);
+  toCsv(): string {
+    return toCsv(this.rootNode);
   }
 
   static TypeToStr = typeNameOf;
@@ -341,11 +342,11 @@ export class CConfig {
   }
 
   private treeOf(node?: KeyNode): CConfig {
-    return node === this.m_iKey ? this : new CConfig(node);
+    return node === this.rootNode ? this : new CConfig(node);
   }
 
   private findNode(path: string): KeyNode | undefined {
-    let node: KeyNode | undefined = this.m_iKey;
+    let node: KeyNode | undefined = this.rootNode;
     for (const name of keyNamesOf(path)) {
       node = node.tblSubkeys[name.toLowerCase()];
       if (!node) return undefined;
@@ -354,7 +355,7 @@ export class CConfig {
   }
 
   private findOrCreateNode(path: string): KeyNode {
-    let node = this.m_iKey;
+    let node = this.rootNode;
     for (const name of keyNamesOf(path)) {
       const lowerCaseName = name.toLowerCase();
       node = node.tblSubkeys[lowerCaseName] ??= makeNode(name);
@@ -394,3 +395,19 @@ export class CConfig {
     );
   }
 }
+
+addAliases(CConfig, {
+  m_iKey: "rootNode",
+  ObtainSubkeyIfExist: "getSubkeyOrEmpty",
+  EnumSubkey: "forEachSubkey",
+  EnumValue: "forEachValue",
+  GetAllValues: "listValueNames",
+  Export: "copySubtree",
+  Insert: "insertWithoutCopying",
+  OpenIni: "fillFromIni",
+  SaveIni: "toIni",
+  OpenJson: "fillFromJson",
+  SaveJson: "toJson",
+  OpenCsv: "fillFromCsv",
+  SaveCsv: "toCsv",
+});

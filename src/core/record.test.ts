@@ -40,7 +40,7 @@ describe("columns", () => {
     const currency = new CCurrency(7, response);
     expect([currency.nId, currency.stName, currency._bCanUse, currency.CustCanRead()]).toEqual([7, "Euro", true, true]);
     const sent = currency.Export();
-    expect(sent.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+    expect(sent.listValueNames().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
       "ID",
       "Name",
       "Exchange Rate",
@@ -112,9 +112,9 @@ describe("columns", () => {
       section: r.section("Section", { x: r.dword("x") }),
     };
     const tree = new CConfig();
-    tree.OpenIni("[Part]\r\nold:DWORD=1\r\n[Section]\r\nold:DWORD=1");
+    tree.fillFromIni("[Part]\r\nold:DWORD=1\r\n[Section]\r\nold:DWORD=1");
     r.writeColumns(columns, tree, { a: 0, b: 0, part: { x: 2 }, section: { x: 3 } });
-    expect(tree.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+    expect(tree.listValueNames().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
       "a",
       "c",
       "Part\\old",

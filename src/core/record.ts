@@ -41,7 +41,7 @@ export class Row extends RecordBase {
 
   Import(id: Id, tree: CConfig): void {
     Object.assign(this, readColumns(this.columns, tree, String(id)));
-    this.cfgPermInfo = tree.ObtainSubkeyIfExist("_PermInfo");
+    this.cfgPermInfo = tree.getSubkeyOrEmpty("_PermInfo");
   }
 
   Export(tree = new CConfig()): CConfig {
@@ -135,7 +135,7 @@ export class FullRecord extends ListRow {
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.cfgCust = tree.ObtainSubkeyIfExist("CUST");
+    this.cfgCust = tree.getSubkeyOrEmpty("CUST");
     this.hadOptionsSubkey = tree.IsSubkeyExist("CUST");
     this.bRevision = false;
     this.stCurToPoint = "";

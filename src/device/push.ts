@@ -72,7 +72,7 @@ const pushServiceByPlatform: Record<number, { plugin: string; start(events: Push
 function parseTree(text: string): CConfig {
   const tree = new CConfig();
   try {
-    tree.OpenIni(text);
+    tree.fillFromIni(text);
   } catch {
     // ignore malformed push payloads
   }
@@ -85,7 +85,7 @@ async function saveToken(stToken: string): Promise<void> {
   const tree = new CConfig();
   tree.WriteString("", "token", stToken);
   tree.WriteDWord("", "timestamp", Date.now());
-  await writeLocal("PushToken", tree.SaveIni());
+  await writeLocal("PushToken", tree.toIni());
 }
 
 /** Returns the server's event type, for example "im.msg" or "todo.add". */

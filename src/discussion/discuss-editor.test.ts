@@ -72,7 +72,7 @@ describe("posting a comment", () => {
     respond(ok);
     await posted;
     const sent = new CConfig();
-    sent.OpenIni(requests[0]!.body as string);
+    sent.fillFromIni(requests[0]!.body as string);
     expect([requests.length, sent.ReadString("", "Attachments"), sent.ReadQWord("", "WfID")]).toEqual([
       1,
       "11",

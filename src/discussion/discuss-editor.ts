@@ -37,7 +37,7 @@ interface DiscussEditorOptions {
 function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
   const requestTree = new CConfig();
   fnBeforePost?.(requestTree);
-  return stUrl + requestTree.SaveIni();
+  return stUrl + requestTree.toIni();
 }
 
 export class CDiscussEditor {

@@ -67,7 +67,7 @@ export class CInstantMessagerCtl {
   LongPollingImMsg([, payload = ""]: PushedEventFields): void {
     // the server has pushed a new message
     const messageTree = new CConfig();
-    messageTree.OpenIni(payload);
+    messageTree.fillFromIni(payload);
     const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
     const message = this.manager.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
     const isOwn = message.nFrom === this.userId;
@@ -174,7 +174,7 @@ export class CInstantMessagerCtl {
     const senderName = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
     if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
     if (stType !== BASE_IMSG_BASETYPE.ATT) return messageTextOf(message);
-    const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;
+    const isVoice = cfgArgs.getSubkeyOrEmpty("Supplements").listValueNames().length > 0;
     if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY: senderName });
     return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY: senderName, FILENAME: fileNameOf(message) });
   }

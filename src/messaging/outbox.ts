@@ -19,7 +19,7 @@ const encryptionTipKey = "The chat connection is guarded by SSL/TLS strong encry
 /** Reads the file's data from the response to an upload. Not every server returns the time. */
 function readUploadedFile({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
   const cfgArgs = new CConfig();
-  cfgArgs.OpenCsv(result);
+  cfgArgs.fillFromCsv(result);
   return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
 }
 

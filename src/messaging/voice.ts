@@ -30,7 +30,7 @@ export function makeSendMessageFile(file: File, url: string, { seconds, stToken:
   durationTree.WriteDWord("", "Duration", Math.round(seconds));
   return makeFileSender(file, url, {
     token,
-    headers: { Connection: "close", "X-Supplements": encodeURIComponent(durationTree.SaveIni()) },
+    headers: { Connection: "close", "X-Supplements": encodeURIComponent(durationTree.toIni()) },
     makeFileName: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });
 }

@@ -33,7 +33,7 @@ export class CAppMgr extends Service {
     // applies the user's rights
     const rightsByName = new CKeywordTree<number>();
     const { cfgRights } = this.loggedInUser;
-    cfgRights.EnumValue((_, name) => rightsByName.SetItem(name, cfgRights.ReadDWord("", name)));
+    cfgRights.forEachValue((_, name) => rightsByName.SetItem(name, cfgRights.ReadDWord("", name)));
     this.SetPermInfo(rightsByName);
   }
 

@@ -20,7 +20,7 @@ export class IdTable<T extends object> {
   /** @param path subkey that contains one subkey per row, named by the row's id */
   refill(list: CConfig, path = "Content"): void {
     this.rows = new Map();
-    this.loadedTree.value = list.ObtainSubkeyIfExist(path);
+    this.loadedTree.value = list.getSubkeyOrEmpty(path);
   }
 
   private get list(): CConfig {

@@ -106,7 +106,7 @@ it("loads a page, writes offset and limit into the query, and keeps the old page
 it("runs advanced queries; only conditions with `bWithLimit` get offset and limit", async () => {
   const condition = (pattern: string): Condition => {
     const cfgQueryExprData = new CConfig();
-    cfgQueryExprData.OpenIni(`[Expr\\0000]\r\nField:DWORD=3\r\nOper:DWORD=6\r\nRhs:STRING=${pattern}`);
+    cfgQueryExprData.fillFromIni(`[Expr\\0000]\r\nField:DWORD=3\r\nOper:DWORD=6\r\nRhs:STRING=${pattern}`);
     return { stQueryKey: `Of ${pattern}`, cfgQueryExprData };
   };
   const [limited, other] = [{ ...condition("*"), bWithLimit: true }, condition("?e*")];

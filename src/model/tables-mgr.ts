@@ -47,7 +47,7 @@ export abstract class TablesMgr extends Service {
     });
   }
   private fillTables(response: CConfig): CConfig {
-    for (const [path, fillTable] of Object.entries(this.tableFillers)) fillTable(response.ObtainSubkeyIfExist(path));
+    for (const [path, fillTable] of Object.entries(this.tableFillers)) fillTable(response.getSubkeyOrEmpty(path));
     return response;
   }
 

@@ -50,8 +50,8 @@ const retryDelaysMs = [50, 200, 400, 800, 1600];
 
 export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
   if (!cfgSendData) return undefined;
-  if (contentType === MIMETYPE.JSON) return cfgSendData.SaveJson();
-  return contentType === MIMETYPE.INI ? cfgSendData.SaveIni() : "";
+  if (contentType === MIMETYPE.JSON) return cfgSendData.toJson();
+  return contentType === MIMETYPE.INI ? cfgSendData.toIni() : "";
 }
 
 function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Record<string, string> {
@@ -85,7 +85,7 @@ export function outcomeOf(reply: Reply): ExchangeOutcome {
   if (reply.status !== 200) return { ...makeFailure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
   try {
     const cfgResult = new CConfig();
-    cfgResult.OpenIni(reply.text);
+    cfgResult.fillFromIni(reply.text);
     return { bOk: true, stErrId: "", stErrMsg: "", cfgResult, reply };
   } catch (error) {
     return makeFailure(stErrId, String(error), reply);

@@ -15,7 +15,7 @@ const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
 /** Returns null for an invalid response. `lastKnownNumber` belongs to the last known event. */
 function readEvents(response: CConfig, lastKnownNumber: string) {
   try {
-    const eventsTree = response.ObtainSubkeyIfExist("Events");
+    const eventsTree = response.getSubkeyOrEmpty("Events");
     const events = eventsTree.GetAllSubkeys(false).map((name) => {
       const event: PushedEvent = ["", eventsTree.ReadString(name, "Data")];
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));

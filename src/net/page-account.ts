@@ -22,7 +22,7 @@ export const isOwnSession = (): boolean => readSessionId() === checkedSessionId;
 
 function readUserId(reply: Reply): number {
   const userTree = new CConfig();
-  userTree.OpenIni(reply.text);
+  userTree.fillFromIni(reply.text);
   return userTree.ReadDWord("", "ID");
 }
 

@@ -25,7 +25,7 @@ export async function fetchServerVersion(
 /** Returns 0 if the response contains no version. It may come from another program, and have any content. */
 export function readVersion({ status, text }: Reply): number {
   const tree = new CConfig();
-  if (status === 200) tree.OpenIni(text);
+  if (status === 200) tree.fillFromIni(text);
   const rawVersion = tree.ReadRawValue("", "Version");
   return typeof rawVersion === "number" ? rawVersion : 0;
 }

@@ -39,7 +39,7 @@ const pushed = (id: number, type = 1, cause = 1) => {
   tree.WriteDWord("Content", "Caused By", cause);
   tree.WriteDWord("Content", "WfScheme", scheme);
   tree.WriteQWord("Content", "WfID", "77");
-  return ["Todo.Add", tree.SaveIni()];
+  return ["Todo.Add", tree.toIni()];
 };
 
 describe("to-dos", () => {

@@ -68,7 +68,7 @@ export function addAdjustmentSchemes(company: Company): void {
       targetIdOf: makeEmployeeIdReader("Vacation Info"),
       checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       makeSummaryValues(request) {
-        const vacationInfo = request.form.ObtainSubkeyIfExist("Vacation Info");
+        const vacationInfo = request.form.getSubkeyOrEmpty("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
         const adjustmentMinutes = readSignedNumber(adjustment, "Remaining Minutes Detla");

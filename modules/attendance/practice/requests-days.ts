@@ -37,7 +37,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
       if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
     },
     makeSummaryValues({ form }) {
-      const travelInfo = form.ObtainSubkeyIfExist("Travel Info");
+      const travelInfo = form.getSubkeyOrEmpty("Travel Info");
       const travelDetails = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) =>
         travelInfo.ReadDWord("", name),
       );
@@ -83,7 +83,7 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
         throw new Refusal("err.hr.am.srchg.not_offered", String(ruleId), 400);
     },
     makeSummaryValues({ form }) {
-      const scheduleChangeInfo = form.ObtainSubkeyIfExist("SchdRule Info");
+      const scheduleChangeInfo = form.getSubkeyOrEmpty("SchdRule Info");
       const oldAndNewRuleIds = ["!OldSchdRule", "SchdRule"].map((name) => scheduleChangeInfo.ReadDWord("", name));
       return [
         scheduleChangeInfo.ReadQWord("", "Effective Day"),

@@ -37,7 +37,7 @@ function confirmedMinutesOf({ form, decisions }: StoredRequest, section: string)
 
 /** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
 function confirmedSpanOf({ form, decisions }: StoredRequest, section: string): MinuteSpan {
-  const confirmationSections = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
+  const confirmationSections = decisions.map((decision) => decision.form.getSubkeyOrEmpty("Manager Confirm"));
   const confirmedTimeSection =
     confirmationSections.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
   const [from, to] = [
@@ -75,7 +75,7 @@ export function addOvertimeScheme(company: Company, days: AttendanceDays) {
     targetIdOf: makeEmployeeIdReader("OT Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
     makeSummaryValues(request) {
-      const overtimeInfo = request.form.ObtainSubkeyIfExist("OT Info");
+      const overtimeInfo = request.form.getSubkeyOrEmpty("OT Info");
       const overtimeTypeId = overtimeInfo.ReadDWord("", "OT Type");
       const vacationTypeOrPayRate =
         request.state === RequestState.approved
@@ -115,7 +115,7 @@ export function addSpecialAttendanceScheme(company: Company, days: AttendanceDay
     targetIdOf: makeEmployeeIdReader("Attend Info"),
     checkRequest: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
     makeSummaryValues(request) {
-      const attendanceInfo = request.form.ObtainSubkeyIfExist("Attend Info");
+      const attendanceInfo = request.form.getSubkeyOrEmpty("Attend Info");
       const confirmedMinutes = confirmedMinutesOf(request, "Attend Info");
       return [
         attendanceInfo.ReadQWord("", "Date"),

@@ -54,7 +54,7 @@ function takeFromBalance(person: Person, type: number, request: StoredRequest): 
 
 /** Returns the cells from which the client builds the request's one-line summary. */
 function summaryCellsOf(request: StoredRequest): (string | number)[] {
-  const leaveInfo = request.form.ObtainSubkeyIfExist("Leave Info");
+  const leaveInfo = request.form.getSubkeyOrEmpty("Leave Info");
   const { requested, confirmed, dayLength } = durationsOf(request);
   const approvedMinutesAndUseCount = request.state === RequestState.approved ? [confirmed, 1] : [0, 0];
   const [day, type] = [leaveInfo.ReadQWord("", "Begin Day"), leaveInfo.ReadDWord("", "Vacation Type")];

@@ -12,7 +12,7 @@ import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from
 import { minutesPerDay } from "./working-time.ts";
 
 const sheetRowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
-  const requestSheetTree = form.ObtainSubkeyIfExist(section);
+  const requestSheetTree = form.getSubkeyOrEmpty(section);
   return requestSheetTree.GetAllSubkeys(false).map((name) => requestSheetTree.ObtainSubkey(name));
 };
 const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
@@ -43,7 +43,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
     },
     makeSummaryValues(request) {
       const overtimeRows = overtimeRowsOf(request);
-      const overtimeInfo = request.form.ObtainSubkeyIfExist("OT Info");
+      const overtimeInfo = request.form.getSubkeyOrEmpty("OT Info");
       const totalMinutes = overtimeRows.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => overtimeRows[0]?.ReadDWord("", name) ?? 0);
       const vacationTypeOrPayRate =
@@ -72,7 +72,7 @@ export function addBatchOvertimeScheme(company: Company, days: AttendanceDays): 
 }
 
 export function addSimpleAttendanceScheme(company: Company, days: AttendanceDays): void {
-  const attendanceInfoOf = ({ form }: StoredRequest) => form.ObtainSubkeyIfExist("Attend Info");
+  const attendanceInfoOf = ({ form }: StoredRequest) => form.getSubkeyOrEmpty("Attend Info");
   requestStoreOf(company).addScheme({
     name: localize("考勤确认|Attendance Confirmation"),
     searchWords: "attendance confirmation",

@@ -157,7 +157,7 @@ it("a draft without rows keeps its columns", async () => {
   let form = await open(stored);
   const columns = Object.keys(sheet().rows[0]!);
   while (sheet().filled.length > 0) sheet().remove(sheet().filled[0]!);
-  form = await open(form.export().SaveIni());
+  form = await open(form.export().toIni());
   expect([sheet().filled.length, Object.keys(sheet().rows[0]!)]).toEqual([0, columns]);
   expect(model.hasPresenceTypeColumn()).toBe(true);
 });

@@ -68,7 +68,7 @@ function hasColumn(sheet: CConfig, name: string): boolean {
   return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((row) => sheet.IsValueExist(row, name));
 }
 const overtimeSheetTreeOf = (context?: FormContext): CConfig =>
-  context?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
+  context?.trees.at(-1)?.getSubkeyOrEmpty("OT Sheet") ?? new CConfig();
 /** True if all rows have the same begin and end time. */
 export const hasSameTimesInAllRows = (context?: FormContext): boolean =>
   context?.options.ReadBool("", "Lock OT Time") ?? false;
@@ -146,7 +146,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   /** Converts rows of third-party code to a tree, even incomplete ones. Without rows, the tree has the scheme's columns. */
   private toSheetTree(thirdPartyRows: readonly OvertimeRowForThirdParties[]): CConfig {
     const sheetTree = new CConfig();
-    if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.Export("", false) ?? sheetTree;
+    if (thirdPartyRows.length === 0) return this.contextOfSection("OT Sheet").tree?.copySubtree("", false) ?? sheetTree;
     const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
     thirdPartyRows.forEach((row, index) => {
       const rowTree = sheetTree.GainSubkey(makeRowId(index));

@@ -116,7 +116,7 @@ export function bindManagerConfirmSection(
   confirmed: DayAndTimeFields & { readonly "!MCDuration": Field<Duration | null> },
   count: CountMinutes,
 ): void {
-  const storedSection = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
+  const storedSection = form.trees.at(-1)!.getSubkeyOrEmpty("Manager Confirm");
   const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": duration } = confirmed;
   if (isZeroOrMissing(storedSection, "Date")) day.value = requested.Date.value;
   if (!hasTimes(storedSection)) begin.value = requested["Begin Offset"].value;

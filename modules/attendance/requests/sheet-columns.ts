@@ -33,7 +33,7 @@ function resultTypeOf(formula: string): SheetColumn["resultType"] {
 }
 
 export function readSheetColumns(context?: FormContext): SheetColumn[] {
-  const columnsTree = context?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig();
+  const columnsTree = context?.options.getSubkeyOrEmpty("Vars") ?? new CConfig();
   return schemeFields(columnsTree).map((field) => ({
     ...field,
     key: `Vars\\${field.name}`,

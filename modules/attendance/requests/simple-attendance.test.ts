@@ -82,7 +82,7 @@ it("another employee or range clears the list at once, and it stays empty after 
   head()["Begin Day"].input("2024-03-01");
   await form.isReadyToSave();
   expect([list.mock.calls.length, practice.boxTexts.length]).toEqual([0, 3]);
-  const draft = form.export().SaveIni();
+  const draft = form.export().toIni();
   head()["Begin Day"].input("2024-03-04");
   await form.isReadyToSave();
   expect(practice.boxTexts.length).toBe(3);

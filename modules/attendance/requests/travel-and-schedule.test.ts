@@ -58,7 +58,7 @@ describe("a business trip", () => {
   it("doesn't save optional values whose columns the scheme lacks", async () => {
     const { open } = tryForms(practice, travelRequestType, CWftTravel);
     const form = await open("[Travel Info]\nEmployee:DWORD=0\nBegin Day:QWORD=0\nEnd Day:QWORD=0", { isBlank: true });
-    const names = form.export().ObtainSubkey("Travel Info").GetAllValues(false);
+    const names = form.export().ObtainSubkey("Travel Info").listValueNames(false);
     expect(names.map(({ stValue }) => stValue).sort()).toEqual(
       ["!Dpt", "!Duration", "!Employee", "Begin Day", "Begin Offset", "Employee", "End Day", "End Offset"].sort(),
     );
@@ -104,7 +104,7 @@ describe("a schedule change", () => {
     const draft = form.export();
     expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
     practice.server.refusedCalls.clear();
-    await open(draft.SaveIni());
+    await open(draft.toIni());
     expect(shown(model.fields["SchdRule Info"])).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
   });
 

@@ -33,7 +33,7 @@ it.each([
   expect(times()["End Offset"].value).toBeNull();
   const saved = draft.export();
   expect(saved.ReadDWord(section, "End Offset")).toBe(0);
-  const reopened = await forms.open(saved.SaveIni());
+  const reopened = await forms.open(saved.toIni());
   expect([times()["End Offset"].value, times()["!Duration"].value]).toEqual([null, null]);
   expect([reopened.check(), reopened.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
 });
@@ -43,6 +43,6 @@ it("an optional end time of a trip without days is still unanswered when the dra
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
   const draft = await forms.open(forms.exportColumns(), { isBlank: true });
   end().input(null);
-  await forms.open(draft.export().SaveIni());
+  await forms.open(draft.export().toIni());
   expect(end().value).toBeNull();
 });

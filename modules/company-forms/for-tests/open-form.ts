@@ -11,7 +11,7 @@ export const startPracticePage = () => startPracticeClient({ module: "company-fo
 
 export async function openCustomForm(form: CConfig, context: Partial<FormContext> = {}) {
   const { options = eventSchemeOptions, editable = true, level = 0, isNew = false } = context;
-  const tree = form.Export();
+  const tree = form.copySubtree();
   if (editable) customWorkflow.addOptionFields!(tree, options, level);
   const openedForm = await openForm(customWorkflow, new CWftCustom(), tree, {
     isBlank: isNew,

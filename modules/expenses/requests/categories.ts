@@ -20,7 +20,7 @@ export const categoryField = (
     choice("text", label, {
       required: true,
       choices({ options }) {
-        const names = options.ObtainSubkeyIfExist(option).GetAllValues(false);
+        const names = options.getSubkeyOrEmpty(option).listValueNames(false);
         return names.map(({ stValue }) => ({ value: stValue, text: formatName(stValue) }));
       },
       show: formatName,
@@ -41,7 +41,7 @@ export function bindSubCategories<L extends RowWithSubCategory>(
   selectedCategory: Field<string>,
   rows: Rows<L>,
 ): void {
-  const categories = options.ObtainSubkeyIfExist(option);
+  const categories = options.getSubkeyOrEmpty(option);
   rows.each((row) => {
     (row["Sub-Category"] as Field<string>).choices = () => readOptionChoices(categories, selectedCategory.value);
   });

@@ -137,7 +137,7 @@ describe("a stored claim", () => {
     // the user completes the row after a failed save
     row.Desc.input("filled in");
     expect(totals()[0]).toEqual([3000000010.5, 5]);
-    await open(sent.SaveIni());
+    await open(sent.toIni());
     expect(totals()[0]).toEqual([3000000000.5, 5]);
   });
 
@@ -146,7 +146,7 @@ describe("a stored claim", () => {
     model.fields.Subtotal.Grid.rows[0]!["Personal Part"].input(null);
     const sent = live.export();
     expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["4"]);
-    await open(sent.SaveIni(), { editable: false });
+    await open(sent.toIni(), { editable: false });
     const cells = model.fields.Subtotal.Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
     expect(cells).toEqual([
       ["人民币", "3,000,000,000.50", "", ""],
@@ -189,7 +189,7 @@ it("a new claim starts with the user, and keeps what was typed while their recor
   expect(live.check()).toBe(true);
   const sent = live.export();
   expect(sent.ReadString("Subtotal", "!Card Info")).toBe("工资卡 : 工商银行(上海分行) 6222021001000001");
-  await open(sent.SaveIni());
+  await open(sent.toIni());
   expect(model.fields.Details.Grid.complete.length).toBe(3);
 });
 
@@ -197,7 +197,7 @@ it("without a column for the employee, none is set and the applicant's cards are
   const without = (section: string, column: string) => {
     const form = tree(columns);
     form.RemoveValue(section, column);
-    return form.SaveIni();
+    return form.toIni();
   };
   const live = await open(without("Expense Info", "Employee"), { isBlank: true });
   expect(model.fields.Subtotal["Card Info"].choices.length).toBe(2);

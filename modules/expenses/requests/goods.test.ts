@@ -40,7 +40,7 @@ describe("a purchase", () => {
     Price.input(null);
     Amount.input(null);
     expect([Sum.value, paid()]).toEqual([null, [[0, null, "〈None〉"]]]);
-    expect(form.export().ObtainSubkeyIfExist("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
+    expect(form.export().getSubkeyOrEmpty("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
   });
 
   it("stores totals with a paid amount; read-only forms calculate the others", async () => {
@@ -60,7 +60,7 @@ describe("a purchase", () => {
     ] as const) {
       const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=${total}`);
       expect(edited.model.fields.Subtotal.Grid.rows[0]!.Subtotal.value).toBe(10);
-      expect(lines(form.export().ObtainSubkeyIfExist("Subtotal\\Currency\\1"))).toEqual(sent);
+      expect(lines(form.export().getSubkeyOrEmpty("Subtotal\\Currency\\1"))).toEqual(sent);
     }
   });
 

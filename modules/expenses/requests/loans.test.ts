@@ -54,11 +54,11 @@ it("the approver who pays a loan starts with the requested method, and can choos
   const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
   const requestedForm = requestStoreOf(practice.server.company)
     .schemes.find(({ type }) => type === loan.id)!
-    .columns.Export();
+    .columns.copySubtree();
   requestedForm.WriteDWord("Loan Info", "Employee", 1);
   requestedForm.WriteString("Subtotal", "Card Info", "6214832100000001");
   requestedForm.WriteString("Subtotal", "!Card Info", "Card then");
-  await open(requestedForm.SaveIni(), { editable: false });
+  await open(requestedForm.toIni(), { editable: false });
   const form = await open(exportColumns(1), { isBlank: true, level: 2 });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
   expect([method.value, card.text, card.choices.length]).toEqual([
@@ -67,7 +67,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
     2,
   ]);
   method.input(1);
-  expect(form.export().SaveIni().trim().split("\r\n")).toEqual([
+  expect(form.export().toIni().trim().split("\r\n")).toEqual([
     "[Subtotal]",
     "Pay Type:DWORD=1",
     "Card Info:STRING=",
@@ -76,13 +76,13 @@ it("the approver who pays a loan starts with the requested method, and can choos
 
   practice.server.userId = 5;
   const approverForms = tryForms(practice, loan, CWftLoan);
-  await approverForms.open(requestedForm.SaveIni(), { editable: false });
+  await approverForms.open(requestedForm.toIni(), { editable: false });
   await approverForms.open(exportColumns(1), { isBlank: true, level: 2 });
   const { "Card Info": seen } = approverForms.model.fields.Subtotal;
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 
   // the next approver starts with this choice
-  await open(form.export().SaveIni(), { editable: false, level: 2 });
+  await open(form.export().toIni(), { editable: false, level: 2 });
   await open(exportColumns(1), { isBlank: true, level: 3 });
   const { "Pay Type": next, "Card Info": noCard } = model.fields.Subtotal;
   expect([next.value, noCard.value]).toEqual([1, ""]);
@@ -117,7 +117,7 @@ it("the only type is selected automatically in an editable form", async () => {
   for (const [form, listed, type] of [
     [exportColumns(), "STRING_SET", "备用金"],
     [exportColumns(), "STRING", "备用金"],
-    [without.SaveIni(), "STRING_SET", ""],
+    [without.toIni(), "STRING_SET", ""],
   ] as const) {
     const options = tree(`Loan Type:${listed}=备用金`);
     const sent = (await open(form, { isBlank: true, options })).export();
@@ -183,7 +183,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   other.Amount.input(0.1);
   other.Desc.input("more");
   // the row's requests are linked once per save
-  const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
+  const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().toIni());
   const pickers: readonly RequestPicker[] = reopened.requestPickers;
   expect([findRequestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });

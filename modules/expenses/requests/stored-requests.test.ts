@@ -187,7 +187,7 @@ const older = (text: string): string =>
 /** Returns all values with their paths, sorted. */
 const valuesOf = (form: CConfig): string[] =>
   form
-    .GetAllValues(true)
+    .listValueNames(true)
     .map(({ stKey, stValue }) =>
       [`${stKey}\\${stValue}`, form.GetValueType(stKey, stValue), form.ReadRawValue(stKey, stValue)].join(),
     )

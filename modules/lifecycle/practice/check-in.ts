@@ -22,7 +22,7 @@ function findFormerEmployee(company: Company, form: CConfig): Person | undefined
 
 function createEmployee(company: Company, request: StoredRequest, push: Push): CConfig {
   const { form, id } = request;
-  const findSection = (name: string) => form.ObtainSubkeyIfExist(name);
+  const findSection = (name: string) => form.getSubkeyOrEmpty(name);
   const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];
   const person = findFormerEmployee(company, form) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");

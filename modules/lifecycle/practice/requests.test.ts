@@ -96,7 +96,7 @@ it("the client reads a user's contracts, and writes only columns that are set", 
   const [contract] = users.get()!.gCtList;
   Object.assign(contract!, { Period: "-", Probation: 3 });
   users.get()!.Export({ cfgExt: written, cfgPermInfo: new CConfig() });
-  const names = written.ObtainSubkey("#user.hr.contractinfo.\\00").GetAllValues(false);
+  const names = written.ObtainSubkey("#user.hr.contractinfo.\\00").listValueNames(false);
   expect(names.map(({ stValue }) => stValue)).toEqual([
     "Number",
     "Type",

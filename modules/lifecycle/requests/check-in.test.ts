@@ -131,7 +131,7 @@ it("the first password is only in the message box, and nowhere in memory after t
     seen.add(value);
     return Object.values(value).some(holds);
   };
-  const places = [models(), form, workflows.GetSubmitReturnData().SaveIni(), written.mock.calls, screens];
+  const places = [models(), form, workflows.GetSubmitReturnData().toIni(), written.mock.calls, screens];
   expect(places.map(holds)).toEqual(places.map(() => false));
   // check that `holds` finds the password where it is: otherwise the test above proves nothing
   expect([seen.size > 100, holds({ tree: [secret] })]).toEqual([true, true]);

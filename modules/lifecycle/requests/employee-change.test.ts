@@ -90,7 +90,7 @@ it.each([
   await form.isReadyToSave();
   (form.fields[section]![key] as Field).input(typed);
   practice.server.refusedCalls.clear();
-  const draft = await forms().open(form.export().SaveIni());
+  const draft = await forms().open(form.export().toIni());
   const { "!JobPosition": position, "!Dpt": department } = draft.fields.Employee as CWftFire["fields"]["Employee"];
   expect([position.text, department.text, (draft.fields[section]![key] as Field).value]).toEqual([
     "部门经理 [M02]",

@@ -109,7 +109,7 @@ export function linkSamePrecursor(
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {
   fields.Employee.Precursor.preset(
-    codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Employee"), "Precursor"),
+    codecs.qword.read(cfgModelForm.getSubkeyOrEmpty("Employee"), "Precursor"),
     nModelWfeId,
   );
 }

@@ -18,7 +18,7 @@ const readSalaryItem = ({ sections }: Person, item: string) =>
   sections.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
 
 export function sumSalaryItems(items: CConfig): number {
-  const itemValues = items.GetAllValues(false).map(({ stValue }) => items.ReadRawValue("", stValue));
+  const itemValues = items.listValueNames(false).map(({ stValue }) => items.ReadRawValue("", stValue));
   return ToFixed(itemValues.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
 }
 

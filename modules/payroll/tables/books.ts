@@ -61,8 +61,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     (response, trial: TrialCalculation) => {
       trial.fNetPay = response.ReadDouble("", "Net Pay");
       trial.fRemitPay = response.ReadDouble("", "Remit Pay");
-      const rulesTree = response.ObtainSubkeyIfExist("Rules");
-      const ruleNames = rulesTree.GetAllValues(false).map(({ stValue }) => stValue);
+      const rulesTree = response.getSubkeyOrEmpty("Rules");
+      const ruleNames = rulesTree.listValueNames(false).map(({ stValue }) => stValue);
       if (ruleNames.length > 0)
         trial.iRulesResult = Object.fromEntries(ruleNames.map((name) => [name, formatRuleValue(rulesTree, name)]));
     },

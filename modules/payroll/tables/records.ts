@@ -6,7 +6,7 @@ export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
-    const entriesTree = tree.ObtainSubkeyIfExist(path);
+    const entriesTree = tree.getSubkeyOrEmpty(path);
     const entryNames = entriesTree.GetAllSubkeys(false);
     return Object.fromEntries(entryNames.map((name) => [name, column.read(entriesTree.ObtainSubkey(name), name)]));
   },

@@ -81,7 +81,7 @@ type Goal = ValuesOf<typeof goalColumns>;
 
 /** The goals by their ids. */
 const goalsByIdColumn = computed((tree): Record<string, Goal> => {
-  const goalsTree = tree.ObtainSubkeyIfExist("Goals");
+  const goalsTree = tree.getSubkeyOrEmpty("Goals");
   const goalIds = goalsTree.GetAllSubkeys(false);
   return Object.fromEntries(
     goalIds.map((name) => [name, readColumns(goalColumns, goalsTree.ObtainSubkey(name), name)]),

@@ -126,10 +126,10 @@ const readTargetScores = (tree: CConfig, ids: string[], readScore: typeof readCu
 
 const readValueNames = (tree: CConfig, path: string): string[] =>
   tree
-    .ObtainSubkeyIfExist(path)
-    .GetAllValues(false)
+    .getSubkeyOrEmpty(path)
+    .listValueNames(false)
     .map(({ stValue }) => stValue);
-const readTargetIds = (tree: CConfig): string[] => tree.ObtainSubkeyIfExist("Targets").GetAllSubkeys(false);
+const readTargetIds = (tree: CConfig): string[] => tree.getSubkeyOrEmpty("Targets").GetAllSubkeys(false);
 
 /** Values of "Eval" that aren't scores. */
 const nonScoreValueNames = ["Comments", "Timestamp", "Is DLF"];

@@ -16,7 +16,7 @@ type PlanRow = [
 ];
 
 function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, plan: CConfig][] {
-  const plansTree = goal.ObtainSubkeyIfExist(subkey);
+  const plansTree = goal.getSubkeyOrEmpty(subkey);
   return plansTree.GetAllSubkeys(false).map((id) => [id, plansTree.ObtainSubkey(id)]);
 }
 

@@ -105,7 +105,7 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
-      const entriesTree = tree.ObtainSubkeyIfExist(path);
+      const entriesTree = tree.getSubkeyOrEmpty(path);
       const entries = new NumberedEntries<T>();
       for (const name of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
         entries[Number(name)] = readEntry(entriesTree.ObtainSubkey(name), name);

@@ -121,7 +121,7 @@ export class CEmpGoal extends withRights(GoalRecord, {
   }
 }
 
-const discussionColumn = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz")));
+const discussionColumn = computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz")));
 
 const ProjectRecord = record({
   nId: numericIdColumn,

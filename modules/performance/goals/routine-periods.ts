@@ -32,8 +32,8 @@ interface CumulatedValue {
 
 export const cumulatedValuesColumn = computed((tree) => {
   const valueByPeriodEnd: Record<string, CumulatedValue | undefined> = {};
-  const storedValuesTree = tree.ObtainSubkeyIfExist("CumuValues");
-  storedValuesTree.EnumValue((_, end) => {
+  const storedValuesTree = tree.getSubkeyOrEmpty("CumuValues");
+  storedValuesTree.forEachValue((_, end) => {
     valueByPeriodEnd[end] = { name: ReadDate(end), value: storedValuesTree.ReadDouble("", end) };
   });
   return valueByPeriodEnd;

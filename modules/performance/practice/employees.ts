@@ -181,7 +181,7 @@ export class EmployeeEvaluations {
 
   private makeEvaluationResponse(call: ApiCall): CConfig {
     const evaluation = this.findEvaluation(call);
-    const response = evaluation.Export();
+    const response = evaluation.copySubtree();
     response.RemoveSubkey("Plans");
     for (const id of goalIdsOf(evaluation)) response.Replace(`Goals\\${id}`, makeGoalResponse(evaluation, id));
     const isInCharge = hasRole(evaluation, call.user, "employee", "") || hasRole(evaluation, call.user, "manager", "");
@@ -238,12 +238,12 @@ export class EmployeeEvaluations {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
           const goalId = call.body.ReadDWord("", "GoalID");
           if (!goalIdsOf(evaluation).includes(String(goalId))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
-          evaluation.Replace(`Goals\\${goalId}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
+          evaluation.Replace(`Goals\\${goalId}\\Uplink`, call.body.getSubkeyOrEmpty("Uplink"));
         }),
       [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
         this.editEvaluation(call, (evaluation) => {
           requireRole(evaluation, call, ["employee", "manager"], employeeRight);
-          evaluation.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
+          evaluation.Replace("Personal Development", call.body.getSubkeyOrEmpty("DevPlan"));
         }),
       [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.entries(), call),
       [`POST ${apiPath}/GradeAutoDistribution`]: (call) => {

@@ -5,7 +5,7 @@ import { calculateProjectScore, calculateRoutineScore, makePlanSummary } from ".
 
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
 export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: CConfig][] => {
-  const plansTree = evaluation.ObtainSubkeyIfExist("Plans");
+  const plansTree = evaluation.getSubkeyOrEmpty("Plans");
   const allPlans = plansTree.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plansTree.ObtainSubkey(id)]);
   return goal === undefined ? allPlans : allPlans.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
@@ -22,8 +22,7 @@ function calculateGoalScore(evaluation: CConfig, goal: string): number {
   return totalWeight === 0 ? 0 : weightedScores.reduce((sum, [weight, score]) => sum + weight * score, 0) / totalWeight;
 }
 
-export const goalIdsOf = (evaluation: CConfig): string[] =>
-  evaluation.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
+export const goalIdsOf = (evaluation: CConfig): string[] => evaluation.getSubkeyOrEmpty("Goals").GetAllSubkeys(false);
 
 export const calculateEvaluationScore = (evaluation: CConfig): number =>
   goalIdsOf(evaluation).reduce((sum, id) => {
@@ -31,7 +30,7 @@ export const calculateEvaluationScore = (evaluation: CConfig): number =>
   }, 0);
 
 export function makeGoalResponse(evaluation: CConfig, id: string): CConfig {
-  const goalResponse = evaluation.ObtainSubkey(`Goals\\${id}`).Export();
+  const goalResponse = evaluation.ObtainSubkey(`Goals\\${id}`).copySubtree();
   const goalScore = calculateGoalScore(evaluation, id);
   goalResponse.WriteDWord("", "_State", goalResponse.ReadDWord("", "State"));
   for (const name of ["WeightedScore", "_WeightedScore"]) goalResponse.WriteDouble("", name, goalScore);

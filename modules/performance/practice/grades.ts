@@ -21,7 +21,7 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
     throw new Refusal("err.pe.emp.sum_of_grade_percentage");
   const queryNames = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
   const hasPeriodCondition = queryNames.some((name) => {
-    const conditions = body.ObtainSubkeyIfExist(`${name}\\Expr`);
+    const conditions = body.getSubkeyOrEmpty(`${name}\\Expr`);
     return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
   });
   if (!hasPeriodCondition) throw new Refusal("err.pe.emp.no_period_query");

@@ -24,7 +24,7 @@ function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number
   if (ownerId !== user) return undefined;
   if (planState === planStates.CLOSED) return processedStatus;
   if (!isProject) {
-    const evaluatedPeriodCount = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false).length;
+    const evaluatedPeriodCount = plan.getSubkeyOrEmpty("Scores").GetAllSubkeys(false).length;
     return evaluatedPeriodCount < listPeriodEnds(plan).length ? evaluatingStatus : executingStatus;
   }
   const remainingMicroseconds = Number(plan.ReadQWord("", "SchdEnd")) - Date.now() * 1000;

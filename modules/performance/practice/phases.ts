@@ -30,7 +30,7 @@ function requireCompletePlan(evaluation: CConfig): void {
   if (goalIds.some((id) => plansOf(evaluation, id).length === 0)) refuse("err.pe.emp.empty_goal");
   for (const [, plan] of plansOf(evaluation)) {
     if (!plan.IsSubkeyExist("SchdPrd")) continue;
-    const reviewerCount = plan.ObtainSubkeyIfExist("Reviewers").GetAllValues(false).length;
+    const reviewerCount = plan.getSubkeyOrEmpty("Reviewers").listValueNames(false).length;
     if (reviewerCount === 0) refuse("err.pe.emp.none_reviewer");
     if (reviewerCount > 1 && plan.IsSubkeyExist("Ration")) refuse("err.pe.emp.muti_reviewer_for_ration_task");
   }
@@ -54,7 +54,7 @@ const makeReportWriter = (section: string, name: string) => (evaluation: CConfig
 const lowestScoreByGrade = [0, 60, 70, 85, 95];
 
 function writeManagerEvaluation(evaluation: CConfig, body: CConfig): void {
-  evaluation.Import("Final", body.ObtainSubkeyIfExist("Eval"));
+  evaluation.Import("Final", body.getSubkeyOrEmpty("Eval"));
   const systemScore = calculateEvaluationScore(evaluation);
   const finalScore = systemScore + evaluation.ReadDouble("Final", "Score Adjustment");
   const grade = lowestScoreByGrade.filter((least) => finalScore >= least).length;
@@ -142,7 +142,7 @@ export const reportSteps: Record<string, EvaluationStep & { approved: StateTrans
   FinalConfirm: {
     state: evaluationStates.nFINAL_CONFIRM,
     role: "employee",
-    write: (evaluation, body) => evaluation.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
+    write: (evaluation, body) => evaluation.Import("Final", body.getSubkeyOrEmpty("Confirm")),
     approved: { newState: evaluationStates.nHR_CONFIRM, logEntryType: logEntryTypes.nCONFIRM_FINAL },
   },
 };

@@ -5,7 +5,7 @@ import { quantityScoreColumns } from "../goals/plans.ts";
 
 /** Interpolates the score between the plan's quantities. */
 function interpolateScore(plan: CConfig, quantity: number): number {
-  const scoreScale = readColumns(quantityScoreColumns, plan.ObtainSubkeyIfExist("Ration"));
+  const scoreScale = readColumns(quantityScoreColumns, plan.getSubkeyOrEmpty("Ration"));
   const scalePoints = [
     [scoreScale.nZeroScoreQuantity, 0],
     [scoreScale.nThresholdQuantity, scoreScale.nThresholdScore],
@@ -56,7 +56,7 @@ export function listPeriodEnds(plan: CConfig): string[] {
 }
 
 const scoresOf = (plan: CConfig): number[] => {
-  const scoresTree = plan.ObtainSubkeyIfExist("Scores");
+  const scoresTree = plan.getSubkeyOrEmpty("Scores");
   return scoresTree.GetAllSubkeys(false).map((name) => scoresTree.ReadDouble(name, "Score"));
 };
 
@@ -66,7 +66,7 @@ export function calculateRoutineScore(plan: CConfig): number {
 }
 
 export function storePeriodScore(plan: CConfig, end: string, value: number): void {
-  const scoreKeys = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
+  const scoreKeys = plan.getSubkeyOrEmpty("Scores").GetAllSubkeys(false);
   const scoreKey =
     scoreKeys.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scoreKeys.length);
   const periodScore = plan.GainSubkey(`Scores\\${scoreKey}`);
@@ -78,7 +78,7 @@ export function storePeriodScore(plan: CConfig, end: string, value: number): voi
 
 /** Writes the sum of the routine's detail records for each period that has some. */
 function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
-  const progressEntries = plan.ObtainSubkeyIfExist("DRec");
+  const progressEntries = plan.getSubkeyOrEmpty("DRec");
   ends.forEach((end, index) => {
     const periodBegin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
     const entryKeys = progressEntries.GetAllSubkeys(false).filter((name) => {
@@ -98,7 +98,7 @@ function evaluationStatusOf(plan: CConfig): number {
 }
 
 export function makePlanResponse(plan: CConfig): CConfig {
-  const response = plan.Export();
+  const response = plan.copySubtree();
   if (plan.ReadDWord("", "_Type") === planTypes.PROJECT) {
     response.WriteDouble("", "_FinalScore", calculateProjectScore(plan));
     return response;

@@ -107,7 +107,7 @@ export class ReviewedEvaluations {
       const { body, user } = call;
       const reviewerIds = this.reviewerIdsOf(tree);
       if (!reviewerIds.includes(user.id)) throw new Refusal("err.websvo.no_right", "", 403);
-      const scoreSheet = body.ObtainSubkeyIfExist("Scores").Export();
+      const scoreSheet = body.getSubkeyOrEmpty("Scores").copySubtree();
       scoreSheet.WriteString("", "Comments", body.ReadString("", "Comments"));
       scoreSheet.WriteQWord("", "Timestamp", getTimestamp());
       tree.Replace(`Sheets\\${user.id}`, scoreSheet);
@@ -119,11 +119,11 @@ export class ReviewedEvaluations {
   }
 
   private updateScores(tree: CConfig): void {
-    const scoreSheets = tree.ObtainSubkeyIfExist("Sheets");
+    const scoreSheets = tree.getSubkeyOrEmpty("Sheets");
     const reviewerIds = scoreSheets.GetAllSubkeys(false);
     const scoresByItem = new Map<string, number[]>();
     for (const reviewerId of reviewerIds) {
-      for (const { stValue } of scoreSheets.ObtainSubkey(reviewerId).GetAllValues(false)) {
+      for (const { stValue } of scoreSheets.ObtainSubkey(reviewerId).listValueNames(false)) {
         if (!/^\d+$/.test(stValue)) continue;
         scoresByItem.set(stValue, [...(scoresByItem.get(stValue) ?? []), scoreSheets.ReadDWord(reviewerId, stValue)]);
       }
@@ -138,7 +138,7 @@ export class ReviewedEvaluations {
   private makeEvaluationResponse(call: ApiCall): CConfig {
     const { tree } = this.storedEvaluations.get(idIn(call), call.user);
     const ownSheetPath = `Sheets\\${call.user.id}`;
-    const response = tree.Export();
+    const response = tree.copySubtree();
     if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));
     response.RemoveSubkey("Sheets");
     addRights(call, response, this.isInCharge(tree, call.user), this.evaluationType.right, [

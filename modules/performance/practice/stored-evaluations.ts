@@ -13,7 +13,7 @@ import { evaluationFilters } from "../evaluations/records.ts";
 const wholeTreeColumn: Column<CConfig> = {
   sent: true,
   has: () => true,
-  read: (tree) => tree.Export(),
+  read: (tree) => tree.copySubtree(),
   write: (tree, value) => tree.Replace("", value),
 };
 
@@ -96,6 +96,6 @@ export const getTimestamp = (): string => String(Date.now() * 1000);
 
 /** Next free number among the subkeys of `path`. */
 export function findNextKey(tree: CConfig, path: string): number {
-  const subkeyNames = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
+  const subkeyNames = tree.getSubkeyOrEmpty(path).GetAllSubkeys(false);
   return Math.max(0, ...subkeyNames.map(Number)) + 1;
 }

@@ -231,7 +231,7 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
   /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
     const targetsTree = new CConfig();
-    const targetRowsTree = targetTable.writeRows().ObtainSubkeyIfExist("Content");
+    const targetRowsTree = targetTable.writeRows().getSubkeyOrEmpty("Content");
     for (const id of targetRowsTree.GetAllSubkeys(false)) {
       const target = targetTable.get(Number(id));
       if (target?.stCategory === category && !target.bIsDeprecated) target.write(targetsTree.GainSubkey(id), true);

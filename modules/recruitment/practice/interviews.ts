@@ -27,7 +27,7 @@ function interviewResultOf({ form, decisions }: StoredRequest) {
     const score = step.ReadDouble("Interview Record", "Score");
     return score > 0 ? [score] : [];
   });
-  const interviewInfo = form.ObtainSubkeyIfExist("Interview Info");
+  const interviewInfo = form.getSubkeyOrEmpty("Interview Info");
   return {
     job: interviewInfo.ReadDWord("", "JobPos"),
     name: interviewInfo.ReadString("", "Name"),
@@ -66,12 +66,7 @@ export function addInterviewScheme(company: Company, postings: PracticeJobPostin
     approverIdOf: ({ form, applicant }, step) =>
       form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerIdOf(applicant),
     checkRequest(request) {
-      requireValues(request.form.ObtainSubkeyIfExist("Interview Info"), [
-        "JobPosting",
-        "CandiID",
-        "Department",
-        "JobPos",
-      ]);
+      requireValues(request.form.getSubkeyOrEmpty("Interview Info"), ["JobPosting", "CandiID", "Department", "JobPos"]);
       const { posting, candidate } = interviewResultOf(request);
       const waitingCandidates = postings.get(posting).listCandidatesWithoutInterview();
       if (!waitingCandidates.some(([id]) => id === candidate)) {

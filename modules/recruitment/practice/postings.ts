@@ -66,7 +66,7 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
   const { preparing, submitted, closed } = postingState;
   const savePosting = (call: ApiCall, nStatus?: number) => {
     const id = checkedPostingIdIn(call, [preparing, submitted]);
-    const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
+    const { iJobPost } = new JobPosting(id, call.body.getSubkeyOrEmpty("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
   };
 

@@ -14,7 +14,7 @@ import { requireValues } from "./required-values.ts";
 export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticeJobPostings): Scheme {
   const approvalResultsByRequest = new WeakMap<StoredRequest, CConfig>();
   const readRequestedJob = ({ form }: StoredRequest) => {
-    const jobSection = form.ObtainSubkeyIfExist("Job Requstion");
+    const jobSection = form.getSubkeyOrEmpty("Job Requstion");
     return {
       job: jobSection,
       department: jobSection.ReadString("", "Department"),
@@ -44,7 +44,7 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
     makeSupplements: (request) => approvalResultsByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
-      const allocationTree = approvalResultsByRequest.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      const allocationTree = approvalResultsByRequest.get(request)?.getSubkeyOrEmpty("JobCount Alloc.");
       return [count, count - (allocationTree?.ReadDWord("", "") ?? 0)];
     },
     onApproved(request) {

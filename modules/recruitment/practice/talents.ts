@@ -70,8 +70,8 @@ export function makeSampleTalents(company: Company) {
 
   const routes: Routes = {
     ...talents.routes,
-    [`POST ${talentPath}/Create`]: (call) => createTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
-    [`POST ${talentPath}/Update`]: (call) => updateTalent(call, call.body.ObtainSubkeyIfExist("Talent")),
+    [`POST ${talentPath}/Create`]: (call) => createTalent(call, call.body.getSubkeyOrEmpty("Talent")),
+    [`POST ${talentPath}/Update`]: (call) => updateTalent(call, call.body.getSubkeyOrEmpty("Talent")),
     [`PUT ${talentPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
       const id = idIn(call, "TalentID");

@@ -158,7 +158,7 @@ function autofillFromInterview(form: HireForm): void {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;
       }
-      if (cfgForm.ObtainSubkeyIfExist("Interview Info").GetAllValues(false).length === 0) return false;
+      if (cfgForm.getSubkeyOrEmpty("Interview Info").listValueNames(false).length === 0) return false;
       const interview = new CWftInterview(cfgForm).fields["Interview Info"];
       copyField(JobPosting, interview.JobPosting);
       copyField(CandiID, interview.CandiID);
@@ -186,7 +186,7 @@ export const hire = defineWorkflow({
   // the successor of a rejected hire is linked to the same interview
   prepareSuccessor: ({ fields }, { nModelWfeId, cfgModelForm }) =>
     fields["Interview Info"].Precursor.preset(
-      codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist("Interview Info"), "Precursor"),
+      codecs.qword.read(cfgModelForm.getSubkeyOrEmpty("Interview Info"), "Precursor"),
       nModelWfeId,
     ),
 });

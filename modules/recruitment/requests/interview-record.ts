@@ -40,8 +40,8 @@ const makeScoreChoices = makeChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2,
 function listScoringItems(context?: FormContext): string[] {
   const schemeItems = context?.options.ReadVStr("", scoringItemsKey).filter(Boolean) ?? [];
   if (schemeItems.length > 0) return schemeItems;
-  const savedItems = findInterviewRecord(context?.trees.at(-1))?.ObtainSubkeyIfExist(scoringItemsKey);
-  return savedItems?.GetAllValues(false).map(({ stValue }) => stValue) ?? [];
+  const savedItems = findInterviewRecord(context?.trees.at(-1))?.getSubkeyOrEmpty(scoringItemsKey);
+  return savedItems?.listValueNames(false).map(({ stValue }) => stValue) ?? [];
 }
 
 const jobTitlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(jobTitleOf).join(",");

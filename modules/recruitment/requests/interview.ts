@@ -107,7 +107,7 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property === "tblItems") return this.GetSpecialApprovers() as T;
     if (property !== "cfgScoringItems") return super._ReadProperty(record, property, otherwise);
-    return (this.sectionTrees["Interview Record"]?.ObtainSubkeyIfExist("Scoring Items") as T | undefined) ?? otherwise;
+    return (this.sectionTrees["Interview Record"]?.getSubkeyOrEmpty("Scoring Items") as T | undefined) ?? otherwise;
   }
 
   /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */

@@ -72,7 +72,7 @@ describe("an interview", () => {
     const { model, open, exportColumns } = tryForms(practice, interview, CWftInterview);
     const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Interview Info", missingColumn);
-    const form = await open(schemeColumns.SaveIni(), { isBlank: true });
+    const form = await open(schemeColumns.toIni(), { isBlank: true });
     await model.fields["Interview Info"].JobPosting.loadMore();
     const info = model.fields["Interview Info"];
     const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
@@ -128,7 +128,7 @@ describe("an interview", () => {
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     info.Department.input("12", "研发部");
-    const draft = form.export().SaveIni();
+    const draft = form.export().toIni();
     const [before, offered] = [saved(), info.CandiID.choices];
     const { open, model } = tryForms(practice, interview, CWftInterview);
     const reopened = await open(draft);
@@ -139,7 +139,7 @@ describe("an interview", () => {
   it("has no grade in a draft without a job", async () => {
     const { form } = await openBlankForm();
     const { open, model } = tryForms(practice, interview, CWftInterview);
-    await open(form.export().SaveIni());
+    await open(form.export().toIni());
     expect(model.fields["Interview Info"].JobGrade.text).toBe("");
   });
 
@@ -213,7 +213,7 @@ describe("an interview", () => {
     const request = new CWorkFlow("7", tree(""));
     for (const [index, { approverCode, args }] of scheme.steps.entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", approverCode);
-      if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
+      if (args) request.cfgScheme.insertWithoutCopying(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await open(stored, { request });
     const saved = form.export();
@@ -251,7 +251,7 @@ describe("an interview", () => {
     let form = await open(record, { isBlank: true, options });
     const answers = [items()["Scoring Items\\态度"]!.text];
     for (const answer of [null, 0, null]) {
-      form = await open(form.export().SaveIni(), { options });
+      form = await open(form.export().toIni(), { options });
       const item = items()["Scoring Items\\态度"]!;
       answers.push(item.text);
       if (answer !== null) item.input(answer);
@@ -313,7 +313,7 @@ describe("a hire", () => {
     const { model, open, exportColumns } = tryForms(practice, hire, CWftHire);
     const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Hire Info", missingColumn);
-    const form = await open(schemeColumns.SaveIni(), { isBlank: true });
+    const form = await open(schemeColumns.toIni(), { isBlank: true });
     return { form, id, empty, ...model.fields };
   }
 
@@ -376,7 +376,7 @@ describe("a hire", () => {
     expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);
     days(form).input(0);
-    const reopened = await open(form.export().SaveIni(), { request });
+    const reopened = await open(form.export().toIni(), { request });
     expect([status().value, days(reopened).value]).toEqual([0, 0]);
   });
 });

@@ -7,7 +7,7 @@ const sectionName = "Special Interviewer";
 const chosenByApplicantCode = "S,";
 
 const listSavedValueNames = (form: CConfig | undefined): string[] => {
-  const values = form?.ObtainSubkeyIfExist(sectionName).GetAllValues(false) ?? [];
+  const values = form?.getSubkeyOrEmpty(sectionName).listValueNames(false) ?? [];
   return values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
 };
 
@@ -26,7 +26,7 @@ export function makeSpecialInterviewersSection(context?: FormContext) {
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const stepNumbers = hasNoScheme
     ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
-    : findStepsWithChosenApprover(context.scheme.tree.ObtainSubkeyIfExist("Approver Path"));
+    : findStepsWithChosenApprover(context.scheme.tree.getSubkeyOrEmpty("Approver Path"));
   const fields = (savedNames.length === 0 ? [] : stepNumbers).map((step): [string, FieldType<Field<number | null>>] => {
     const key = String(step).padStart(2, "0");
     const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });

@@ -90,7 +90,7 @@ it("third-party code reads and writes an interview without a form", () => {
     Object.keys(model.iSpecialInterviewer.tblItems as object),
   ]).toEqual(["Ann", "0", "", "-62135596800000000", false, 5, ["02"]]);
   const sent = new CConfig();
-  model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").Export() });
+  model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").copySubtree() });
   model.ExportInterviewRecord(sent);
   const written = sent.ObtainSubkey("Interview Record");
   expect([
@@ -127,7 +127,7 @@ it("an interviewer's saved record keeps its values, and further suitable jobs ar
   const { open, exportColumns } = tryForms(practice, interview, CWftInterview);
   const stored = tree(exportColumns(1));
   stored.Import("", tree(record));
-  const form = await open(stored.SaveIni(), { level: 2, request: new CWorkFlow("7", new CConfig()) });
+  const form = await open(stored.toIni(), { level: 2, request: new CWorkFlow("7", new CConfig()) });
   const { "!Suitable Job": job, Method } = (form.fields as unknown as CWftInterview["fields"])["Interview Record"];
   expect([job.text, Method.text]).toEqual(["销售代表", "Mail / Express"]);
   job.input(5);
@@ -319,7 +319,7 @@ it.each(types)(
     const request = new CWorkFlow("7", tree("Scheme\\Type:DWORD=0"));
     for (const [index, { approverCode, args }] of (scheme?.steps ?? []).entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", approverCode);
-      if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
+      if (args) request.cfgScheme.insertWithoutCopying(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await tryForms(practice, type, Model).open(stored, { request });
     expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());

@@ -87,7 +87,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
   /** Replaces only the values that planners may change. */
   const updateLesson = (lesson: CLesson, { body }: ApiCall) => {
     const tree = lesson.write(new CConfig(), true);
-    const sentValues = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
+    const sentValues = new CLesson(lesson.nId, body.getSubkeyOrEmpty("Lesson")).Export();
     sentValues.RemoveValue("", "Registrated");
     if (!sentValues.IsSubkeyExist("Diz")) tree.RemoveSubkey("Diz");
     tree.Import("", sentValues);

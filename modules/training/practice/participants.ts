@@ -37,7 +37,7 @@ export function makeParticipantRoutes(lessons: LessonList, evaluations: Evaluati
       lessons.change(id, (lesson) => {
         requireLessonState(lesson, evaluating);
         if (!findParticipant(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
-        evaluations.evaluationsOf(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
+        evaluations.evaluationsOf(id).set(user, call.body.getSubkeyOrEmpty("Eval").copySubtree());
         lesson.iScore = evaluations.calculateScores(id);
       });
       removeFeedbackTodos(call, id, (owner) => owner === user);

@@ -50,7 +50,7 @@ export function makeTeacherRoutes(company: Company): Routes {
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);
       for (const part of tree.GetAllSubkeys(false)) tree.RemoveSubkey(part);
-      tree.Import("", new CTeacher(id, body.ObtainSubkeyIfExist("Teacher")).Export());
+      tree.Import("", new CTeacher(id, body.getSubkeyOrEmpty("Teacher")).Export());
       teacher.Import(id, tree);
     });
 

@@ -196,7 +196,7 @@ it("a draft that is opened and saved without edits keeps its values", async () =
     Cost Center:DWORD=2
     !Cost Center:STRING=Center then
     Reason:STRING=r`);
-  const form = await tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister).open(stored.SaveIni());
+  const form = await tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister).open(stored.toIni());
   expect(lines(form.export())).toEqual(lines(stored));
 });
 

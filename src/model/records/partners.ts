@@ -19,7 +19,7 @@ const servicePluginColumn: Column<ServicePlugin> = {
   has: (tree) => tree.IsSubkeyExist("Plugin"),
   read: (tree) => ({
     stPluginName: tree.ReadString("Plugin", "PluginName"),
-    cfgAdvSet: tree.IsSubkeyExist("Plugin") ? tree.ObtainSubkeyIfExist("Plugin\\AdvSet") : "",
+    cfgAdvSet: tree.IsSubkeyExist("Plugin") ? tree.getSubkeyOrEmpty("Plugin\\AdvSet") : "",
   }),
   write(tree, { stPluginName, cfgAdvSet }) {
     if (stPluginName) tree.WriteString("Plugin", "PluginName", stPluginName);

@@ -24,7 +24,7 @@ function readRequestResult(request: XMLHttpRequest, bStayOnPage = false): Reques
   if (status !== 200) return { ...result, iReturnData: responseText };
   try {
     const tree = new CConfig();
-    tree.OpenIni(responseText);
+    tree.fillFromIni(responseText);
     return { ...result, iReturnData: tree };
   } catch {
     return { ...result, iReturnData: responseText };

@@ -16,7 +16,7 @@ const named = (name: string): CConfig => {
   tree.WriteString("", "Name", name);
   return tree;
 };
-const tree = named("A").SaveIni();
+const tree = named("A").toIni();
 
 afterEach(() => {
   setTransport(null);
@@ -124,7 +124,7 @@ describe("a synchronous request", () => {
       ["POST", expect.stringMatching(/^\/a\?cp=/), false],
       ["accept", "text/x"],
       ["content-type", "text/ini"],
-      [named("B").SaveIni()],
+      [named("B").toIni()],
     ]);
     expect(sent).toHaveLength(8);
   });

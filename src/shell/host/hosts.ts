@@ -25,8 +25,8 @@ export function isProductServer({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {
     if (status !== 200) return false;
-    if (/^\s*\[\s*\[/.test(text)) tree.OpenJson(text);
-    else tree.OpenIni(text);
+    if (/^\s*\[\s*\[/.test(text)) tree.fillFromJson(text);
+    else tree.fillFromIni(text);
     const keyWithApp = ["", ...tree.GetAllSubkeys()].find((key) => tree.IsValueExist(key, "App"));
     return keyWithApp !== undefined && tree.ReadString(keyWithApp, "App") === productName;
   } catch {

@@ -229,7 +229,7 @@ describe("the user card", () => {
     panel.SetValues({ nUserId: manager });
     const tree = new CConfig();
     tree.WriteQWord("", "ID", "77");
-    panel.portraitUpload.options.sent!({ success: true, result: tree.SaveCsv() }, "");
+    panel.portraitUpload.options.sent!({ success: true, result: tree.toCsv() }, "");
     expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 

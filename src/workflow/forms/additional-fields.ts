@@ -15,7 +15,7 @@ export interface AdditionalFields {
 
 /** Returns the tree that defines the fields: the scheme's, or for new and read-only forms the form's own. */
 function findDefinitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
-  if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSectionName);
+  if (!editable || isNew) return form.getSubkeyOrEmpty(additionalSectionName);
   return level === 0 ? request.getAdditionalFieldDefinitions() : request.getFieldDefinitionsOfPendingStep();
 }
 
@@ -64,7 +64,7 @@ export function makeAdditionalFields(
   const definitionsTree = findDefinitionTree(form, formTree);
   const fieldDefinitions = schemeFields(definitionsTree);
   if (fieldDefinitions.length === 0) return null;
-  const additionalValuesTree = isBlank ? definitionsTree : formTree.ObtainSubkeyIfExist(additionalSectionName);
+  const additionalValuesTree = isBlank ? definitionsTree : formTree.getSubkeyOrEmpty(additionalSectionName);
   const readOnly = !form.editable;
   const fieldContext = {
     section: additionalSectionName,

@@ -128,7 +128,7 @@ export class CBaseWft {
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
       this.columnsOf(section)
-        ?.GetAllValues(false)
+        ?.listValueNames(false)
         .some(({ stValue }) => normalizeName(stValue) === normalizeName(name)) ?? false
     );
   }
@@ -150,7 +150,7 @@ export class CBaseWft {
     const storedFields = this.storedAdditionalFields;
     const valuesToWrite =
       this.additionalFieldValues ??
-      (storedFields?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
+      (storedFields?.listValueNames(false) ?? []).map(({ stValue: name }) => ({
         name,
         value: storedFields!.ReadRawValue("", name),
         type: storedFields!.GetValueType("", name),

@@ -41,7 +41,7 @@ it("shows each value in its section, additional fields last, and saves it in its
   ]).toEqual([false, true]);
   const out = form.export();
   expect([
-    out.SaveIni().includes("Count:DWORD=-2"),
+    out.toIni().includes("Count:DWORD=-2"),
     out.ReadRawValue("B", "Rate"),
     out.ReadRawValue("A\\Inner", "Yes"),
   ]).toEqual([true, 1.234, false]);
@@ -88,7 +88,7 @@ it("a required number that is missing in a draft is still missing when the draft
   field(again, "Additional Fields_*Sum").input(5);
   expect([again.check(), again.export().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
 
-  request.cfgScheme.Insert("Step Fields\\00", columns);
+  request.cfgScheme.insertWithoutCopying("Step Fields\\00", columns);
   const step = await open(request.getPendingStepRows());
   expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
 });
@@ -100,5 +100,5 @@ it('sections and fields can have names such as "constructor"', async () => {
   for (const section of names) for (const name of names) tree.WriteString(section, name, `${section} ${name}`);
   const form = await open(tree);
   expect(form.fieldGroups.map(({ title }) => title)).toEqual(names);
-  expect(form.export().SaveIni()).toBe(tree.SaveIni());
+  expect(form.export().toIni()).toBe(tree.toIni());
 });

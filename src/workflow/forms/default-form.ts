@@ -38,7 +38,7 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
 function makeSection(name: string, tree: CConfig): FieldSet {
   const fields: [string, FieldTypes[string]][] = [];
   const isAdditionalSection = name.endsWith(`\\${additionalSectionName}`);
-  for (const { stValue } of tree.GetAllValues(false)) {
+  for (const { stValue } of tree.listValueNames(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const isRequired = !isAdditionalSection || lpk(stValue).startsWith("*");
     fields.push([

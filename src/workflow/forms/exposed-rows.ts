@@ -22,7 +22,7 @@ export function readRowsForThirdParty(
   context: FieldContext,
   section: CConfig,
 ): Record<string, unknown>[] {
-  const rowsTree = section.ObtainSubkeyIfExist(subkey);
+  const rowsTree = section.getSubkeyOrEmpty(subkey);
   return rowNamesIn(rowsTree).map((name) => {
     const tree = rowsTree.ObtainSubkey(name);
     const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };

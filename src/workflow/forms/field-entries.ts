@@ -24,7 +24,7 @@ function makeEntryOfFieldWithoutColumn(
   const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
-    const nType = valueTypeIn(section.ObtainSubkeyIfExist(path), name);
+    const nType = valueTypeIn(section.getSubkeyOrEmpty(path), name);
     return { stName: name, nType, stRealName: fieldName, stSubKey: `${stSubKey}\\${path}` };
   }
   if (isRows(field)) return { stName: fieldName, nType: typeCodeOfSubkeys, stRealName: fieldName, stSubKey };
@@ -42,8 +42,8 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
       shownFields.has(field),
     );
     if (shownSectionFields.length === 0) return [];
-    const sectionTree = form.tree.ObtainSubkeyIfExist(section);
-    const columns = sectionTree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
+    const sectionTree = form.tree.getSubkeyOrEmpty(section);
+    const columns = sectionTree.listValueNames(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
     const columnNames = columns.map(({ stValue }) => stValue);
     const columnEntries = columnNames.map((stName) => {
       const fieldName = shownSectionFields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
@@ -55,7 +55,7 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
       ...fieldsWithoutColumn.map(([key, field]) => makeEntryOfFieldWithoutColumn(key, field, section, sectionTree)),
     ];
   });
-  const additionalFieldsTree = form.tree.ObtainSubkeyIfExist(additionalSectionName);
+  const additionalFieldsTree = form.tree.getSubkeyOrEmpty(additionalSectionName);
   const additionalFields = [...shownFields].filter(({ name }) => name.startsWith(`${additionalSectionName}_`));
   return [
     ...declaredEntries,

@@ -159,7 +159,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       if (treeSetByThirdParty && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
       else fields[key]!.write(field, targetTree, { ...context, key });
     }
-    const otherValues = treeSetByThirdParty ?? (keepsOthers && context.tree?.Export("", false));
+    const otherValues = treeSetByThirdParty ?? (keepsOthers && context.tree?.copySubtree("", false));
     if (otherValues) addMissingValues(targetTree, otherValues);
   }
 
@@ -233,7 +233,7 @@ export function formModel<S extends Sections, O extends string = never>(
 
 /** Copies the values and subkeys that the section doesn't have yet. */
 function addMissingValues(section: CConfig, given: CConfig): void {
-  for (const { stValue } of given.GetAllValues(false)) {
+  for (const { stValue } of given.listValueNames(false)) {
     if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
   }
   for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));

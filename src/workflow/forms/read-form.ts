@@ -36,7 +36,7 @@ export function readForm(
  */
 function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
   const columnsOfSections = (form: CConfig) =>
-    sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
+    sections.flatMap((name) => form.getSubkeyOrEmpty(name).listValueNames(false));
   const hasTextsForReaders = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
   if (hasTextsForReaders(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;

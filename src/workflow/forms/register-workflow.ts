@@ -103,7 +103,7 @@ export function registerWorkflow(type: Workflow): void {
   if (addOptionFields) {
     moduleHooks.addApplicantFormHook(id, ({ cfgForm, cfgCust }) => addOptionFields(cfgForm, cfgCust, 0));
     moduleHooks.addApproveFormHook(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
-      addOptionFields(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
+      addOptionFields(cfgForm, cfgScheme.getSubkeyOrEmpty("CUST"), nUseNextStep),
     );
   }
   if (prepareSuccessor === false) return;

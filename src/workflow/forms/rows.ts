@@ -72,7 +72,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   /** The subkey with the saved rows. */
   private get stored(): CConfig {
-    return this.context.tree?.ObtainSubkeyIfExist(this.options.subkey ?? "") ?? new CConfig();
+    return this.context.tree?.getSubkeyOrEmpty(this.options.subkey ?? "") ?? new CConfig();
   }
   get rows(): readonly FieldsOf<C>[] {
     return this.state.rows;
@@ -174,7 +174,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   /** Creates a row. A cell is present if the section has its column, or the saved row has its value. */
   private makeRow(stored = new CConfig(), name?: string): FieldsOf<C> {
-    const tree = this.context.tree?.Export("", false) ?? new CConfig();
+    const tree = this.context.tree?.copySubtree("", false) ?? new CConfig();
     tree.Import("", stored);
     const { key, allColumns } = this.options;
     if (key && name !== undefined) tree.WriteString("", String(key), name);
@@ -259,7 +259,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   private writeMissingColumns(section: CConfig): void {
     const { tree } = this.context;
-    for (const { stValue } of tree?.GetAllValues(false) ?? []) {
+    for (const { stValue } of tree?.listValueNames(false) ?? []) {
       const isTextForReaders = /^[!~]|SaveRawValue$/.test(stValue);
       if (!isTextForReaders && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
     }

@@ -14,7 +14,7 @@ import { resultText, schemeFields, schemeFieldType, schemeInputs } from "./schem
 
 beforeEach(() => startPracticeClient());
 
-const columnsOf = (at?: FormContext) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
+const columnsOf = (at?: FormContext) => schemeFields(at?.options.getSubkeyOrEmpty("Vars") ?? new CConfig());
 const model = formModel((at?: FormContext) => ({
   Sheet: fieldSet("Sheet", {
     Grid: rowList({

@@ -22,7 +22,7 @@ export interface SchemeField {
 /** The fields in the order of the tree, without texts that are saved for readers ("!…" and "~…"). */
 export const schemeFields = (tree: CConfig): SchemeField[] =>
   tree
-    .GetAllValues(false)
+    .listValueNames(false)
     .map(({ stValue }) => stValue)
     .filter((name) => !/^[~!]/.test(name))
     .map((name) => {

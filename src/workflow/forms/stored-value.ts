@@ -109,7 +109,7 @@ export class StoredValue<V> {
     const isAnswered = this.storedName !== null && this.hasAnswer(tree, path, name);
     if (!isAnswered)
       return this.options.start && (isBlank || this.storedName === null) ? this.options.start(form) : readEmptyValue();
-    const value = codec.read(tree.ObtainSubkeyIfExist(path), name);
+    const value = codec.read(tree.getSubkeyOrEmpty(path), name);
     return this.options.none && !isBlank && isEmptyValue(value) ? (codec.none as V) : value;
   }
 
@@ -120,7 +120,7 @@ export class StoredValue<V> {
     const targetTree = section.GainSubkey(path);
     // an unchanged value is copied, because writing it again could lose digits or its type
     if (field.isUnchangedSinceRead && !isBlank && hasValue(tree, key))
-      copyValue(tree!.ObtainSubkeyIfExist(path), targetTree, name);
+      copyValue(tree!.getSubkeyOrEmpty(path), targetTree, name);
     else codec.write(targetTree, name, clearIfInvalidText(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
     const isVisibleTime = field.isVisible && codec.control === "time" && !key.startsWith("!");

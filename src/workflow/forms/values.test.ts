@@ -78,14 +78,14 @@ it("unanswered fields of a draft are still unanswered when the draft is opened a
   };
   const columns =
     "Result:DWORD=0\nRenew:BOOL=false\nAmount:FLOAT=0\nBegin:DWORD=0\nEnd:DWORD=0\nWho:DWORD=0\nCourse:QWORD=0\nSize:DWORD=0";
-  const draft = (await open(fields, columns, true)).sent().SaveIni();
+  const draft = (await open(fields, columns, true)).sent().toIni();
   const again = await open(fields, draft);
   const { Course, Size, ...others } = again.fields;
   expect(Object.values(others).map(({ value }) => value)).toEqual([null, null, null, null, null, null]);
   expect([Course.text, Size.value]).toEqual(["", 0]);
-  expect([again.form.check(), again.sent().SaveIni()]).toEqual([false, draft]);
+  expect([again.form.check(), again.sent().toIni()]).toEqual([false, draft]);
   Course.input("0");
-  expect((await open(fields, again.sent().SaveIni())).fields.Course.text).toBe("〈None〉");
+  expect((await open(fields, again.sent().toIni())).fields.Course.text).toBe("〈None〉");
   again.fields.Result.input(0);
   expect(again.sent().GetValueType("", "Result")).toBe(CConfig.TYPE_DWORD);
 });

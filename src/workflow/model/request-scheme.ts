@@ -9,7 +9,7 @@ import type { FormContext } from "../forms/field.ts";
  */
 export function findStepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
-    const argumentTree = path.ObtainSubkeyIfExist(`${step}\\Args`);
+    const argumentTree = path.getSubkeyOrEmpty(`${step}\\Args`);
     if (step === name || argumentTree.IsValueExist("", name)) return argumentTree;
     if (argumentTree.IsSubkeyExist(name)) return argumentTree.ObtainSubkey(name);
   }
@@ -25,7 +25,7 @@ export class RequestScheme {
   }
 
   getStepArguments(name: string): CConfig | null {
-    return findStepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
+    return findStepArguments(this.tree.getSubkeyOrEmpty("Approver Path"), name);
   }
 }
 

@@ -180,7 +180,7 @@ describe("a request", () => {
     uploaded.WriteQWord("", "ID", "727415193600000001");
     uploaded.WriteString("", "Name", 'a, "b".png');
     uploaded.WriteString("", "Type", "image/png");
-    mgr.addUploadedFile(uploaded.SaveCsv());
+    mgr.addUploadedFile(uploaded.toCsv());
     mgr
       .GetCurWf()
       .getAttachmentRows()[0]!
@@ -312,7 +312,7 @@ describe("to-dos", () => {
   it("can be looked up by id after the server has pushed them", async () => {
     const mgr = (await as(employee)).GetTodoMgr();
     const pushed = new CConfig();
-    pushed.OpenIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");
+    pushed.fillFromIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");
     moduleHooks.addTodoTextHook(77, (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`);
     expect(mgr.storeTodoFromServer(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
   });

@@ -22,7 +22,7 @@ function refreshRequestLists({ panel, isNew, isInBackground }: OpenRequest): voi
 }
 
 function sendForm(open: OpenRequest, operation: string, value: FormSubmission, call: Operation<[FormSubmission]>) {
-  const formWithoutRemarks = value.cfgFormData.Export();
+  const formWithoutRemarks = value.cfgFormData.copySubtree();
   formWithoutRemarks.RemoveValue("", "Remarks");
   return saveUnlessConflict(open, operation, value.cfgFormData.ReadString("", "Remarks"), formWithoutRemarks, () =>
     call(value),
@@ -114,7 +114,7 @@ export async function createSuccessor(open: OpenRequest): Promise<boolean> {
   await panel.openRequests.runAction(successorRequest, async () => {
     const { editedForm } = successorRequest.forms;
     await editedForm?.isReadyToSave();
-    const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
+    const previousRequest = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.copySubtree() };
     moduleHooks.runFollowUpRequestHook(successorRequest.panel, nSchemeType, previousRequest);
     if (findRequestsToLink(editedForm?.requestPickers ?? []).length === 0) return true;
     const filledForm = await successorRequest.forms.collectEditedForm("draft");

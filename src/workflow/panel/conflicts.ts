@@ -31,7 +31,7 @@ export interface KnownVersions {
 /** Returns all texts and values that users have entered, to compare two versions. Leaves out choice lists and formulas. */
 export function fingerprintOf(remarksOrComments: string, form: CConfig): string {
   const choiceListAndFormulaTypes = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
-  const valueTexts = form.GetAllValues().flatMap(({ stKey, stValue }) => {
+  const valueTexts = form.listValueNames().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const comparedValue = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
     const isIgnored = comparedValue === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));

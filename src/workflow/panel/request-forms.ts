@@ -22,11 +22,11 @@ const getLoginUserId = (): number => models().GetAppMgr().GetLoginUserId();
 /** True if the user is the next approver, or the approver's deputy. */
 const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
   [nNextApprover, nNextTruestee].includes(getLoginUserId());
-const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
+const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.getSubkeyOrEmpty("CUST");
 
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
 function makeFormWithOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
-  const cfgForm = stored.Export();
+  const cfgForm = stored.copySubtree();
   moduleHooks.runApplicantFormHook(type, { cfgForm, cfgCust });
   return cfgForm;
 }

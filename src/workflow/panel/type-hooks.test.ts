@@ -104,7 +104,7 @@ describe("submitting", () => {
           await settled();
           eventValues.push(value.nWfID === request.id, value.cfgFormData.ReadDWord("Trip", "Days"));
           const isAllowed = (form.fields.Trip!.To as Field).value !== "nowhere";
-          const cfgFormData = value.cfgFormData.Export();
+          const cfgFormData = value.cfgFormData.copySubtree();
           cfgFormData.WriteString("Trip", "To", "by script");
           value.cfgFormData = cfgFormData;
           return isAllowed;
@@ -255,7 +255,7 @@ describe("back", () => {
 it("fields that only the scheme's options define show in the request form or in their approval step", async () => {
   const type = 782;
   const sections = (at?: FormContext) => {
-    const level = at?.scheme.tree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();
+    const level = at?.scheme.tree.getSubkeyOrEmpty(`CUST\\Fields\\${at.level}`) ?? new CConfig();
     const all = level
       .GetAllSubkeys(false)
       .map((name) => [name, fieldSet(name, { Value: textBox(`${name} ${at!.level}`) })]);
@@ -266,7 +266,7 @@ it("fields that only the scheme's options define show in the request form or in 
     title: "Own",
     model: formModel(sections),
     addOptionFields: (form: CConfig, options: CConfig, level: number) =>
-      form.Import("", options.ObtainSubkeyIfExist(`Fields\\${level}`)),
+      form.Import("", options.getSubkeyOrEmpty(`Fields\\${level}`)),
   } as never);
   const options = new CConfig();
   for (const [level, name] of ["Wish", "Second", "First"].entries())

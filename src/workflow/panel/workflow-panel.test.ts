@@ -191,10 +191,10 @@ describe("submitting a request", () => {
   it("doesn't submit another request that was opened meanwhile", async () => {
     await write("笔");
     const other = own().find(({ state }) => state === RequestState.preparing)!;
-    const before = other.form.SaveIni();
+    const before = other.form.toIni();
     panel.shownRequest.filesPanel.upload.waitForUploads = () => panel.openOrCreateRequest(other.id).then(() => true);
     await panel.OnSubmitBtn();
-    expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
+    expect([panel.iCurWf.stId, other.form.toIni(), other.state]).toEqual([other.id, before, RequestState.preparing]);
   });
 
   it.each([

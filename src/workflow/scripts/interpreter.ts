@@ -96,7 +96,7 @@ class Interpreter {
       JSON.stringify(returnInputs),
     ];
     const fetchTree = context.newFunction("fetchTree", (number) =>
-      context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.m_iKey)),
+      context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.rootNode)),
     );
     const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), fetchTree];
     const deadline = Date.now() + timeout;

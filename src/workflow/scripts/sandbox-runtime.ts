@@ -8,7 +8,7 @@ type FetchTree = (number: number) => string;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
-    return { [serializedTreeKey]: this.m_iKey };
+    return { [serializedTreeKey]: this.rootNode };
   },
 });
 

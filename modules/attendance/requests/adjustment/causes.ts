@@ -58,7 +58,7 @@ const subtractDurations = (planned: Duration | null, actual: Duration | null): n
 function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
   const leaveFields = fields["Leave Info"];
   if (isNew || leaveFields["!AdjLeaveDuration"].value?.minutes) return;
-  const storedSection = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
+  const storedSection = trees.at(-1)!.getSubkeyOrEmpty("Leave Info");
   for (const fieldName of ["Begin Offset", "End Offset"] as const) {
     if (!codecs.dword.read(storedSection, fieldName)) leaveFields[fieldName].value = null;
   }

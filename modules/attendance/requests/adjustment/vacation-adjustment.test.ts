@@ -17,8 +17,7 @@ beforeEach(async () => {
 const info = () => forms.model.fields["Vacation Info"];
 const balance = () => forms.model.fields["Vacation Adj."];
 const schemeOf = (name: string) => requestStoreOf(practice.server.company).schemes.find((one) => one.name === name)!;
-const begin = (name: string, sections = "") =>
-  forms.open(schemeOf(name).columns.SaveIni() + sections, { isBlank: true });
+const begin = (name: string, sections = "") => forms.open(schemeOf(name).columns.toIni() + sections, { isBlank: true });
 const shown = () =>
   (
     [
@@ -113,7 +112,7 @@ describe("a manual adjustment", () => {
     if (rollIn) balance()["Roll-in Minutes Detla"].input(rollIn);
     if (times) balance()["!AdjTimes"].input(times);
     const saved = form.export();
-    const reopened = await forms.open(saved.SaveIni());
+    const reopened = await forms.open(saved.toIni());
     expect(lines(reopened.export()).sort()).toEqual(lines(saved).sort());
   });
 
@@ -170,7 +169,7 @@ it("a step can't be approved if the balance could not be loaded; the attempt to 
     stErrId: "",
     stErrMsg: "",
   } as never);
-  const form = await forms.open(schemeOf("销假").steps[0]!.fields!.SaveIni(), { level: 1, isBlank: true });
+  const form = await forms.open(schemeOf("销假").steps[0]!.fields!.toIni(), { level: 1, isBlank: true });
   balance()["Remaining Minutes Detla"].input(60);
   expect([shown()[1], practice.boxTexts.length, form.check(), practice.boxTexts.length]).toEqual(["", 1, false, 2]);
   await form.isReadyToSave();
@@ -189,16 +188,16 @@ it("an unanswered compensation is still unanswered when the draft is opened agai
   const columns = "[Compensation Info]\nComp. Minutes:DWORD=0";
   const compensation = () => forms.model.fields["Compensation Info"]["Comp. Minutes"];
   const form = await forms.open(columns, { isBlank: true });
-  const reopened = await forms.open(form.export().SaveIni());
+  const reopened = await forms.open(form.export().toIni());
   expect([compensation().value, reopened.check()]).toEqual([null, false]);
   compensation().input(0);
-  await forms.open(reopened.export().SaveIni());
+  await forms.open(reopened.export().toIni());
   expect(compensation().value).toBe(0);
 });
 
 describe("an adjustment after a leave", () => {
   const leave = () => forms.model.fields["Leave Info"];
-  const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
+  const adjusted = () => schemeOf("销假").steps[0]!.fields!.toIni();
   const createLeave = (type: number, days: string) => {
     const scheme = schemeOf("请假");
     const day = 1_709_251_200_000_000n;
@@ -237,10 +236,10 @@ describe("an adjustment after a leave", () => {
       "420,8",
     ]);
     const secondForm = tryForms(practice, vacationAdjustmentRequestType, CWftChangeVacation);
-    const draft = await secondForm.open(form.export().SaveIni());
-    expect(draft.export().ObtainSubkey("Leave Info").SaveIni()).toBe(sent.SaveIni());
+    const draft = await secondForm.open(form.export().toIni());
+    expect(draft.export().ObtainSubkey("Leave Info").toIni()).toBe(sent.toIni());
     secondForm.model.fields["Leave Info"]["End Offset"].input(480);
-    await secondForm.open(draft.export().SaveIni());
+    await secondForm.open(draft.export().toIni());
     expect(secondForm.model.fields["Leave Info"]["End Offset"].value).toBeNull();
     // an end before the begin is cleared
     leave()["Begin Day"].input("2024-03-02");
@@ -304,7 +303,7 @@ describe("an adjustment after a leave", () => {
 });
 
 it("the adjustment after a trip is the trip's number of days", async () => {
-  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
+  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.toIni());
   const travel = forms.model.fields["Travel Info"];
   info()["Vacation Type"].input(1);
   travel["!Begin Day"].input("2024-05-01");
@@ -328,7 +327,7 @@ it("the adjustment after a trip is the trip's number of days", async () => {
 });
 
 it("the adjustment after a compensation is its duration; another vacation type clears both", async () => {
-  const form = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.SaveIni());
+  const form = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.toIni());
   const compensation = forms.model.fields["Compensation Info"]["Comp. Minutes"];
   info()["Vacation Type"].input(1);
   compensation.input(90);
@@ -341,7 +340,7 @@ it("the adjustment after a compensation is its duration; another vacation type c
 });
 
 it('the picked trip fills in its days; only the latest pick counts, and "none" clears them', async () => {
-  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
+  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.toIni());
   const travel = forms.model.fields["Travel Info"];
   const texts = () => [
     travel["!Begin Day"].text,

@@ -69,9 +69,7 @@ export const vacationAdjustmentRequestType = defineWorkflow({
   prepareSuccessor({ fields }, { nModelWfeId, cfgModelForm }) {
     fields["Vacation Info"].Precursor.preset(nModelWfeId);
     for (const sectionName of ["Leave Info", "Travel Info"] as const) {
-      fields[sectionName].Precursor.preset(
-        codecs.qword.read(cfgModelForm.ObtainSubkeyIfExist(sectionName), "Precursor"),
-      );
+      fields[sectionName].Precursor.preset(codecs.qword.read(cfgModelForm.getSubkeyOrEmpty(sectionName), "Precursor"));
     }
   },
 });
