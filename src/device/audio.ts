@@ -31,12 +31,12 @@ function togglePlayback(
 
 async function startPlayback(file: AttachedFile, onChange: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isLatest = playbackTracker.start();
+  const isNewestPlayback = playbackTracker.start();
   const path = await downloadIfNeeded(file).catch((error) => {
-    if (isLatest()) screens.alert(errorTextOf(error));
+    if (isNewestPlayback()) screens.alert(errorTextOf(error));
     return null;
   });
-  if (path === null || !isLatest()) return;
+  if (path === null || !isNewestPlayback()) return;
   const audio = new Audio(urlOfPhoneFile(path));
   const newPlayer = { id: file.attId, audio };
   player = newPlayer;

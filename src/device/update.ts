@@ -142,14 +142,14 @@ function checkIfUpdateNeeded(
 async function updateFiles(modules: readonly string[], screen: UpdateScreen, isRequested: boolean): Promise<void> {
   if (isRequested) screen.showProgress();
   void attempt(removeOldClientFolders);
-  const listedFiles = await readInstalledFiles();
-  const manifest = await readAllManifests(modules, listedFiles);
+  const installedFiles = await readInstalledFiles();
+  const manifest = await readAllManifests(modules, installedFiles);
   if (!manifest || manifest.files.length === 0) {
     screen.hideProgress();
     if (isRequested) screen.showResult("unreachable");
     return;
   }
-  const usableFiles = isRequested ? await findIntactFiles(listedFiles) : listedFiles;
+  const usableFiles = isRequested ? await findIntactFiles(installedFiles) : installedFiles;
   const newFiles = await addMissingHashes(
     keepInstalledSettings(manifest.files, usableFiles),
     environment.serverBaseUrl,

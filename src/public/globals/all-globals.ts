@@ -35,10 +35,10 @@ import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
-import { makeCallable } from "./base-classes.ts";
+import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, makeContextGlobals, notificationGlobals } from "./page-context.ts";
-import { addQueueSteps } from "./queue-steps.ts";
+import { addQueueStepsToManagers } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
 import { addRequestFunctions } from "./task-queue.ts";
@@ -108,7 +108,7 @@ const managerClasses = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const recordClasses = { CUser, CWorkFlow, CWfs, CBaseWft: makeCallable(CBaseWft), CAttMgr };
+const recordClasses = { CUser, CWorkFlow, CWfs, CBaseWft: makeCallableWithoutNew(CBaseWft), CAttMgr };
 
 /** Third-party modules add these functions to `app` if they cover the page with their own layer. */
 interface AppGlobal {
@@ -120,7 +120,7 @@ interface AppGlobal {
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
   addValueOperations();
-  addQueueSteps();
+  addQueueStepsToManagers();
   addRequestOperations();
   addRequestFunctions();
   exposeGlobals({
@@ -129,7 +129,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
     QXMS,
     BASENS: { MIMETYPE },
     ...makeContextGlobals(controllers),
-    "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallable(CBaseModel) },
+    "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallableWithoutNew(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
       CBModeWindowMgrCtl,

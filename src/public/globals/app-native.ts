@@ -134,17 +134,17 @@ const deviceFunctions = {
     startPush(bSendTokenToServer ? { sendDevice: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
 };
 
-export async function exposeAppNative(): Promise<void> {
+export async function exposePhoneGlobals(): Promise<void> {
   listenToVisibility();
-  const stScheduleIcon = clientFileUrl("/images/app/logo.png");
-  const appNative = {
+  const notificationIcon = clientFileUrl("/images/app/logo.png");
+  const phoneFunctions = {
     ...eventFunctions,
     ...storageFunctions,
     ...fileFunctions,
     ...soundFunctions,
     ...deviceFunctions,
-    stScheduleIcon,
+    stScheduleIcon: notificationIcon,
   };
-  Object.assign(globalThis, { appNative });
-  appNative.stNativeFilePath = (await attemptWithTimeout(files.getUserFolderUrl)) ?? "";
+  Object.assign(globalThis, { appNative: phoneFunctions });
+  phoneFunctions.stNativeFilePath = (await attemptWithTimeout(files.getUserFolderUrl)) ?? "";
 }

@@ -1,9 +1,11 @@
+import { addAliases } from "../../core/aliases.ts";
+
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 
 const adjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
-  bStopAdjustHeight = false; // skips the next adjustment of the height
+  skipsNextAdjustment = false; // skips the next adjustment of the height
   bBlurResetHeight: boolean; // shrinks to one line at each blur, not only if it is empty
   private readonly lineHeight: number;
   private readonly maxHeight: number;
@@ -30,8 +32,8 @@ export class AutoWrapTextArea {
   };
 
   private adjustHeight(): void {
-    if (this.bStopAdjustHeight) {
-      this.bStopAdjustHeight = false;
+    if (this.skipsNextAdjustment) {
+      this.skipsNextAdjustment = false;
       return;
     }
     if (!this.input) return;
@@ -42,11 +44,11 @@ export class AutoWrapTextArea {
 
   private readonly onBlur = (): void => {
     if (this.input?.value !== "" && !this.bBlurResetHeight) return;
-    this.bStopAdjustHeight = true;
+    this.skipsNextAdjustment = true;
     this.setHeight(this.lineHeight);
   };
 
-  reset(): void {
+  shrinkIfEmpty(): void {
     if (this.input?.value === "") this.setHeight(this.lineHeight);
   }
 
@@ -54,3 +56,8 @@ export class AutoWrapTextArea {
     if (this.input) this.input.style.height = `${height}px`;
   }
 }
+
+addAliases(AutoWrapTextArea, {
+  bStopAdjustHeight: "skipsNextAdjustment",
+  reset: "shrinkIfEmpty",
+});

@@ -2,7 +2,7 @@
  * Lets third-party code call a class without `new`. The constructors of such code are functions. They first set their own
  * members, and then call the base class as a function on `this`. This call adds the missing members.
  */
-export function makeCallable<T extends new () => object>(base: T): T {
+export function makeCallableWithoutNew<T extends new () => object>(base: T): T {
   return new Proxy(base, {
     apply(_, self: Record<string, unknown>) {
       for (const name of Object.getOwnPropertyNames(base.prototype)) {

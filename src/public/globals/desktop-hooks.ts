@@ -26,7 +26,7 @@ type FunctionsByName<T extends readonly (readonly [string, string])[], N extends
   [P in T[number] as P[N]]: F;
 };
 
-const addAndRunFunctionNames = [
+const callbackHookNamePairs = [
   ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
   ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
   ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
@@ -45,7 +45,7 @@ const addAndRunFunctionNames = [
   ["AddRoleUCLData", "DoRoleUCLData"],
 ] as const;
 
-const addAndGetFunctionNames = [
+const itemHookNamePairs = [
   ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
   ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
@@ -60,22 +60,22 @@ const addAndGetFunctionNames = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type PairedHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
-  FunctionsByName<typeof addAndRunFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
-  FunctionsByName<typeof addAndGetFunctionNames, 0, (item: unknown) => void> &
-  FunctionsByName<typeof addAndGetFunctionNames, 1, () => unknown[]>;
+type PairedHooks = FunctionsByName<typeof callbackHookNamePairs, 0, (callback?: Callback | null) => void> &
+  FunctionsByName<typeof callbackHookNamePairs, 1, (scope?: unknown, arg?: unknown) => void> &
+  FunctionsByName<typeof itemHookNamePairs, 0, (item: unknown) => void> &
+  FunctionsByName<typeof itemHookNamePairs, 1, () => unknown[]>;
 
 function makePairedHooks(): PairedHooks {
-  const pairedHooks: Record<string, unknown> = {};
-  for (const [add, run] of addAndRunFunctionNames) {
-    const list = makeCallbackList();
-    Object.assign(pairedHooks, { [add]: list.add, [run]: list.run });
+  const functionsByName: Record<string, unknown> = {};
+  for (const [add, run] of callbackHookNamePairs) {
+    const callbackList = makeCallbackList();
+    Object.assign(functionsByName, { [add]: callbackList.add, [run]: callbackList.run });
   }
-  for (const [add, get] of addAndGetFunctionNames) {
-    const list = makeItemList();
-    Object.assign(pairedHooks, { [add]: list.add, [get]: list.get });
+  for (const [add, get] of itemHookNamePairs) {
+    const itemList = makeItemList();
+    Object.assign(functionsByName, { [add]: itemList.add, [get]: itemList.get });
   }
-  return pairedHooks as unknown as PairedHooks;
+  return functionsByName as unknown as PairedHooks;
 }
 
 interface ReportEditor {
@@ -84,15 +84,15 @@ interface ReportEditor {
 }
 
 /** Registrations that need code of their own. */
-function makeSpecialHooks() {
+function makeDesktopHooks() {
   const shortcutClickCallbacks = makeCallbackList();
-  const mayHideCallbacks = makeCallbackList();
+  const beforeHideCallbacks = makeCallbackList();
   const isDirtyCallbacks = makeCallbackList();
   const shortcutsById: Record<string, unknown> = {};
-  const reportEditorParameters: Record<string, unknown> = {};
-  const userValueSetters: Record<string, unknown> = {};
+  const parametersByReportEditor: Record<string, unknown> = {};
+  const advancedUserValueSetters: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
-  const referenceCallbacks = new Map<unknown, Callback>();
+  const requestLinkCallbacks = new Map<unknown, Callback>();
   const requestCopyCallbacks = new HookTable<number, Callback>();
   const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
@@ -114,8 +114,8 @@ function makeSpecialHooks() {
     DoWfeQueryWindowCallback(): void {}, // this client has no such window
     AddDeskTopShortcutClick: shortcutClickCallbacks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
-    AddHideQueryCbs: mayHideCallbacks.add,
-    ShouldHide: (arg: unknown): boolean => mayHideCallbacks.callbacks.every((query) => query(arg) !== false),
+    AddHideQueryCbs: beforeHideCallbacks.add,
+    ShouldHide: (arg: unknown): boolean => beforeHideCallbacks.callbacks.every((query) => query(arg) !== false),
     AddGetDirtyCbs: isDirtyCallbacks.add,
     IsDirty: (): boolean => isDirtyCallbacks.callbacks.some((query) => query() === true),
     AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
@@ -123,20 +123,21 @@ function makeSpecialHooks() {
     },
     GetBModDesktopShortcutItems: () => shortcutsById,
     AddReportQueryEditorParams(editors: ReportEditor | ReportEditor[]): void {
-      for (const { stEditorId, iParams } of [editors].flat()) reportEditorParameters[stEditorId] = iParams;
+      for (const { stEditorId, iParams } of [editors].flat()) parametersByReportEditor[stEditorId] = iParams;
     },
-    GetReportQueryEditorParams: () => reportEditorParameters,
-    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userValueSetters, setters),
-    GetUserAdvRhsValueFnSetValue: () => userValueSetters,
+    GetReportQueryEditorParams: () => parametersByReportEditor,
+    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(advancedUserValueSetters, setters),
+    GetUserAdvRhsValueFnSetValue: () => advancedUserValueSetters,
     GetBModSelfMgrCb(name: string): unknown[] {
       // items that modules add to a menu
       menuItemsByName[name] ??= [];
       return menuItemsByName[name];
     },
-    AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown => referenceCallbacks.set(key, callback),
-    GetCreateWfeSetRefByCallback: (key: unknown) => referenceCallbacks.get(key),
+    AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown =>
+      requestLinkCallbacks.set(key, callback),
+    GetCreateWfeSetRefByCallback: (key: unknown) => requestLinkCallbacks.get(key),
   };
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const allHooks = Object.assign(moduleHooks, makePairedHooks(), makeSpecialHooks());
+export const thirdPartyHooks = Object.assign(moduleHooks, makePairedHooks(), makeDesktopHooks());

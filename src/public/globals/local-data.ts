@@ -13,7 +13,7 @@ function findWebStorage(): Storage | null {
   }
 }
 
-function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
+function writeToBrowserStorage(key: string, value: string, bIsUseCookie: boolean): void {
   const storage = findWebStorage();
   if (storage) storage.setItem(key, value);
   else if (!bIsUseCookie) return;
@@ -24,7 +24,7 @@ function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void
 const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
 
 /** Reads a cookie only if there is no localStorage, because the page may also have cookies of other programs. */
-function readInBrowser(key: string): string {
+function readFromBrowserStorage(key: string): string {
   const storage = findWebStorage();
   return storage ? (storage.getItem(key) ?? "") : readCookie(key);
 }
@@ -42,7 +42,7 @@ export async function SaveLocalData(options: {
   // if it fails, the previous value stays
   try {
     if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
-    else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);
+    else if (!isSecret) writeToBrowserStorage(stKey, String(mixValue), bIsUseCookie);
   } catch {}
   fnCb?.();
 }
@@ -55,7 +55,7 @@ export async function ReadLocalData(options: {
   const device = phone();
   let value: string | null = null;
   try {
-    if (!device) value = readInBrowser(options.stKey);
+    if (!device) value = readFromBrowserStorage(options.stKey);
     else if (savedLoginKeys.includes(options.stKey)) value = (await device.readSecret(options.stKey)) || null;
     else value = await device.readLocal(options.stKey);
   } catch {}
@@ -63,14 +63,14 @@ export async function ReadLocalData(options: {
   return value ?? "";
 }
 
-export function SetCookie(key: string, value: string): void {
+export function writeBrowserValue(key: string, value: string): void {
   // in localStorage, or in a cookie without it
   try {
-    writeInBrowser(key, value, true);
+    writeToBrowserStorage(key, value, true);
   } catch {}
 }
 
-export function GetCookie(key: string): string {
+export function readBrowserValue(key: string): string {
   // from localStorage, or from a cookie
   try {
     return findWebStorage()?.getItem(key) || readCookie(key);

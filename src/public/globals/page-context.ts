@@ -23,10 +23,10 @@ import { getPicViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "../../workflow/model/approve-path.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
-import { allHooks } from "./desktop-hooks.ts";
+import { thirdPartyHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
-import { appCtl } from "./registrations.ts";
+import { registrationDispatcher } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
 
@@ -111,17 +111,17 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     GetInfoPageTip: () => pageTip,
     GetPicViewer: getPicViewer,
     ctlMobileApp: new CMobileAppCtl(),
-    ...makeGetterAndSetter("CtlBmodWinMgr", () => allHooks),
+    ...makeGetterAndSetter("CtlBmodWinMgr", () => thirdPartyHooks),
     ...makeGetterAndSetter("TblCodeMapping", () => null),
     ...makeGetterAndSetter("IAdvCfgOpt", () => advancedOptions),
   };
   const baseGlobal = {
     ...contextFunctions,
     // evaluated at each call, because modules register their request types later
-    ...makeGetterAndSetter("WfsType", () => allHooks.listRequestTypes({ bSecondEleForDisplay: true })),
+    ...makeGetterAndSetter("WfsType", () => thirdPartyHooks.listRequestTypes({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
-    ...makeGetterAndSetter("AppCtl", () => appCtl),
+    ...makeGetterAndSetter("AppCtl", () => registrationDispatcher),
     ...makeGetterAndSetter("WfsCtl", () => schemeCtl),
     GetMdlMgr: models,
     SetMdlMgr: setModels,

@@ -9,7 +9,7 @@ import { getPageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { exposeAllGlobals } from "./all-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
-import { makeCallable } from "./base-classes.ts";
+import { makeCallableWithoutNew } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
@@ -74,7 +74,7 @@ it("a moving finger drags like a mouse, a tap does nothing", () => {
 });
 
 it("a third-party form model can set its members first and then call the base class on itself", () => {
-  const Base = makeCallable(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
+  const Base = makeCallableWithoutNew(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
   function CWftPlain(this: CBaseWft & { iPlain: object }) {
     this.setPrecursorSectionName("iPlain");
     this.iPlain = { stPrecursor: "123456789012" };
@@ -90,7 +90,7 @@ it.each([
   ["only calls the base", {}],
   ["also has one as its prototype", new CBaseModel()],
 ])("a third-party manager that %s has its own request and rights, and keeps its own members", (_, prototype) => {
-  const Base = makeCallable(CBaseModel) as unknown as () => void;
+  const Base = makeCallableWithoutNew(CBaseModel) as unknown as () => void;
   function CPlainMgr(this: object) {
     Object.assign(this, { BIT_MANAGE: 8 });
     Base.call(this);

@@ -1,3 +1,5 @@
+import { addAliases } from "../../core/aliases.ts";
+
 interface TipOptions {
   stTitle?: string;
   stContent?: string;
@@ -12,20 +14,20 @@ interface TipOptions {
 
 /** A message at the top of the page. */
 export class CPageTip {
-  m_bShow = false; // is it visible?
-  m_tmr: ReturnType<typeof setTimeout> | undefined;
-  m_stMsgDomId: string;
-  stType = "";
+  isVisible = false; // is it visible?
+  callbackTimer: ReturnType<typeof setTimeout> | undefined;
+  elementId: string;
+  tipType = "";
 
   constructor({ stMsgDomId = "idTopMsg" } = {}) {
-    this.m_stMsgDomId = stMsgDomId;
+    this.elementId = stMsgDomId;
   }
 
   Show(options: TipOptions): void {
     const { stTitle = "", stContent = "", nPauseTime = 3, nTimeInterval = 1000, stTipCss = "lptoptip" } = options;
     this.Hide();
     const container = document.createElement("div");
-    container.id = this.m_stMsgDomId;
+    container.id = this.elementId;
     container.className = "pagetopmsg";
     container.style.zIndex = String(options.nZIndex ?? 9992);
     const tipElement = document.createElement("div");
@@ -33,18 +35,26 @@ export class CPageTip {
     tipElement.append(...(stTitle ? [stTitle, document.createElement("br"), stContent] : [stContent]));
     container.append(tipElement);
     document.body.prepend(container);
-    this.m_bShow = true;
-    this.stType = options.stType ?? "";
+    this.isVisible = true;
+    this.tipType = options.stType ?? "";
     const { fnCallBack, iFnCallBackScope } = options;
-    if (fnCallBack) this.m_tmr = setTimeout(() => fnCallBack.call(iFnCallBackScope), nTimeInterval * nPauseTime);
+    if (fnCallBack)
+      this.callbackTimer = setTimeout(() => fnCallBack.call(iFnCallBackScope), nTimeInterval * nPauseTime);
   }
 
   Hide(): void {
-    clearTimeout(this.m_tmr);
-    document.getElementById(this.m_stMsgDomId)?.remove();
-    this.m_bShow = false;
+    clearTimeout(this.callbackTimer);
+    document.getElementById(this.elementId)?.remove();
+    this.isVisible = false;
   }
 
-  IsShow = (): boolean => this.m_bShow;
-  GetType = (): string => this.stType;
+  IsShow = (): boolean => this.isVisible;
+  GetType = (): string => this.tipType;
 }
+
+addAliases(CPageTip, {
+  m_bShow: "isVisible",
+  m_tmr: "callbackTimer",
+  m_stMsgDomId: "elementId",
+  stType: "tipType",
+});

@@ -1,6 +1,8 @@
 /** A select field that loads its choices from the server page by page. The last choice loads the next page. */
+
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
@@ -30,7 +32,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   readonly loadMore = shareInFlight(() => this.load());
 
   /** Called by third-party forms. Calls `fnCb` after a success. */
-  async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
+  async loadMoreAndNotify({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
     if (await this.loadMore()) fnCb?.();
   }
 
@@ -47,8 +49,8 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       return false;
     }
     const loadedRows = this.rows.filter((row) => this.valueOf(row) !== loadMoreValue);
-    const moreRows: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
-    this.setData([...loadedRows, ...result.value, ...moreRows]);
+    const loadMoreRow: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
+    this.setData([...loadedRows, ...result.value, ...loadMoreRow]);
     return true;
   }
 
@@ -62,3 +64,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     void this.loadMore().then(() => this.open());
   }
 }
+
+addAliases(PagedSelectField, {
+  fnLoadData: "loadMoreAndNotify",
+});

@@ -7,9 +7,9 @@ import { attempt } from "../../device/native.ts";
 type Listener = (...args: never[]) => unknown;
 type TapListener = (notification: TappedNotification) => unknown;
 
-const hideListeners: Listener[] = [];
-const showListeners: Listener[] = [];
-const tapListeners: TapListener[] = [];
+const appHiddenListeners: Listener[] = [];
+const appShownListeners: Listener[] = [];
+const notificationTapListeners: TapListener[] = [];
 /** A tapped notification without a listener. Third-party modules add their listeners later, and these are called with it. */
 let unhandledTap: TappedNotification | null = null;
 
@@ -18,7 +18,7 @@ const makeAddListener =
   (fn?: Listener | null): void => {
     if (fn) list.push(fn);
   };
-const makeRemoveAll = (list: unknown[]) => (): void => {
+const makeRemoveAllListeners = (list: unknown[]) => (): void => {
   list.length = 0;
 };
 
@@ -27,7 +27,7 @@ const ExecuteEventHandler = (fn?: Listener): void => void attempt(() => fn?.());
 
 export function listenToVisibility(): void {
   document.addEventListener("visibilitychange", () => {
-    for (const listener of document.visibilityState === "hidden" ? hideListeners : showListeners)
+    for (const listener of document.visibilityState === "hidden" ? appHiddenListeners : appShownListeners)
       ExecuteEventHandler(listener);
   });
 }
@@ -36,13 +36,13 @@ export function listenToVisibility(): void {
 export function NotificationClickHandler(notification: TappedNotification): void {
   const hasHandler = hasTapHandler(notification.id);
   if (OnNotificationClick(notification) === false) return;
-  unhandledTap = tapListeners.length === 0 && !hasHandler ? notification : null;
-  for (const listener of tapListeners) void attempt(() => listener(notification));
+  unhandledTap = notificationTapListeners.length === 0 && !hasHandler ? notification : null;
+  for (const listener of notificationTapListeners) void attempt(() => listener(notification));
 }
 
 function RegistNotificationCb(fn?: TapListener | null): void {
   if (!fn) return;
-  tapListeners.push(fn);
+  notificationTapListeners.push(fn);
   const tap = unhandledTap;
   if (tap) void attempt(() => fn(tap));
 }
@@ -53,32 +53,32 @@ export const eventFunctions = {
   bIsReady: true,
   gfnBackButtonCb: buttons.deviceListeners.back,
   gfnKeyBoardShowOrHideCb: buttons.deviceListeners.keyboard,
-  gfnOnBackgroundActiveCb: hideListeners,
-  gfnOnBackgroundDeActiveCb: showListeners,
-  gfnNotificationCb: tapListeners,
+  gfnOnBackgroundActiveCb: appHiddenListeners,
+  gfnOnBackgroundDeActiveCb: appShownListeners,
+  gfnNotificationCb: notificationTapListeners,
   gfnAfterGetLocationCb: locationListeners,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler() {}, // callbacks run at once and aren't kept
   ExecuteEventHandler,
   RegistBackButtonCb: makeAddListener(buttons.deviceListeners.back),
-  ResetBackButtonEventHandler: makeRemoveAll(buttons.deviceListeners.back),
+  ResetBackButtonEventHandler: makeRemoveAllListeners(buttons.deviceListeners.back),
   RegistKeyBoardShowOrHideCb: makeAddListener(buttons.deviceListeners.keyboard as Listener[]),
-  ResetKeyBoardShowOrHideEventHandler: makeRemoveAll(buttons.deviceListeners.keyboard),
-  RegistOnBackgroundActiveCb: makeAddListener(hideListeners),
-  ResetOnBackgroundActiveEventHandler: makeRemoveAll(hideListeners),
-  RegistOnBackgroundDeActiveCb: makeAddListener(showListeners),
-  ResetOnBackgroundDeActiveEventHandler: makeRemoveAll(showListeners),
+  ResetKeyBoardShowOrHideEventHandler: makeRemoveAllListeners(buttons.deviceListeners.keyboard),
+  RegistOnBackgroundActiveCb: makeAddListener(appHiddenListeners),
+  ResetOnBackgroundActiveEventHandler: makeRemoveAllListeners(appHiddenListeners),
+  RegistOnBackgroundDeActiveCb: makeAddListener(appShownListeners),
+  ResetOnBackgroundDeActiveEventHandler: makeRemoveAllListeners(appShownListeners),
   RegistNotificationCb,
-  ResetNotificationHandler: makeRemoveAll(tapListeners),
+  ResetNotificationHandler: makeRemoveAllListeners(notificationTapListeners),
   RegistAfterGetLocationCb: makeAddListener(locationListeners as Listener[]),
-  ResetAfterGetLocationHandler: makeRemoveAll(locationListeners),
+  ResetAfterGetLocationHandler: makeRemoveAllListeners(locationListeners),
   ResetAllEventHandler() {
     for (const list of [
       buttons.deviceListeners.back,
       buttons.deviceListeners.keyboard,
-      hideListeners,
-      showListeners,
-      tapListeners,
+      appHiddenListeners,
+      appShownListeners,
+      notificationTapListeners,
       locationListeners,
     ]) {
       list.length = 0;

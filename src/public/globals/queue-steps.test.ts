@@ -8,7 +8,7 @@ import {
   startMessagingClient,
 } from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
-import { addQueueSteps, StartRecording } from "./queue-steps.ts";
+import { addQueueStepsToManagers, recordVoiceClip } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
@@ -19,7 +19,7 @@ type Manager = MessagingTestClient["messageMgr"] & {
 let client: MessagingTestClient;
 let messages: Manager;
 beforeEach(async () => {
-  addQueueSteps();
+  addQueueStepsToManagers();
   client = await startMessagingClient();
   messages = client.messageMgr as Manager;
 });
@@ -75,6 +75,6 @@ it("a recording that can't start doesn't stop its queue", async () => {
   const queue = new RequestQueue();
   const next = vi.fn();
   queue.AppendTask(next);
-  await StartRecording(queue);
+  await recordVoiceClip(queue);
   expect([next.mock.calls.length, queue.GetVar("bIsRecordingOk")]).toEqual([1, false]);
 });

@@ -11,7 +11,7 @@ import { addPrototypeMethods } from "./add-to-prototype.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Records a voice message. Sets the variables "bIsRecordingOk" and "iRecordingResult". */
-export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
+export async function recordVoiceClip(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
   const clip = await phone()
     ?.record?.(nDuration)
     .catch(() => null);
@@ -40,16 +40,16 @@ function makeQueueStep<G, V>(
   };
 }
 
-const groupRequests = new GroupRequests();
+const groupRequestSender = new GroupRequests();
 
-interface UserOptionName {
+interface UserOptionQuery {
   nUserId: number;
   stKey: string;
   stName: string;
 }
 
 /** Adds methods to the managers that only third-party code calls. */
-export function addQueueSteps(): void {
+export function addQueueStepsToManagers(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
       // loads users that the tables lack
@@ -57,7 +57,7 @@ export function addQueueSteps(): void {
       queue.GoNext();
     },
     /** Stores the option's value in the variable "mixValue" of the queue. */
-    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: UserOptionName) {
+    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: UserOptionQuery) {
       const result = await users.GetUserForTempUse({ nId: option.nUserId });
       const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
       queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
@@ -85,14 +85,14 @@ export function addQueueSteps(): void {
       });
     },
     Create: makeQueueStep(
-      ({ stMembers }: { stMembers: string }) => groupRequests.createGroup({ stMembers, stToken: makeToken() }),
+      ({ stMembers }: { stMembers: string }) => groupRequestSender.createGroup({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
-    AddMembers: makeQueueStep(groupRequests.addMembers),
-    RemoveMembers: makeQueueStep(groupRequests.removeMembers),
-    Rename: makeQueueStep(groupRequests.renameGroup, (manager, { stGID, stName }) =>
+    AddMembers: makeQueueStep(groupRequestSender.addMembers),
+    RemoveMembers: makeQueueStep(groupRequestSender.removeMembers),
+    Rename: makeQueueStep(groupRequestSender.renameGroup, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
-    ChangeLeader: makeQueueStep(groupRequests.changeLeader),
+    ChangeLeader: makeQueueStep(groupRequestSender.changeLeader),
   });
 }

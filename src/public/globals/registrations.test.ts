@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { postToThirdPartyPages } from "../../app/messages.ts";
-import { allHooks as hooks } from "./desktop-hooks.ts";
-import { appCtl, handleRegistrations } from "./registrations.ts";
+import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
+import { acceptThirdPartyHooks, registrationDispatcher } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
   postToThirdPartyPages({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
@@ -12,10 +12,12 @@ it("messages wait until the third-party globals exist, and are then processed in
   form(500, { bInnerExt: true }, () => {});
   late(1);
   expect(hooks.isTypeRegistered(500)).toBe(false);
-  handleRegistrations();
+  acceptThirdPartyHooks();
   expect(hooks.hasPhoneForm(500)).toBe(true);
   late(2);
-  appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
+  registrationDispatcher.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) =>
+    seen.push(options.n),
+  );
   expect([late(3), seen]).toEqual([true, [1, 2, 3]]);
 });
 

@@ -1,7 +1,9 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
+
 import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
-import { allHooks as hooks } from "./desktop-hooks.ts";
+import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
 type RegisterFunction = (this: any, ...args: any[]) => unknown;
@@ -10,7 +12,7 @@ const addGeneralMenuItem = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
 /** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
-const registrations: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
+const registrationRules: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
   ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
@@ -44,11 +46,11 @@ const registrations: readonly [name: string, needs: string, store: RegisterFunct
   ["IMsg/IMsgItemClick", "stType callback", hooks.AddIMsgTypeForShowEditor, "stType callback"],
 ];
 
-function storeRegistration(message: ThirdPartyMessage): void {
+function storeThirdPartyHook(message: ThirdPartyMessage): void {
   const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
   const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
-  for (const [name, needs, operation, args] of registrations) {
+  for (const [name, needs, operation, args] of registrationRules) {
     const isMatch = name === message.type && needs.split(" ").every((one) => values[one]);
     if (isMatch) operation.apply(hooks, args.split(" ").map(readArgument));
   }
@@ -56,20 +58,25 @@ function storeRegistration(message: ThirdPartyMessage): void {
 
 /** Passes each message to the processor that is registered for its type. */
 export class CAppCtl {
-  readonly m_iApiProc = new CApiNexus();
+  readonly messageDispatcher = new CApiNexus();
 
-  BaseMsgProcessor(message: ThirdPartyMessage): void {
-    this.m_iApiProc.PostCall(message.type, message);
+  dispatchMessage(message: ThirdPartyMessage): void {
+    this.messageDispatcher.PostCall(message.type, message);
   }
 
   RegisterProcessor(name: string, fnProcessor: MessageProcessor): void {
-    this.m_iApiProc.RegisterProcessor(name, fnProcessor);
+    this.messageDispatcher.RegisterProcessor(name, fnProcessor);
   }
 }
 
-export const appCtl = new CAppCtl();
+addAliases(CAppCtl, {
+  m_iApiProc: "messageDispatcher",
+  BaseMsgProcessor: "dispatchMessage",
+});
 
-export function handleRegistrations(): void {
-  for (const [name] of registrations) appCtl.RegisterProcessor(name, storeRegistration);
-  thirdPartyMessenger.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
+export const registrationDispatcher = new CAppCtl();
+
+export function acceptThirdPartyHooks(): void {
+  for (const [name] of registrationRules) registrationDispatcher.RegisterProcessor(name, storeThirdPartyHook);
+  thirdPartyMessenger.RegisterProcessor("Base", registrationDispatcher.dispatchMessage, registrationDispatcher);
 }

@@ -6,7 +6,7 @@ import { getStartUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
-import { makeCallable } from "./base-classes.ts";
+import { makeCallableWithoutNew } from "./base-classes.ts";
 import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
 import { addRequestFunctions, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
@@ -73,7 +73,7 @@ describe("a task queue", () => {
 it("third-party managers with a shared prototype have their own requests", async () => {
   const responses = [reply(500), reply(200)];
   setTransport(async () => responses.shift()!);
-  const prototype = new (makeCallable(CBaseModel))();
+  const prototype = new (makeCallableWithoutNew(CBaseModel))();
   const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
   const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
   await Promise.all([ask(first!), ask(second!)]);

@@ -2,7 +2,7 @@ import { GetQueryStringByName } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 
-export function CheckIsInMobile(mobilePath = "/mobile/login.html"): void {
+export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
   // sends small screens to the mobile page, unless the address has "apt=n"
   if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;

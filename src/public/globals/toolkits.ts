@@ -40,7 +40,7 @@ import { ShowNotification } from "./phone-notification.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
 import * as pictures from "./pictures.ts";
 import * as pointerHooks from "./pointer-hooks.ts";
-import { StartRecording } from "./queue-steps.ts";
+import { recordVoiceClip } from "./queue-steps.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
 import { GetXhrByTqTask } from "./task-queue.ts";
 import * as moreTextEdit from "./text-boxes.ts";
@@ -112,10 +112,10 @@ export const TOOLS = {
   ...otherTextFunctions,
   ReadLocalData: localData.ReadLocalData,
   SaveLocalData: localData.SaveLocalData,
-  GetCookie: localData.GetCookie,
-  SetCookie: localData.SetCookie,
+  GetCookie: localData.readBrowserValue,
+  SetCookie: localData.writeBrowserValue,
   ShowNotification,
-  StartRecording,
+  StartRecording: recordVoiceClip,
   ...maps,
   ...moreMaps,
   CalcDistanceOnMap: coordinates.CalcDistanceOnMap,

@@ -110,13 +110,13 @@ describe("a picker of earlier requests", () => {
     const server = requests(5);
     screens.showBox = () => {};
     const field = ctlWidgetCreator.GetWfeEditor();
-    await field.fnLoadData();
+    await field.loadMoreAndNotify();
     field.iQueryCondition.nOffset = null;
     const rowCounts: number[] = [];
     const fnCb = () => rowCounts.push(field.rows.length);
-    await field.fnLoadData({ fnCb });
+    await field.loadMoreAndNotify({ fnCb });
     server.fails = true;
-    await field.fnLoadData({ fnCb });
+    await field.loadMoreAndNotify({ fnCb });
     expect([server.offsets, rowCounts]).toEqual([[0, 0, 30], [10]]);
   });
 });

@@ -77,9 +77,9 @@ it.each([
   vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
   vi.stubGlobal("matchMedia", () => ({ matches }));
   vi.stubGlobal("screen", { width: 768, height: 1024 });
-  const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
+  const { goToMobilePageOnSmallScreen } = await import("../../public/globals/small-screen.ts");
   (await import("../../app/screens.ts")).screens.goTo = (address) => visited.push(address);
-  CheckIsInMobile();
+  goToMobilePageOnSmallScreen();
   expect(visited).toEqual(places);
   vi.unstubAllGlobals();
 });

@@ -10,7 +10,7 @@ import { cancelAllNotifications, listenToTaps } from "../../device/notifications
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
-import { exposeAppNative } from "../../public/globals/app-native.ts";
+import { exposePhoneGlobals } from "../../public/globals/app-native.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";
 import "./phone-app.css";
@@ -37,7 +37,7 @@ export async function prepareForModules(): Promise<void> {
     }
   };
   exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: PanelWithSettings } });
-  await exposeAppNative();
+  await exposePhoneGlobals();
 }
 
 const makePushTapHandler =

@@ -8,8 +8,8 @@ import { getMessageServices } from "../../messaging/message-services.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
-import { handleRegistrations } from "../../public/globals/registrations.ts";
-import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
+import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
+import { goToMobilePageOnSmallScreen } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { GetAppVersion } from "../boot/version.ts";
@@ -34,9 +34,9 @@ function exposeMessageGlobals(): void {
 }
 
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
-  handleRegistrations();
+  acceptThirdPartyHooks();
   exposeMessageGlobals();
-  const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
+  const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
   const getters = {
     GetUserCtl: () => user,
     GetTodoTaskCtl: () => todo,
