@@ -98,21 +98,21 @@ it("loading creates the current record at once; separately loaded records don't 
 it("a report's attachments can be added and removed", () => {
   const departments = managers.GetDptCheckMgr();
   departments.getCurrent(true);
-  expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
+  expect(departments.getLastUploadedAttachment()).toEqual(["0", "", ""]);
   for (const [id, type] of [
     [7, "text/plain"],
     [8, "image/png"],
   ]) {
-    departments.SetAddAttInfo(`,ID,QWORD,${id}\r\n,Name,STRING,f${id}\r\n,Type,STRING,${type}\r\n`);
+    departments.onAttachmentUploaded(`,ID,QWORD,${id}\r\n,Name,STRING,f${id}\r\n,Type,STRING,${type}\r\n`);
   }
   const record = departments.getCurrent()!;
-  expect([record.GetCurSelAttImg("8")?.text, record.GetCurSelAttImg("7"), departments.GetNewUpdateAttInfo()]).toEqual([
-    "f8",
-    undefined,
-    ["8", "f8", "image/png"],
-  ]);
-  departments.RemoveTblAtt("7");
-  departments.RemoveTblAtt();
+  expect([
+    record.GetCurSelAttImg("8")?.text,
+    record.GetCurSelAttImg("7"),
+    departments.getLastUploadedAttachment(),
+  ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
+  departments.removeAttachment("7");
+  departments.removeAttachment();
   expect(record.iAttInfo.getRows().length).toBe(1);
 });
 

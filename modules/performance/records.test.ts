@@ -35,13 +35,17 @@ describe("settings", () => {
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
     );
-    expect([periods.GetCurEmpState(), periods.GetCur360State(), periods.GetCurDptState()]).toEqual([5, 2, 0]);
-    expect([periods.GetLastPeriod(), periods.GetNameById(3), periods.GetNameById(0), periods.GetNameById(9)]).toEqual([
-      2,
-      "[Former] Three",
-      "〈None〉",
-      "〈Invalid〉",
-    ]);
+    expect([
+      periods.getCurrentEmployeePeriodId(),
+      periods.getCurrent360PeriodId(),
+      periods.getCurrentDepartmentPeriodId(),
+    ]).toEqual([5, 2, 0]);
+    expect([
+      periods.getPreviousPeriodId(),
+      periods.GetNameById(3),
+      periods.GetNameById(0),
+      periods.GetNameById(9),
+    ]).toEqual([2, "[Former] Three", "〈None〉", "〈Invalid〉"]);
     expect(periods.GetComboInfo().map(([id, name]) => [id, name])).toEqual([
       [2, "Two"],
       [4, "Four"],
@@ -49,13 +53,13 @@ describe("settings", () => {
       [0, "〈Any〉"],
     ]);
     expect([periods.GetPePrdInfo().length, periods.GetPePrdInfo(true).length]).toEqual([3, 5]);
-    expect([periods.GetPePrdInfo()[2]![8], periods.GetPrdState(7), periods.GetDetailInfoById(9)]).toEqual([
+    expect([periods.GetPePrdInfo()[2]![8], periods.getEmployeeStateTitle(7), periods.GetDetailInfoById(9)]).toEqual([
       "First half",
       "hr_pe.set.prd.emp_state_list",
       [],
     ]);
     periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
-    expect([periods.GetNameById(2), periods.GetCurEmpState(), periods.GetLastPeriod()]).toEqual([
+    expect([periods.GetNameById(2), periods.getCurrentEmployeePeriodId(), periods.getPreviousPeriodId()]).toEqual([
       "[Former] Alone",
       0,
       0,
@@ -95,7 +99,7 @@ describe("settings", () => {
       "3 - Normal",
       "hr_pe.qualrev.weight_list",
     ]);
-    targets.RemoveDptPeTargetEntity(4);
+    targets.removeListRow(4);
     expect(targets.GetType()[0]).toEqual(["12"]);
 
     const record = targets.getCurrent(true);
@@ -232,8 +236,8 @@ describe("evaluations", () => {
       scored.gEvalComments,
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
     const row = new CPart360Check("3", parseTree("SubmitTime:QWORD=0\nState:DWORD=0"));
-    const cells = managers.Get360CheckMgr().Trans360CheckInfo(row);
-    expect([cells.length, cells[0], cells[5], cells[14], managers.Get360CheckMgr().GetState(true).at(-1)]).toEqual([
+    const cells = managers.Get360CheckMgr().makeEvaluationCells(row);
+    expect([cells.length, cells[0], cells[5], cells[14], managers.Get360CheckMgr().listStates(true).at(-1)]).toEqual([
       16,
       "3",
       "",
@@ -260,7 +264,7 @@ describe("evaluations", () => {
     expect([record.stTargetCategory, record.tblTargetLevel]).toEqual(["c2", { 5: [[1, "d", "60-69"]], 6: [] }]);
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
-    const cells = managers.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", parseTree("State:DWORD=5")));
+    const cells = managers.GetDptCheckMgr().makeEvaluationCells(new CPartDptCheck("1", parseTree("State:DWORD=5")));
     expect([cells.length, cells[12], managers.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
@@ -312,8 +316,8 @@ describe("evaluations", () => {
       Object.assign(record, { nState }).ShouldShowAnyGoal(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { GetStateDisValueByValue: title, GetState } = managers.GetEmpCheckMgr();
-    expect([title(0), title(4), title(3074), GetState().length]).toEqual([
+    const { getPhaseTitle: title, listStates } = managers.GetEmpCheckMgr();
+    expect([title(0), title(4), title(3074), listStates().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
       "Performance Commissioner Confirmation",
@@ -377,12 +381,12 @@ describe("goals and plans", () => {
     goals.RefreshProcessedPlan(
       parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
-    expect(goals.GetPlanInfo().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
+    expect(goals.takePlanRows().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
       ["0", "〈Invalid〉", "Processed", "〈None〉"],
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
-    expect([goals.GetPlanInfo(7), goals.TranslateWeight(0), goals.TranslateGoalState(3)]).toEqual([[], "", ""]);
-    expect([goals.GetWeightList()[4], goals.GetFocusedOnList()]).toEqual([
+    expect([goals.takePlanRows(7), goals.getWeightTitle(0), goals.getStateTitle(3)]).toEqual([[], "", ""]);
+    expect([goals.listWeights()[4], goals.listProjectPriorities()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),
     ]);

@@ -5,7 +5,10 @@ it("one response at start-up fills all tables", async () => {
   const { server, managers } = await startPractice();
   expect(server.calls.filter((call) => call.includes("/HR/PE/"))).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);
   const year = new Date().getUTCFullYear();
-  expect([managers.GetPePrdMgr().GetNameById(2), managers.GetPePrdMgr().GetLastPeriod()]).toEqual([`${year} 年度`, 1]);
+  expect([managers.GetPePrdMgr().GetNameById(2), managers.GetPePrdMgr().getPreviousPeriodId()]).toEqual([
+    `${year} 年度`,
+    1,
+  ]);
   expect(managers.GetDptPeTargetMgr().GetDptTargetType()).toEqual([
     ["销售", "销售", ""],
     ["研发", "研发", ""],

@@ -33,7 +33,7 @@ export const weightTitleOf = (value: number): string =>
 export const listWeightChoices = (): [weight: number, title: string][] =>
   lpkList("hr_pe.qualrev.weight_list", 5).map(([index, title]) => [index + 1, title]);
 /** Omits the list's fifth text, which only older projects use. */
-export const listFocusChoices = () => lpkList("hr_pe.eproj.focusedon.list", 4);
+export const listProjectPriorityChoices = () => lpkList("hr_pe.eproj.focusedon.list", 4);
 
 export const periodNameOf = (id: number): string => models().mdlHrPeMgr?.GetPePrdMgr().GetNameById(id) ?? "";
 

@@ -40,7 +40,7 @@ export const todoTypes = {
 export const messageTexts = {
   "PE/Emp/Diz": (id: string) => {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-    const NAME = message?.cfgArgs.ReadString("", "Name") ?? "";
-    return lpk("hr_pe.mob.I just replied to you in discussion forums of {NAME}", { NAME });
+    const evaluationName = message?.cfgArgs.ReadString("", "Name") ?? "";
+    return lpk("hr_pe.mob.I just replied to you in discussion forums of {NAME}", { NAME: evaluationName });
   },
 };

@@ -133,7 +133,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     ["", 100],
   ]);
   await as(manager, () => goals.RetriveScheduleList({ nExportFor: 0 }));
-  expect(goals.GetPlanInfo(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
+  expect(goals.takePlanRows(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
     ["Calls", "林悦", "Evaluating", "Routines"],
   ]);
   const evaluate =

@@ -17,8 +17,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   recordClass = CDptCheck;
   protected override resultMemberName = "ggmixResult";
 
-  TransDptCheckInfo(row?: CPartDptCheck): GridCell[] {
-    // the row's values as cells of a grid
+  override makeEvaluationCells(row?: CPartDptCheck): GridCell[] {
     if (!row) return [];
     const { stSeq, stId, stUnderEvaluation, nManager, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const userMgr = models().GetUserMgr();
@@ -28,8 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected override makeGridCells = this.TransDptCheckInfo;
-  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny); // list of all states
+  listStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", evaluationFilters, (response, asked) =>
@@ -62,12 +60,11 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     gScore: itemScoresColumn,
   });
 
-  override SetAddAttInfo(uploadResponse: string): void {
-    super.SetAddAttInfo(uploadResponse);
+  override onAttachmentUploaded(uploadResponse: string): void {
+    super.onAttachmentUploaded(uploadResponse);
     this.getCurrent()?.iAttInfo.AddAtt(this.lastUploadRow);
   }
-  RemoveTblAtt(id?: string): void {
-    // removes an attachment from the selected evaluation
+  removeAttachment(id?: string): void {
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
@@ -76,6 +73,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 }
 
 addAliases(CDptCheckMgr, {
+  TransDptCheckInfo: "makeEvaluationCells",
+  GetState: "listStates",
+  RemoveTblAtt: "removeAttachment",
   GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",

@@ -83,8 +83,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   recordClass = CEmployeCheck;
   private companyOptions = new CConfig();
 
-  TransEmpCheckInfo = (row?: CPartEmployeCheck): GridCell[] => {
-    // the row's values as cells of a grid
+  override makeEvaluationCells(row?: CPartEmployeCheck): GridCell[] {
     if (!row) return [];
     const { stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, nLastHandOpState } = row;
     const userMgr = models().GetUserMgr();
@@ -95,10 +94,9 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[n1rdManager, n2rdManager].map((id) => userMgr.GetUserNameById(id)),
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
-  };
-  protected override readonly makeGridCells = this.TransEmpCheckInfo;
-  GetState = listPhaseChoices; // list of all phases
-  GetStateDisValueByValue = phaseTitleOf;
+  }
+  listStates = listPhaseChoices;
+  getPhaseTitle = phaseTitleOf;
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", evaluationFilters, (response, asked) =>
@@ -212,6 +210,9 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 }
 
 addAliases(CEmpCheckMgr, {
+  TransEmpCheckInfo: "makeEvaluationCells",
+  GetState: "listStates",
+  GetStateDisValueByValue: "getPhaseTitle",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
 });

@@ -1,6 +1,7 @@
 /** Base classes of the evaluation managers. Lists and queries write their result into the query object of the caller. */
 import { type Conditions, type Operation, PagedService, type Paging } from "#client";
 import {
+  addAliases,
   type CConfig,
   dword,
   type Id,
@@ -32,14 +33,15 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
   /** Member of the query object that receives the rows. Each row's index is its number in the response. */
   protected resultMemberName = "ggmixResults";
 
-  protected abstract readonly makeGridCells: (row: R) => GridCell[];
+  /** The values of a row as cells of a grid. Returns none without a row. */
+  abstract makeEvaluationCells(row?: R): GridCell[];
 
   override rowsOf(response: CConfig): R[] {
     return rows("", this.rowClass, "index").read(response, "") as R[];
   }
 
   protected readonly writeResults = (list: R[], query: object): void => {
-    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.makeGridCells(row)) });
+    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.makeEvaluationCells(row)) });
   };
 
   /** Empties the query object's result before the request, so that it is also empty after a failure. */
@@ -81,8 +83,13 @@ export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId:
     nAttID: qword("AttID"),
     stProcID: qword("ProcID"),
   });
-  SetAddAttInfo(uploadResponse: string): void {
+  onAttachmentUploaded(uploadResponse: string): void {
     this.lastUploadRow = uploadedRow({ result: uploadResponse });
   }
-  GetNewUpdateAttInfo = () => this.lastUploadRow; // the attachment that was uploaded last
+  getLastUploadedAttachment = () => this.lastUploadRow;
 }
+
+addAliases(ReportEvaluationMgr, {
+  SetAddAttInfo: "onAttachmentUploaded",
+  GetNewUpdateAttInfo: "getLastUploadedAttachment",
+});

@@ -13,8 +13,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   rowClass = CPart360Check;
   recordClass = C360Check;
 
-  Trans360CheckInfo(row?: CPart360Check): GridCell[] {
-    // the row's values as cells of a grid
+  override makeEvaluationCells(row?: CPart360Check): GridCell[] {
     if (!row) return [];
     const { stSeq, stId, nUnderEvaluation, nCreator, nState, stSubmitTime, nPeriod, stTimestamp } = row;
     const { nReviewerCount, nFinalScore, nJobPos } = row;
@@ -26,8 +25,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
       ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  protected override makeGridCells = this.Trans360CheckInfo;
-  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny); // list of all states
+  listStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.clearResultsFirst(
     this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (response, asked) =>
@@ -54,6 +52,8 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 }
 
 addAliases(C360CheckMgr, {
+  Trans360CheckInfo: "makeEvaluationCells",
+  GetState: "listStates",
   Get360CheckById: "GetById",
   GetCur360Check: "getCurrent",
   Set360CheckPermInfo: "SetPermInfo",

@@ -38,7 +38,8 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
     managers.GetEmpCheckMgr(),
   ];
   const periodEditor = choiceEditor(() => managers.GetPePrdMgr().GetComboInfo(), true);
-  const stateEditorOf = ({ GetState }: { GetState(): unknown[][] }) => choiceEditor(() => GetState());
+  const stateEditorOf = (evaluationMgr: { listStates(): unknown[][] }) =>
+    choiceEditor(() => evaluationMgr.listStates());
   const departmentFieldOptions = { operators: "membership", editor: departmentEditor } as const;
 
   const feedbackQueryFields = queryFields("hr_pe.q360.fields", [

@@ -1,7 +1,13 @@
 import { type Callback, CurrentRecord, type Result } from "#client";
-import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
+import { addAliases, bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
 import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
-import { listFocusChoices, listWeightChoices, pendingStateTitleOf, planStateTitleOf, weightTitleOf } from "../texts.ts";
+import {
+  listProjectPriorityChoices,
+  listWeightChoices,
+  pendingStateTitleOf,
+  planStateTitleOf,
+  weightTitleOf,
+} from "../texts.ts";
 import { listOpenProjects, listOpenRoutines } from "./open-plans.ts";
 import { PendingPlanMgr } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
@@ -217,11 +223,19 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- texts ----
 
-  TranslateGoalState = planStateTitleOf;
-  TranslateProjectState = planStateTitleOf;
-  TranslateRoutineState = planStateTitleOf;
-  TranslatePendingState = pendingStateTitleOf;
-  TranslateWeight = weightTitleOf;
-  GetWeightList = listWeightChoices;
-  GetFocusedOnList = listFocusChoices;
+  getStateTitle = planStateTitleOf;
+  getPendingStateTitle = pendingStateTitleOf;
+  getWeightTitle = weightTitleOf;
+  listWeights = listWeightChoices;
+  listProjectPriorities = listProjectPriorityChoices;
 }
+
+addAliases(CEmpGoalMgr, {
+  TranslateGoalState: "getStateTitle",
+  TranslateProjectState: "getStateTitle",
+  TranslateRoutineState: "getStateTitle",
+  TranslatePendingState: "getPendingStateTitle",
+  TranslateWeight: "getWeightTitle",
+  GetWeightList: "listWeights",
+  GetFocusedOnList: "listProjectPriorities",
+});

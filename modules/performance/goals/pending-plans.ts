@@ -1,5 +1,5 @@
 import { lpk, models, Service } from "#client";
-import { type CConfig, dword, key, qword, record, rows, sentIfGiven, text, time } from "#records";
+import { addAliases, type CConfig, dword, key, qword, record, rows, sentIfGiven, text, time } from "#records";
 import { pendingStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
 
 /** A project or routine that the user has to work on. */
@@ -17,10 +17,10 @@ export class CPartPlan extends record({
   stName: text("Schd\\Name"),
 }) {}
 
-/** The user's plans in three lists: waiting, ongoing and processed. */
+/** The user's plans in three lists. */
 export class PendingPlanMgr extends Service {
   apiPath = "HR/PE/SVO/Emp";
-  private readonly plansByProgress: CPartPlan[][] = [[], [], []];
+  private readonly planLists: [waiting: CPartPlan[], ongoing: CPartPlan[], processed: CPartPlan[]] = [[], [], []];
 
   RetriveScheduleList = this.request(
     "POST RetriveScheduleList",
@@ -38,16 +38,16 @@ export class PendingPlanMgr extends Service {
   RefreshProcessedPlan = (tree: CConfig) => this.storePlans(2, tree);
 
   private storePlans(nExportFor: number | undefined, tree: CConfig): void {
-    this.plansByProgress[this.progressIndexOf(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
+    this.planLists[this.planListIndexOf(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
   }
 
-  private progressIndexOf = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
+  private planListIndexOf = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
-  GetPlanInfo(nExportFor?: number): (string | number)[][] {
-    // returns the rows of the last response and removes them, so a second call returns none
-    const progressIndex = this.progressIndexOf(nExportFor);
-    const plans = this.plansByProgress[progressIndex]!.filter(Boolean);
-    this.plansByProgress[progressIndex] = [];
+  /** Returns the rows of the last response and removes them, so a second call returns none. */
+  takePlanRows(nExportFor?: number): (string | number)[][] {
+    const listIndex = this.planListIndexOf(nExportFor);
+    const plans = this.planLists[listIndex]!.filter(Boolean);
+    this.planLists[listIndex] = [];
     return plans.map((plan) => {
       const { stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType, stNumber, stName } = plan;
       const planValues = [stSeq, stProcID, nSchdID, nEmployee, nPendingStatus, nPeriod, nType];
@@ -60,6 +60,8 @@ export class PendingPlanMgr extends Service {
     });
   }
 }
+
+addAliases(PendingPlanMgr, { GetPlanInfo: "takePlanRows" });
 
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();

@@ -34,7 +34,7 @@ const ongoingRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as 
 const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CConfig) =>
   target.WriteDWord("", name, state);
 const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
-  const sentSection = body.ObtainSubkeyIfExist(section);
+  const sentSection = body.getSubkeyOrEmpty(section);
   for (const subkeyName of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(subkeyName);
   target.Import("", sentSection);
 };
@@ -54,7 +54,7 @@ const isOngoing = (evaluation: CConfig) =>
 function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
   const goalId = findNextKey(evaluation, "Goals");
   const goal = evaluation.GainSubkey(`Goals\\${goalId}`);
-  goal.Import("", body.ObtainSubkeyIfExist("Goal"));
+  goal.Import("", body.getSubkeyOrEmpty("Goal"));
   if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${goalId}`);
   goal.WriteDWord("", "State", PREPARING);
   return makeTree({ ID: goalId, Number: goal.ReadString("", "Number") });
@@ -63,7 +63,7 @@ function createGoal(evaluation: CConfig, _: CConfig, body: CConfig): CConfig {
 const makePlanCreator = (type: "Project" | "Routine") => (evaluation: CConfig, _: CConfig, body: CConfig) => {
   const planId = findNextKey(evaluation, "Plans");
   const plan = evaluation.GainSubkey(`Plans\\${planId}`);
-  plan.Import("", body.ObtainSubkeyIfExist(type));
+  plan.Import("", body.getSubkeyOrEmpty(type));
   const goalId = body.ReadDWord("", "GoalID");
   const planNumber =
     plan.ReadString("", "Number") || `${evaluation.ReadString(`Goals\\${goalId}`, "Number")}.${planId}`;
@@ -84,12 +84,18 @@ function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   const periodEnd = body.ReadQWord("", "PrdEnd");
   if (!listPeriodEnds(plan).includes(periodEnd)) throw new Refusal("err.pe.out_of_turn", periodEnd);
-  const scoresTree = plan.ObtainSubkeyIfExist("Scores");
+  const scoresTree = plan.getSubkeyOrEmpty("Scores");
   const isScored = scoresTree
     .GetAllSubkeys(false)
     .some((name) => scoresTree.ReadQWord(name, "PrdEnd Day") === periodEnd);
   if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", periodEnd);
   storePeriodScore(plan, periodEnd, body.ReadDouble("", "ScoreOrQuantity"));
+}
+
+function addProgressEntry(_: CConfig, plan: CConfig, body: CConfig): void {
+  const progressEntry = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
+  progressEntry.Import("", body.getSubkeyOrEmpty("Record"));
+  progressEntry.WriteQWord("", "_Post Time", getTimestamp());
 }
 
 const goalOperations: Record<string, GoalOperation> = {
@@ -164,14 +170,7 @@ const planOperations: Record<string, GoalOperation> = {
     applyChange: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
   "POST EvaluateRoutine": { ...managerRules, applyChange: evaluateRoutine },
-  "POST AddDetailRecord": {
-    ...ongoingRules,
-    applyChange(_, plan, body) {
-      const progressEntry = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
-      progressEntry.Import("", body.ObtainSubkeyIfExist("Record"));
-      progressEntry.WriteQWord("", "_Post Time", getTimestamp());
-    },
-  },
+  "POST AddDetailRecord": { ...ongoingRules, applyChange: addProgressEntry },
   "DELETE RemoveSchedule": {
     ...planningRules,
     applyChange: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),

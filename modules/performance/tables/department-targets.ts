@@ -25,25 +25,25 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     }
     return this.rowsByCategory;
   }
-  RefreshType = () => {
-    // `m_tblType` is computed again when it is next read
-    this.rowsByCategory = null;
-  };
   GetType = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
   GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
 
   override refill(tree: CConfig): void {
     super.refill(tree);
-    this.RefreshType();
+    this.forgetCategories();
   }
-  AddOrUpdatePartByCurRecord = () => {
-    this.updateListRow();
-    this.RefreshType();
-  };
-  RemoveDptPeTargetEntity = (id: Id) => {
-    this.removeListRow(id);
-    this.RefreshType();
-  };
+  override updateListRow(): void {
+    super.updateListRow();
+    this.forgetCategories();
+  }
+  override removeListRow(id: Id): void {
+    super.removeListRow(id);
+    this.forgetCategories();
+  }
+  /** `m_tblType` is computed again when it is next read. */
+  forgetCategories(): void {
+    this.rowsByCategory = null;
+  }
 
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
   GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
@@ -61,6 +61,9 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
 }
 
 addAliases(CDptPeTargetMgr, {
+  RefreshType: "forgetCategories",
+  AddOrUpdatePartByCurRecord: "updateListRow",
+  RemoveDptPeTargetEntity: "removeListRow",
   GetPartEntityById: "GetEntityById",
   GetTargetById: "nameOf",
   SetDptPeTargetPermInfo: "SetPermInfo",

@@ -1,13 +1,12 @@
 /** Methods for records whose `stName` is a path: the names of the folders, then the record's own name. */
 import { markFormer } from "#client";
-import { type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
+import { addAliases, type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
 import { lastSegmentOf } from "./path-table.ts";
 
 export interface NamedByPath {
   GetName(o?: { bAddDeprecatedPrefix?: boolean; bUseGrayColor?: boolean }): string;
   SetFullPathName(segments: readonly string[]): void;
-  /** The custom sort key. */
-  ReadCustSequence(): string;
+  readSortSequence(): string;
 }
 
 export function addPathNameMethods<T extends FullRecord & { stName: string }>(
@@ -24,9 +23,10 @@ export function addPathNameMethods<T extends FullRecord & { stName: string }>(
     SetFullPathName(segments: readonly string[]): void {
       if (segments.length > 0) this.stName = joinSegments(segments);
     }
-    ReadCustSequence(): string {
+    readSortSequence(): string {
       return this.cfgCust.ReadString("", "Sequence");
     }
   }
+  addAliases(RecordNamedByPath, { ReadCustSequence: "readSortSequence" });
   return RecordNamedByPath as never;
 }

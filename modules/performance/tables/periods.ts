@@ -15,7 +15,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
-    const contentTree = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
+    const contentTree = bWithContent ? tree.getSubkeyOrEmpty("Content") : tree;
     this.currentEmployeePeriodId = contentTree.ReadDWord("", "_Current");
     this.current360PeriodId = contentTree.ReadDWord("", "_Current360");
     this.currentDepartmentPeriodId = contentTree.ReadDWord("", "_CurrentDpt");
@@ -24,16 +24,16 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
   PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
 
-  GetPrdState = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state); // text of a period's state
-  Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state); // text of a state
-  GetDptState = this.Get360State; // text of a state
+  getEmployeeStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
+  /** Title of a state of 360-degree feedback or of the departments' evaluations. */
+  getStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
-  GetCurEmpState = () => this.currentEmployeePeriodId; // a period's id, no state
-  GetCur360State = () => this.current360PeriodId; // a period's id, no state
-  GetCurDptState = () => this.currentDepartmentPeriodId; // a period's id, no state
+  getCurrentEmployeePeriodId = () => this.currentEmployeePeriodId;
+  getCurrent360PeriodId = () => this.current360PeriodId;
+  getCurrentDepartmentPeriodId = () => this.currentDepartmentPeriodId;
 
-  GetLastPeriod(): number {
-    // id of the period before the employees' current period, or 0
+  /** Id of the period before the employees' current period, or 0. */
+  getPreviousPeriodId(): number {
     const currentPeriod = this.GetEntityById(this.currentEmployeePeriodId);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {
@@ -44,7 +44,11 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   private readonly toGridRow = (row: CPartPePrd) => {
     const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
-    const stateTitles = [this.GetPrdState(_stState), this.GetDptState(_nDptState), this.Get360State(_st360State)];
+    const stateTitles = [
+      this.getEmployeeStateTitle(_stState),
+      this.getStateTitle(_nDptState),
+      this.getStateTitle(_st360State),
+    ];
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
@@ -58,6 +62,13 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 }
 
 addAliases(CPePrdMgr, {
+  GetPrdState: "getEmployeeStateTitle",
+  Get360State: "getStateTitle",
+  GetDptState: "getStateTitle",
+  GetCurEmpState: "getCurrentEmployeePeriodId",
+  GetCur360State: "getCurrent360PeriodId",
+  GetCurDptState: "getCurrentDepartmentPeriodId",
+  GetLastPeriod: "getPreviousPeriodId",
   SetPePrdPermInfo: "SetPermInfo",
   GetPePrdById: "load",
   GetCurPePrd: "getCurrent",
