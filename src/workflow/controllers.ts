@@ -30,13 +30,13 @@ export class CWorkflowCtl {
   getRequestPanelStatus = (): CContainerStatus => this.requestPanelStatus;
 
   constructor() {
-    moduleHooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.makeTodoText(id));
-    moduleHooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", makeDiscussionReplyText);
+    moduleHooks.addTodoTextHook(1, (id) => this.makeTodoText(id));
+    moduleHooks.addMessageTextHook("WF/Diz", makeDiscussionReplyText);
   }
 
   registerRequestTodoType(): void {
     // a tap on a to-do of type 1 opens its request
-    moduleHooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
+    moduleHooks.addTodoEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
 
   private makeTodoText(id: string): string {
@@ -60,7 +60,7 @@ export class CWorkflowCtl {
     if (!loadResult.bOk) return null;
     const bIsApprove = loadResult.value.isApproved();
     if (bIsApprove || loadResult.value.isRejected()) {
-      runSafely(() => moduleHooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
+      runSafely(() => moduleHooks.getActionHook(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
     return loadResult.value;
   }

@@ -102,7 +102,7 @@ export class CTodoTaskCtl {
   AddTask([, payload]: readonly (string | undefined)[]): void {
     // the server has reported a new to-do
     const todoTree = new CConfig();
-    todoTree.OpenIni(payload ?? "");
+    todoTree.fillFromIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
     const isAlreadyListed = this.list.rows.some(({ stId }) => stId === todoTree.ReadQWord("", "ID"));
     const todo = todoMgr.storeTodoFromServer(todoTree);
@@ -127,7 +127,7 @@ export class CTodoTaskCtl {
     }
     const makeNotificationText = async (count: number) => {
       await loadNameOfTodoTarget(stId);
-      return moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || makeCountText(count);
+      return moduleHooks.todoTextOf(stType, stId) || makeCountText(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
   }
@@ -159,7 +159,7 @@ export class CTodoTaskCtl {
   typeTitleOf = (type: number): string => moduleHooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
   openTodo({ stId, stType }: Pick<TodoListRow, "stId" | "stType">): void {
-    moduleHooks.ShowEditorByTodoType(stType, stId);
+    moduleHooks.openTodoEditor(stType, stId);
   }
 }
 

@@ -79,7 +79,7 @@ function panels(): Panels {
 async function open(form: CConfig | ApprovalStepRow[], bEditable = true, at = panels(), isApproval = false) {
   const owner = isApproval ? at.pnlApproveInfoForm : at.pnlRequestInfoForm;
   const args = { nWft: type, nGenerateStatus: isApproval ? 1 : 0, bEditable, cfgCust: new CConfig() };
-  moduleHooks.GetFormFieldByWfsType(at, type, form, args, owner);
+  moduleHooks.buildForm(at, type, form, args, owner);
   await vi.waitFor(() => expect(owner.forms.every((one) => one.state !== "loading")).toBe(true));
   const live = owner.forms.at(-1)!;
   return { live, owner, at, fields: live.fields as unknown as CWftClaim["fields"] };
@@ -284,7 +284,7 @@ describe("rules", () => {
     const boxes: string[] = [];
     screens.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
-    moduleHooks.GetFormFieldByWfsType(
+    moduleHooks.buildForm(
       at,
       778,
       stored(),
@@ -328,7 +328,7 @@ describe("approval steps", () => {
     expect(fields["Claim Info"].Employee.value).toBe(2);
     expect(live.check()).toBe(false);
     fields.Confirm.Note.input("mine");
-    expect(at.pnlApproveInfoForm.readFormInput().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
+    expect(at.pnlApproveInfoForm.readFormInput().toIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
   });
 
   it("keep the user's input if failed forms are loaded again, the last one first", async () => {
@@ -372,10 +372,10 @@ describe("fields that refer to other requests", () => {
       return { bOk: true, value: undefined };
     });
     const save = () =>
-      new Promise<void>((resolve) => moduleHooks.GetEventCb(type, "OnSave")!.call(at as never, resolve));
+      new Promise<void>((resolve) => moduleHooks.getActionHook(type, "OnSave")!.call(at as never, resolve));
     await save();
     const from = { nSchemeType: type, nModelWfeId: "727415193600000000", cfgModelForm: new CConfig() };
-    moduleHooks.DoEditWfeFromModelCallback(at as never, type, from);
+    moduleHooks.runFollowUpRequestHook(at as never, type, from);
     expect([fields["Claim Info"].Precursor.readOnly, fields["Claim Info"].Precursor.text]).toEqual([
       true,
       "7274-1519-3600-000000",

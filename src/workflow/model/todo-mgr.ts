@@ -41,7 +41,7 @@ export class CTodoMgr extends Service {
   private storeTodoAndMakeRow(todo: Todo): TodoListRow {
     this.todosById.set(todo.stId, todo);
     const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
-    const causeText = moduleHooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
+    const causeText = moduleHooks.todoTextOf(stType, stId);
     return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy: causeText };
   }
 

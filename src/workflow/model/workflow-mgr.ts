@@ -39,7 +39,7 @@ export interface ApprovalDecision {
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function makeDisplayTexts({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
-  const extraInfoTranslator = moduleHooks.translatorOf(Type);
+  const extraInfoTranslator = moduleHooks.summaryFormatterOf(Type);
   const describeExtraInfo = () =>
     extraInfoTranslator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {

@@ -41,7 +41,7 @@ function makeApprovalRow(step: ValuesOf<typeof requestColumns>["gApprovals"][num
 /** A request of an employee, such as a leave, with its form, approvals and attachments. */
 export class CWorkFlow extends record({
   ...requestColumns,
-  iDiz: computed((response) => new CDiscuss(response.ObtainSubkeyIfExist("Diz"))),
+  iDiz: computed((response) => new CDiscuss(response.getSubkeyOrEmpty("Diz"))),
   /** Sent with the create request, so that a retry after a lost response doesn't create a second one. */
   stToken: computed(makeToken),
 }) {
@@ -89,7 +89,7 @@ export class CWorkFlow extends record({
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
     const hookArgument = { cfgForm: pendingStepForm, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
-    moduleHooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, hookArgument);
+    moduleHooks.runApproveFormHook(this.nSchemeType, hookArgument);
     if (pendingStepForm.IsEmpty()) return [];
     pendingStepForm.Import("", this.cfgDraftForm);
     return [["0", 0, 0, "", "", "", pendingStepForm, "", ""]];
@@ -108,14 +108,14 @@ export class CWorkFlow extends record({
   }
 
   getAttachmentRows(): AttachmentRow[] {
-    return this.iAttInfo.GetAttInfo();
+    return this.iAttInfo.getRows();
   }
 
   getAdditionalFieldDefinitions(): CConfig {
-    return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
+    return this.cfgScheme.getSubkeyOrEmpty("Additional Fields");
   }
   getFieldDefinitionsOfPendingStep(): CConfig {
-    return this.getPendingStepTree("Step Fields").ObtainSubkeyIfExist("Additional Fields");
+    return this.getPendingStepTree("Step Fields").getSubkeyOrEmpty("Additional Fields");
   }
 
   /** The code of the rule that determines the approver of the pending step. */
@@ -124,7 +124,7 @@ export class CWorkFlow extends record({
   }
 
   private getPendingStepTree(part: string): CConfig {
-    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(keyOfStep(this.nNextStep));
+    return this.cfgScheme.getSubkeyOrEmpty(part).getSubkeyOrEmpty(keyOfStep(this.nNextStep));
   }
 }
 

@@ -159,7 +159,7 @@ export class CWorkFlowPanel implements ViewPanel {
     this.loadedDiscussion.request = open;
     const { stId: id, iDiz } = open.request;
     const loadRequest = () => this.mdlWorkFlow.loadRequestWithRights(id, { bShowLoadMask: false });
-    this.discussEditor.LoadData(
+    this.discussEditor.showDiscussion(
       threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read: loadRequest }),
     );
   }
