@@ -4,17 +4,17 @@ import { addAliases, FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#
 import { type CPartAttendantLog, detailedDayRecordClass, missingTimeMarker } from "./day-record.ts";
 import { formatHours } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
-import { MakeRedFlagStates, TranslateStatesForEYA, toMarkup } from "./states.ts";
+import { formatStatesWithRedProblems, makeRedIfProblem, toMarkup } from "./states.ts";
 
 export function formatAttendanceDay(row: CPartAttendantLog) {
   const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
   const formatHoursRedIfProblem = (minutes: number) =>
-    minutes === 0 ? formatHours(0) : MakeRedFlagStates(formatHours(minutes), stStateDesc);
+    minutes === 0 ? formatHours(0) : makeRedIfProblem(formatHours(minutes), stStateDesc);
   // before the employee has left, the server's states and absent hours of today are only provisional
   const isDayUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= missingTimeMarker;
   return {
     type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
-    states: isDayUnfinished ? "" : TranslateStatesForEYA(stStateDesc),
+    states: isDayUnfinished ? "" : formatStatesWithRedProblems(stStateDesc),
     start: FormatTimeByOffsetMinutes(nStartAttendant),
     stop: FormatTimeByOffsetMinutes(nStopAttendant),
     startWork: FormatTimeByOffsetMinutes(nStartWork),

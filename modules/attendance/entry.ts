@@ -4,8 +4,8 @@ import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
 import { punchRangeNotificationId } from "./panels/range-notification.ts";
 import { requestTypeIds } from "./request-types.ts";
-import { createStartTables } from "./start-tables.ts";
-import { TranslateOper } from "./summary.ts";
+import { createTablesLoadedAtStartUp } from "./start-tables.ts";
+import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
@@ -19,7 +19,7 @@ addAliases(CHrAmCtl, {
 const attendanceView = defineModule<JournalPanel>({
   ...module,
   globals: { "app.IMPL.BMOD.HRAM": { ...requestTypeIds, ctlAm: new CHrAmCtl() } },
-  models: () => ({ attendanceStartTables: createStartTables() }),
+  models: () => ({ attendanceStartTables: createTablesLoadedAtStartUp() }),
   startUp: [() => models().attendanceStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListAmItem",
@@ -34,6 +34,6 @@ const attendanceView = defineModule<JournalPanel>({
   },
   summary: {
     types: Object.values(requestTypeIds),
-    text: (type, info, request) => request && TranslateOper(type, info, request),
+    text: (type, info, request) => request && summarizeRequest(type, info, request),
   },
 });

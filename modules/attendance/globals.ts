@@ -21,26 +21,26 @@ import { CWftSpecialCheckAttend } from "./requests/special-attendance.ts";
 import { CWftTravel } from "./requests/travel.ts";
 import { CSchdRuleMgr, ScheduleRuleForEditor } from "./schedule-rules.ts";
 import {
-  MakeRedFlagStates,
-  TranslateStates,
-  TranslateStatesForEYA,
-  TranslateStatesNoneShowEYA,
+  formatStates,
+  formatStatesWithoutProblems,
+  formatStatesWithRedProblems,
+  makeRedIfProblem,
   toMarkup,
 } from "./states.ts";
-import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
+import { requestDayOf, requestDescriptionOf, summarizeRequest } from "./summary.ts";
 import { CVacationType } from "./vacation-type.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
 export const pageGlobals = {
   "app.IMPL.BMOD.HRAM": {
     DisplayDayByMinutes: formatMinutesAsDays,
-    TranslateOper,
-    TranslateTime,
-    TranslateDesc,
-    TranslateStates,
-    TranslateStatesForEYA: (stStates: string) => toMarkup(TranslateStatesForEYA(stStates)),
-    TranslateStatesNoneShowEYA,
-    MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(MakeRedFlagStates(stText, stStates)),
+    TranslateOper: summarizeRequest,
+    TranslateTime: requestDayOf,
+    TranslateDesc: requestDescriptionOf,
+    TranslateStates: formatStates,
+    TranslateStatesForEYA: (stStates: string) => toMarkup(formatStatesWithRedProblems(stStates)),
+    TranslateStatesNoneShowEYA: formatStatesWithoutProblems,
+    MakeRedFlagStates: (stText: string, stStates: string) => toMarkup(makeRedIfProblem(stText, stStates)),
   },
   "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft: chooseAndImportLeaveFile },
   "QXMS.MODEL": {

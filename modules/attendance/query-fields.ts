@@ -15,7 +15,7 @@ import {
 import { GetMinutes, timesOfDay } from "#records";
 import type { CAttendantLogMgr } from "./days.ts";
 import { attendanceModel } from "./managers.ts";
-import { allStateLetters, TranslateStates } from "./states.ts";
+import { allStateLetters, formatStates } from "./states.ts";
 
 /** Offers all half hours from "00:00" to `lastTime`. */
 const makeTimeEditor = (lastTime: string): ValueEditor =>
@@ -37,7 +37,7 @@ function toMinutesArgument(time: string): readonly [number] {
 function makeDayStateNodes({ bAddAny = true } = {}) {
   // all states that a day can have, as nodes for the tree view of desktop pages
   const stateNodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
-    text: TranslateStates(id),
+    text: formatStates(id),
     id,
   }));
   if (bAddAny) stateNodes.push({ text: lpk("<Any>"), id: -1 });
@@ -49,7 +49,7 @@ const regularExpressionOperator = 7;
 const stateEditor: ValueEditor = () => ({
   m_stValueEditorType: "combotree",
   m_gComboTreeNode: makeDayStateNodes({ bAddAny: false }),
-  fnTranslate: (letters: string) => TranslateStates(letters),
+  fnTranslate: (letters: string) => formatStates(letters),
 });
 
 const dayQueryFields = queryFields("hr_am.query.attrec.list", [
@@ -78,7 +78,7 @@ const dayQueryFields = queryFields("hr_am.query.attrec.list", [
     id: 17,
     title: 17,
     operators: "equality",
-    editor: choiceEditor(() => attendanceModel().GetSchdRuleMgr().GetComboInfo(true)),
+    editor: choiceEditor(() => attendanceModel().GetSchdRuleMgr().listRuleChoices(true)),
   },
 ]);
 

@@ -12,7 +12,8 @@ const workingTimeQueryColumns = {
   nHDayOpt: sentIfNotEmpty(dword("HDayOpt")),
 };
 
-const readDurationMinutes = (response: CConfig): number => CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
+const readMinutesFromResponse = (response: CConfig): number =>
+  CConfig.DWordToSigned(response.ReadDWord("", "Duration"));
 
 /** Adds the ordinary workday to the end of the holidays, because the desktop's editor shows them in one list. */
 export class ScheduleRuleForEditor extends CSchdRule {
@@ -28,12 +29,12 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   rowClass = CPartSchdRule;
   recordClass = ScheduleRuleForEditor;
 
-  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the rules as choices
+  listRuleChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the rules as choices
   /** Working hours of a day; 0 for an unknown rule. */
   hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
   /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
-  GetComboInfoByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
+  listRuleChoicesByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
     const wantedIds = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
     const ruleChoices = this.choices();
     return wantedIds
@@ -47,14 +48,14 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
     { ...workingTimeQueryColumns, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
-    readDurationMinutes,
+    readMinutesFromResponse,
     0,
   );
   /** Working time between two times of a day. `EndDay` may be the next day. */
   CalcWorkingDurationInSingleDay = this.request(
     "PUT CalcWorkingDurationInSingleDay",
     { ...workingTimeQueryColumns, BeginDay: qword("Date") },
-    readDurationMinutes,
+    readMinutesFromResponse,
     0,
   );
   /** Overtime of a day. `bCalcDoubleEnd` allows overtime both before and after work. */
@@ -66,7 +67,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
       ...timeColumns,
       bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false),
     },
-    readDurationMinutes,
+    readMinutesFromResponse,
     0,
   );
 
@@ -76,23 +77,23 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makeRuleGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the rules as grid rows
 
-  GetDetailInfoById(id: Id) {
+  detailCellsOf(id: Id) {
     const row = this.GetEntityById(id);
     return row ? [row.nId, row.stName, row.nDayLen, row.stDesc, row.stSp] : [];
   }
 
-  GetTreeData(bWithAny = false) {
+  makeTreeNodes(bWithAny = false) {
     // the rules as nodes of a tree view
     const ruleChoices: [Id, string, string][] = this.choices();
     if (bWithAny) ruleChoices.push(["", lpk("<Any>"), ""]);
     return ruleChoices.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
-  SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?
-  GetDefaultSchdRuleCust = this.loadDefaultOptions(module.name, "schd_rule");
+  mayManageRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?
+  loadDefaultRuleOptions = this.loadDefaultOptions(module.name, "schd_rule");
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
 }
 
@@ -111,4 +112,11 @@ addAliases(CSchdRuleMgr, {
   GetSchdRuleNameByIdRev: "loadNameAtTime",
   RefreshSchdRuleTbl: "refill",
   ResetSchdRule: "save",
+  GetComboInfo: "listRuleChoices",
+  GetComboInfoByIds: "listRuleChoicesByIds",
+  GetSchdRuleInfo: "makeRuleGridRows",
+  GetDetailInfoById: "detailCellsOf",
+  GetTreeData: "makeTreeNodes",
+  GetDefaultSchdRuleCust: "loadDefaultRuleOptions",
+  SchdRuleCanManage: "mayManageRules",
 });

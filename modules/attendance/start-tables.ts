@@ -6,7 +6,7 @@ const scheduleRules = new NamedRows(CPartSchdRule);
 const vacationTypes = new NamedRows(CPartVacationType);
 const tablesBeforeViewLoads = { GetSchdRuleMgr: () => scheduleRules, GetVaTypeMgr: () => vacationTypes };
 
-export const createStartTables = () =>
+export const createTablesLoadedAtStartUp = () =>
   new StartTables("HR/AM", { SchdRule: scheduleRules.take, Type: vacationTypes.take });
 /** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
 export const getTablesForSummaries = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;

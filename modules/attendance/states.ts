@@ -8,20 +8,20 @@ export const allStateLetters = "NSEYTALHO";
 const isProblemState = (letter: string): boolean => "EYA".includes(letter);
 
 /** Third-party pages also pass null. */
-type StateLetters = string | null | undefined;
-const lettersOf = (states: StateLetters): string[] => [...(states ?? "")];
+type AttendanceStateLetters = string | null | undefined;
+const lettersOf = (states: AttendanceStateLetters): string[] => [...(states ?? "")];
 
-const titledStatesOf = (states: StateLetters): { letter: string; title: string }[] =>
+const titledStatesOf = (states: AttendanceStateLetters): { letter: string; title: string }[] =>
   lettersOf(states)
     .filter((letter) => allStateLetters.includes(letter))
     .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, allStateLetters.indexOf(letter)) }));
 
-export const TranslateStates = (stStates?: StateLetters): string =>
+export const formatStates = (stStates?: AttendanceStateLetters): string =>
   titledStatesOf(stStates)
     .map(({ title }) => title)
     .join(", ");
 
-export const TranslateStatesForEYA = (stStates?: StateLetters): StyledText =>
+export const formatStatesWithRedProblems = (stStates?: AttendanceStateLetters): StyledText =>
   // only late, early and absent are red
   titledStatesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
@@ -34,14 +34,14 @@ export const toMarkup = (text: StyledText): string =>
     ? text
     : text.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
-export const TranslateStatesNoneShowEYA = (stStates?: StateLetters): string =>
+export const formatStatesWithoutProblems = (stStates?: AttendanceStateLetters): string =>
   // leaves out late, early and absent
-  TranslateStates(
+  formatStates(
     lettersOf(stStates)
       .filter((letter) => !isProblemState(letter))
       .join(""),
   );
 
-export const MakeRedFlagStates = (stText: string, stStates?: StateLetters): StyledText =>
+export const makeRedIfProblem = (stText: string, stStates?: AttendanceStateLetters): StyledText =>
   // red if the states contain late, early or absent
   lettersOf(stStates).some(isProblemState) ? [{ text: stText, tone: "no" }] : stText;

@@ -17,20 +17,20 @@ interface SummaryFormat {
 }
 
 class SummaryCells {
-  private readonly cells: string[];
+  private readonly summaryCells: string[];
   readonly hasDayLength: boolean;
 
   constructor(info: string, request = "") {
-    this.cells = CSV.Import(info)[0] ?? [];
+    this.summaryCells = CSV.Import(info)[0] ?? [];
     this.hasDayLength = /^\d+$/.test(request) && BigInt(request) >= firstRequestIdWithDayLength;
   }
 
-  textAt = (index: number): string => this.cells[index] ?? "";
+  textAt = (index: number): string => this.summaryCells[index] ?? "";
   numberAt = (index: number): number => CConfig.DWordToSigned(Number(this.textAt(index)));
   hasValueAt = (index: number): boolean => this.textAt(index) !== "" && this.textAt(index) !== "0";
   dayAt = (index: number): string => ReadDate(this.textAt(index));
   /** The title that a list of the language pack has for the cell's number. */
-  titleAt = (index: number, list: string): string =>
+  translatedCodeAt = (index: number, list: string): string =>
     this.textAt(index) === "" ? "" : lpk(list, null, Number(this.textAt(index)));
   durationTextAt = (index: number, dayLength = 0): string => formatMinutesAsDays(this.numberAt(index), dayLength);
 
@@ -49,7 +49,7 @@ const vacationTypeNameOf = (id: string): string =>
 const scheduleRuleNameOf = (id: string): string =>
   id === "0" ? lpk("<None>") : (getTablesForSummaries().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
-  cells.titleAt(index, "hr_am.wf.matype_list");
+  cells.translatedCodeAt(index, "hr_am.wf.matype_list");
 
 function summarizeAdjustment(cells: SummaryCells): string {
   const adjustmentText = cells.durationTextAt(1, cells.hoursPerDayOf(cells.textAt(0), 3));
@@ -73,7 +73,7 @@ function summarizeLeave(cells: SummaryCells): string {
 }
 
 function summarizeOvertime(cells: SummaryCells): string {
-  const overtimeTypeTitle = cells.titleAt(1, "hr_am.ot.type_list");
+  const overtimeTypeTitle = cells.translatedCodeAt(1, "hr_am.ot.type_list");
   const placeholderValues = {
     OtType: overtimeTypeTitle,
     OtDuration: cells.durationTextAt(2),
@@ -92,14 +92,14 @@ function summarizeOvertime(cells: SummaryCells): string {
 }
 
 function summarizeTravel(cells: SummaryCells): string {
-  const cityNameAt = (index: number) =>
+  const cityNameInCell = (index: number) =>
     models()
       .GetSiteGeoMgr()
       .GetCityNameById(Number(cells.textAt(index)));
   const placeholderValues = {
     LeaveDuration: cells.durationTextAt(1, 24),
-    Orgin: cityNameAt(3),
-    Dest: cityNameAt(4),
+    Orgin: cityNameInCell(3),
+    Dest: cityNameInCell(4),
     MaType: mealAllowanceTypeTitleAt(cells, 5),
   };
   const hasBothPlaces = cells.textAt(3) !== "" && cells.textAt(4) !== "";
@@ -135,20 +135,20 @@ const summaryFormats: Record<number, SummaryFormat> = {
   },
 };
 
-export function TranslateOper(requestTypeId: number, storedSummary: string, requestId: string): string {
+export function summarizeRequest(requestTypeId: number, storedSummary: string, requestId: string): string {
   // one-line summary for the request lists
   return !storedSummary
     ? ""
     : (summaryFormats[requestTypeId]?.format(new SummaryCells(storedSummary, requestId)) ?? "");
 }
 
-export function TranslateTime(requestTypeId: number, storedSummary: string): string {
+export function requestDayOf(requestTypeId: number, storedSummary: string): string {
   // the day for which the request was made
   const summaryFormat = summaryFormats[requestTypeId];
   return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }
 
-export function TranslateDesc(requestTypeId: number, storedSummary: string, requestId: string): string {
+export function requestDescriptionOf(requestTypeId: number, storedSummary: string, requestId: string): string {
   // the description in the summary, such as the reason
   const summaryCells = new SummaryCells(storedSummary || "", requestId);
   const [current, earlier] = summaryFormats[requestTypeId]?.descriptionIndexes ?? [-1, -1];

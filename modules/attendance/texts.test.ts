@@ -13,8 +13,8 @@ import textsChs from "./lpk/chs/texts.json";
 import requests from "./lpk/en/requests.json";
 import texts from "./lpk/en/texts.json";
 import { CHRAMModelMgr } from "./model-mgr.ts";
-import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "./states.ts";
-import { TranslateDesc, TranslateOper, TranslateTime } from "./summary.ts";
+import { formatStates, formatStatesWithoutProblems, formatStatesWithRedProblems, makeRedIfProblem } from "./states.ts";
+import { requestDayOf, requestDescriptionOf, summarizeRequest } from "./summary.ts";
 
 beforeEach(() => {
   setLanguagePack(new CLangPack({ ...shellPack, ...requests, ...texts }));
@@ -61,15 +61,15 @@ it("the duration of a type that is granted in stages tells the months between th
 
 it("a day's states have names; late, early and absent are red, and can be left out", () => {
   const late = { text: "Late", tone: "no" };
-  expect(TranslateStates("EAX")).toBe("Late, Absent");
-  expect([TranslateStates(""), TranslateStatesNoneShowEYA("EYA"), TranslateStatesNoneShowEYA("NEL")]).toEqual([
+  expect(formatStates("EAX")).toBe("Late, Absent");
+  expect([formatStates(""), formatStatesWithoutProblems("EYA"), formatStatesWithoutProblems("NEL")]).toEqual([
     "",
     "",
     "Normal, Leave",
   ]);
-  expect(TranslateStatesForEYA("SEE")).toEqual(["Special", ", ", late, ", ", late]);
-  expect([MakeRedFlagStates("1 Hours", "NS"), MakeRedFlagStates("1 Hours")]).toEqual(["1 Hours", "1 Hours"]);
-  expect(MakeRedFlagStates("1 Hours", "NY")).toEqual([{ text: "1 Hours", tone: "no" }]);
+  expect(formatStatesWithRedProblems("SEE")).toEqual(["Special", ", ", late, ", ", late]);
+  expect([makeRedIfProblem("1 Hours", "NS"), makeRedIfProblem("1 Hours")]).toEqual(["1 Hours", "1 Hours"]);
+  expect(makeRedIfProblem("1 Hours", "NY")).toEqual([{ text: "1 Hours", tone: "no" }]);
 });
 
 describe("the summary of a request", () => {
@@ -202,17 +202,17 @@ describe("the summary of a request", () => {
     ["floating attendance", 66584, "1,2,3", newer, "", ""],
     ["a leave without cells", 66579, "", newer, "", ""],
   ])("%s", (_, type, info, id, english, chinese) => {
-    expect(TranslateOper(type, info, id)).toBe(english);
+    expect(summarizeRequest(type, info, id)).toBe(english);
     inChinese();
-    expect(TranslateOper(type, info, id)).toBe(chinese);
+    expect(summarizeRequest(type, info, id)).toBe(chinese);
   });
 
   it("names both cities of a business trip", async () => {
     await models().BatchRetriveList();
-    const line = TranslateOper(66582, `${day},720,,102,103,0,why`, newer);
+    const line = summarizeRequest(66582, `${day},720,,102,103,0,why`, newer);
     expect(line).toBe("Travel Duration: 12 hours; From 北京 To 杭州; Without Allowance");
     inChinese();
-    expect(TranslateOper(66582, `${day},720,,102,103,0,why`, newer)).toBe("出差时长：12 小时；由北京至杭州；无餐补");
+    expect(summarizeRequest(66582, `${day},720,,102,103,0,why`, newer)).toBe("出差时长：12 小时；由北京至杭州；无餐补");
   });
 
   it.each([
@@ -223,10 +223,10 @@ describe("the summary of a request", () => {
     [66584, `${day},why`, "", "", ""],
     [66578, "-62135596800000000,1,2,why", "", "why", "why"],
   ])("type %i: the day, and the reason in earlier and current requests", (type, info, time, before, now) => {
-    expect([TranslateTime(type, info), TranslateDesc(type, info, older), TranslateDesc(type, info, newer)]).toEqual([
-      time,
-      before,
-      now,
-    ]);
+    expect([
+      requestDayOf(type, info),
+      requestDescriptionOf(type, info, older),
+      requestDescriptionOf(type, info, newer),
+    ]).toEqual([time, before, now]);
   });
 });

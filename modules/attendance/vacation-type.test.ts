@@ -46,11 +46,11 @@ describe("a vacation type", () => {
     ]);
     const [pending] = type.iPendingSolution.gRules;
     expect([pending![3], pending![4], pending![10]]).toEqual([120, 0, 3]);
-    expect([
-      type.bEnableStaging,
-      type.bUsePendingSolution,
-      type.GetAlgorithmAndPAAlgmDisValue(type.iPendingStaging),
-    ]).toEqual([false, true, "A1/Z"]);
+    expect([type.bEnableStaging, type.bUsePendingSolution, type.formatAlgorithmCodes(type.iPendingStaging)]).toEqual([
+      false,
+      true,
+      "A1/Z",
+    ]);
 
     const sent = type.Export();
     const minutes = ["Rules\\00", "Rules\\01", "Pending Solution\\Rules\\00"].map((path) =>
@@ -69,7 +69,7 @@ describe("a vacation type", () => {
       2,
     ]);
     type.bUsePendingSolution = false;
-    type.bChangeAutoBind = false;
+    type.isGrantedAutomatically = false;
     const less = type.Export();
     expect(["Pending Solution", "Qualified Employees"].map((path) => less.IsSubkeyExist(path))).toEqual([false, false]);
   });
@@ -102,13 +102,13 @@ describe("a vacation type", () => {
     const types = attendanceModel().GetVaTypeMgr();
     types.refill(new CConfig());
     const given: unknown[] = [];
-    await types.RetriveListByUID(12, (...all: unknown[]) => given.push(all[0], all[1]));
+    await types.loadTypesOfEmployee(12, (...all: unknown[]) => given.push(all[0], all[1]));
     expect([(given[0] as unknown[]).length, given[1], types.GetNameById(2), types.GetNameById(77)]).toEqual([
       7,
       true,
       "婚假",
       "〈Invalid〉",
     ]);
-    expect(types.GetComboInfo(true)).toEqual([[0, "〈None〉", ""]]);
+    expect(types.listTypeChoices(true)).toEqual([[0, "〈None〉", ""]]);
   });
 });

@@ -1,5 +1,6 @@
 /** A vacation type with the rules by which the server grants it. The client only edits the rules. */
 import {
+  addAliases,
   type CConfig,
   type Column,
   day,
@@ -23,7 +24,7 @@ export type { CPartVacationType } from "./records.ts";
 
 // ---- conditions: the server reads the tree, the desktop's editor reads its own rows ----
 
-const makeConditionRowsColumn = (condition: string) =>
+const makeConditionEditorRowsColumn = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
 
 // ---- grants ----
@@ -98,7 +99,7 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
       const toMinutes = (duration: number) => Math.round(duration * minutesPerUnit);
       const storedRules = (ruleRows ?? []).map((row) => {
         const [name, code, value, duration, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
-        const isQueryCondition = code === "Q,";
+        const selectsEmployeesByQuery = code === "Q,";
         return {
           key: name,
           condition: conditionsWithoutValue.includes(code) ? code : `${code},${value}`,
@@ -108,8 +109,8 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
           oneShot: toMinutes(oneShot),
           maxTimes,
           months,
-          args: isQueryCondition ? args : undefined,
-          argRows: isQueryCondition ? argRows : undefined,
+          args: selectsEmployeesByQuery ? args : undefined,
+          argRows: selectsEmployeesByQuery ? argRows : undefined,
         };
       });
       storedRulesColumn.write(tree, storedRules, server);
@@ -119,32 +120,32 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
 
 // ---- the record ----
 
-const fullStagedGrantColumns = { ...stagedGrantColumns, nPAAlgm: dword("PA Algm.") };
-const pendingSolutionKey = "Pending Solution";
+const fullStagedVacationColumns = { ...stagedGrantColumns, nPAAlgm: dword("PA Algm.") };
+const futureRulesKey = "Pending Solution";
 
 const vacationTypeRecord = fullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", fullStagedGrantColumns),
+  iStaging: nested("Staging", fullStagedVacationColumns),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
-  stQueryUserConditionGrdData: makeConditionRowsColumn("Qualified Employees"),
+  stQueryUserConditionGrdData: makeConditionEditorRowsColumn("Qualified Employees"),
   cfgUseConditions: subtree("Use Conditions"),
-  stUseConditionsGrdData: makeConditionRowsColumn("Use Conditions"),
+  stUseConditionsGrdData: makeConditionEditorRowsColumn("Use Conditions"),
   gRules: makeGrantRulesColumn(-1),
-  bUsePendingSolution: exists(pendingSolutionKey),
-  iPendingSolution: nested(pendingSolutionKey, {
+  bUsePendingSolution: exists(futureRulesKey),
+  iPendingSolution: nested(futureRulesKey, {
     stEffectiveDay: sentIf(day("Effective Day"), Boolean),
     ...vacationCountingColumns,
     stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
     gRules: makeGrantRulesColumn(0),
   }),
-  bChangePendingAutoBind: exists(`${pendingSolutionKey}\\Qualified Employees`),
-  cfgPendingQueryUserCondition: subtree(`${pendingSolutionKey}\\Qualified Employees`),
-  stPendingQueryUserConditionGrdData: makeConditionRowsColumn(`${pendingSolutionKey}\\Qualified Employees`),
-  cfgPendingUseConditions: subtree(`${pendingSolutionKey}\\Use Conditions`),
-  stPendingUseConditionsGrdData: makeConditionRowsColumn(`${pendingSolutionKey}\\Use Conditions`),
-  bEnablePendingStaging: exists(`${pendingSolutionKey}\\Staging`),
-  iPendingStaging: nested(`${pendingSolutionKey}\\Staging`, fullStagedGrantColumns),
+  bChangePendingAutoBind: exists(`${futureRulesKey}\\Qualified Employees`),
+  cfgPendingQueryUserCondition: subtree(`${futureRulesKey}\\Qualified Employees`),
+  stPendingQueryUserConditionGrdData: makeConditionEditorRowsColumn(`${futureRulesKey}\\Qualified Employees`),
+  cfgPendingUseConditions: subtree(`${futureRulesKey}\\Use Conditions`),
+  stPendingUseConditionsGrdData: makeConditionEditorRowsColumn(`${futureRulesKey}\\Use Conditions`),
+  bEnablePendingStaging: exists(`${futureRulesKey}\\Staging`),
+  iPendingStaging: nested(`${futureRulesKey}\\Staging`, fullStagedVacationColumns),
 });
 
 export class CVacationType extends withRights(vacationTypeRecord, {
@@ -152,30 +153,35 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
 }) {
-  declare bChangeAutoBind: boolean; // is the type granted automatically? If not, its conditions aren't saved
+  declare isGrantedAutomatically: boolean; // is the type granted automatically? If not, its conditions aren't saved
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.bChangeAutoBind = this._bAutoBinding;
+    this.isGrantedAutomatically = this._bAutoBinding;
     // the pending solution has the rules for a later day; the editor numbers them after the current rules
     for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
   }
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    const isNeededBySubtree = {
-      "Qualified Employees": this.bChangeAutoBind || server,
+    const mustSendByPath = {
+      "Qualified Employees": this.isGrantedAutomatically || server,
       Staging: this.bEnableStaging,
-      [`${pendingSolutionKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
-      [`${pendingSolutionKey}\\Staging`]: this.bEnablePendingStaging,
-      [pendingSolutionKey]: this.bUsePendingSolution,
+      [`${futureRulesKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
+      [`${futureRulesKey}\\Staging`]: this.bEnablePendingStaging,
+      [futureRulesKey]: this.bUsePendingSolution,
     };
-    for (const [path, isNeeded] of Object.entries(isNeededBySubtree)) if (!isNeeded) tree.RemoveSubkey(path);
+    for (const [path, isNeeded] of Object.entries(mustSendByPath)) if (!isNeeded) tree.RemoveSubkey(path);
     return tree;
   }
 
-  GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
+  formatAlgorithmCodes({ nAlgorithm, nPAAlgm } = this.iStaging): string {
     // text such as "B1/X"
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
   }
 }
+
+addAliases(CVacationType, {
+  bChangeAutoBind: "isGrantedAutomatically",
+  GetAlgorithmAndPAAlgmDisValue: "formatAlgorithmCodes",
+});

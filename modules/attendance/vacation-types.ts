@@ -16,7 +16,7 @@ type VacationTypeRow = [
   sp: string,
 ];
 /** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
-const maxPrecursorChainLength = 33;
+const maxCheckedVacationTypes = 33;
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
   const contentTree = response.getSubkeyOrEmpty("Content");
@@ -32,24 +32,24 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
   /** Returns an array with the ids as indexes, so it has empty elements. */
-  GetVaTypes(): CPartVacationType[] {
+  getTypesIndexedById(): CPartVacationType[] {
     const typesById: CPartVacationType[] = [];
     for (const type of this.listAllRows()) typesById[type.nId] = type;
     return typesById;
   }
 
   override GetEntityById(id: Id): CPartVacationType | null {
-    return super.GetEntityById(id) ?? this.GetAsUIDCacheEntityById(id);
+    return super.GetEntityById(id) ?? this.findTypeLoadedForEmployee(id);
   }
-  GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
+  findTypeLoadedForEmployee = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
-  GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
+  listTypeChoices(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
     const typeRows = this.listActiveRows().map(makeVacationTypeRow);
     return bAddNone ? [...typeRows, [0, this.GetNameById(0), ""]] : typeRows;
   }
 
   /** Loads the types that apply to one employee. They are the callback's first argument. */
-  RetriveListByUID = this.request(
+  loadTypesOfEmployee = this.request(
     "POST RetriveList",
     dword("As UID"),
     (response) => {
@@ -63,7 +63,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
     // false if the employee must use up another type first
     let checkedType = super.GetEntityById(vacationTypeId);
-    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxPrecursorChainLength; step++) {
+    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxCheckedVacationTypes; step++) {
       if (attendanceModel().getEmployeeAttendanceMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
       checkedType = super.GetEntityById(checkedType.nPrecursor);
     }
@@ -72,37 +72,37 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   // ---- the editor ----
 
-  TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0); // display text
+  formatHiddenState = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0); // display text
 
   private readonly toGridRow = (row: CPartVacationType) => {
     const [, ...cells] = makeVacationTypeRow(row);
     const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
     const { nStepMonth } = row.iStaging;
-    const otherCells = [
+    const detailCells = [
       lpk("hr_am.set.vatype.binding_type", null, _bAutoBinding ? 0 : 1),
       lpk("hr_am.set.vatype.calc_method", { HDayALG: nHolidayAlgorithm }, bWithNatureDay ? 1 : 0),
       _bHasPendingSolution ? lpk("hr_am.set.vatype.exists") : "",
       nPrecursor,
       this.GetNameById(nPrecursor),
       bHidden,
-      this.TransHiddenDisValue(bHidden),
+      this.formatHiddenState(bHidden),
       row.bEnableStaging
         ? lpk("hr_am.unit.Every {N} month(s)", { N: nStepMonth })
         : lpk("hr_am.dlg.evat.staging_fmt", null, 2),
     ];
-    return gridRow(row, [...cells, ...otherCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
+    return gridRow(row, [...cells, ...detailCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makeTypeGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the types as grid rows
 
-  GetDetailInfoById(id: Id) {
+  detailCellsOf(id: Id) {
     const row = super.GetEntityById(id);
     return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
-  VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
-  SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false }); // asynchronous
-  GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
+  mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
+  loadTypesWithoutLoadMask = (id: number) => this.loadTypesOfEmployee(id, null, null, { bShowLoadMask: false }); // asynchronous
+  loadDefaultTypeOptions = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
@@ -125,6 +125,16 @@ addAliases(CVacationTypeMgr, {
   GetVaTypeNameByIdRev: "loadNameAtTime",
   RefreshVacationTbl: "refill",
   GetVaTypeById: "load",
+  GetVaTypes: "getTypesIndexedById",
+  GetAsUIDCacheEntityById: "findTypeLoadedForEmployee",
+  GetComboInfo: "listTypeChoices",
+  RetriveListByUID: "loadTypesOfEmployee",
+  TransHiddenDisValue: "formatHiddenState",
+  GetVacationInfo: "makeTypeGridRows",
+  GetDetailInfoById: "detailCellsOf",
+  VacationTypeCanManage: "mayManageVacationTypes",
+  SynRetriveListByUID: "loadTypesWithoutLoadMask",
+  GetDefaultVacationTypeCust: "loadDefaultTypeOptions",
 });
 
 function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {

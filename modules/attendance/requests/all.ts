@@ -3,7 +3,7 @@ import { attendanceModel } from "../managers.ts";
 import { vacationAdjustmentRequestType } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertimeRequestType } from "./batch-overtime.ts";
 import { floatingAttendanceRequestType } from "./floating-attendance.ts";
-import { freeStatisticsRequestType } from "./free-statistics.ts";
+import { customStatisticsRequestType } from "./free-statistics.ts";
 import { leaveRequestType } from "./leave.ts";
 import { overtimeRequestType } from "./overtime.ts";
 import { scheduleChangeRequestType } from "./schedule-change.ts";
@@ -20,7 +20,7 @@ const requestTypeDefinitions = [
   simpleAttendanceRequestType,
   specialAttendanceRequestType,
   floatingAttendanceRequestType,
-  freeStatisticsRequestType,
+  customStatisticsRequestType,
   vacationAdjustmentRequestType,
 ];
 export const attendanceRequestTypes: readonly { id: number; title: string; model: unknown }[] =

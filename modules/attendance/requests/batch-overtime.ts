@@ -5,7 +5,7 @@ import { GetUTCSecond } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type BatchOvertimeForm, CWftBatchOtInfo, hasSameTimesInAllRows, type OvertimeRow } from "./batch-sheet.ts";
-import { bindDuration, type Duration } from "./duration-field.ts";
+import { type Duration, recomputeDurationOnChange } from "./duration-field.ts";
 
 /** Keeps a row's duration up to date. `previousComputation` returns a promise for the row that must be computed before this one. */
 function recomputeRowDurationOnChange(
@@ -29,7 +29,7 @@ function recomputeRowDurationOnChange(
   }
   // the day and common times don't trigger this row alone: after their changes, `computeAllDurations` computes all rows
   const triggeringTimeFields = hasSameTimesInAllRows(form) ? [] : [begin, end];
-  return bindDuration(form, Duration, [day, Employee, begin, end], computeDuration, [
+  return recomputeDurationOnChange(form, Duration, [day, Employee, begin, end], computeDuration, [
     Employee,
     ...triggeringTimeFields,
   ]);

@@ -15,7 +15,7 @@ import {
   withSetup,
 } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { bindDuration, type Duration, makeDurationField } from "./duration-field.ts";
+import { type Duration, makeDurationField, recomputeDurationOnChange } from "./duration-field.ts";
 
 interface DayAndTimeFields {
   readonly Date: Field<string>;
@@ -87,14 +87,14 @@ export type CountMinutes = (
   requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
 
-export function bindDayDuration(
+export function recomputeDayDurationOnChange(
   form: ConfirmationForm,
   employee: Field<number | null>,
   { Date: day, "Begin Offset": begin, "End Offset": end }: DayAndTimeFields,
   duration: Field<Duration | null>,
   count: CountMinutes,
 ): void {
-  bindDuration(form, duration, [employee, day, begin, end], async (ask) => {
+  recomputeDurationOnChange(form, duration, [employee, day, begin, end], async (ask) => {
     const enteredTimes = { BeginOffset: begin.value!, EndOffset: end.value! };
     return {
       minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...enteredTimes }),
@@ -110,7 +110,7 @@ const hasTimes = (section: CConfig | undefined): boolean =>
   !isZeroOrMissing(section, "Begin Offset") || !isZeroOrMissing(section, "End Offset");
 
 /** Shows the requested times until the manager has entered others. */
-export function bindManagerConfirmSection(
+export function addManagerConfirmationRules(
   form: ConfirmationForm,
   requested: RequestedTimeFields,
   confirmed: DayAndTimeFields & { readonly "!MCDuration": Field<Duration | null> },
@@ -122,11 +122,11 @@ export function bindManagerConfirmSection(
   if (!hasTimes(storedSection)) begin.value = requested["Begin Offset"].value;
   end.value ??= requested["End Offset"].value;
   if (duration.value === null) duration.value = requested["!Duration"].value;
-  if (form.editable) bindDayDuration(form, requested.Employee, confirmed, duration, count);
+  if (form.editable) recomputeDayDurationOnChange(form, requested.Employee, confirmed, duration, count);
 }
 
 /** Adds HR's adjustment to the duration that the manager has confirmed, or to the requested one if that is 0. */
-export function bindHrConfirmSection(
+export function addHrConfirmationRules(
   { on }: Pick<Form, "on">,
   requested: RequestedTimeFields,
   { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Duration | null> },

@@ -6,7 +6,7 @@ import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { loadScripts, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendanceRequestType } from "./floating-attendance.ts";
-import { CWftFreeCheckAttend, freeStatisticsRequestType } from "./free-statistics.ts";
+import { CWftFreeCheckAttend, customStatisticsRequestType } from "./free-statistics.ts";
 
 // load the interpreter for formulas before the first test, because this takes some seconds on a busy machine
 beforeAll(async () => void (await loadScripts()));
@@ -135,7 +135,7 @@ it.each([
 });
 
 it("a formula may return choices; a read-only form computes all results again", async () => {
-  const { model, open, exportColumns: asked } = tryForms(practice, freeStatisticsRequestType, CWftFreeCheckAttend);
+  const { model, open, exportColumns: asked } = tryForms(practice, customStatisticsRequestType, CWftFreeCheckAttend);
   const form = await open(asked(), { isBlank: true });
   const row = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).rows[0] as Record<string, Field>;
   const offered = () => row()["Vars\\等级"]!.choices.map(({ value }) => value);

@@ -17,7 +17,7 @@ import {
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
 import { makePrecursorField } from "./applicant.ts";
 import {
-  bindFormulas,
+  computeFormulasOnChange,
   fieldTypeOf,
   isComputedColumn,
   loadFormulaInterpreter,
@@ -36,7 +36,7 @@ interface DaySheetDefinition {
 
 const columnLabelKeyOf = (titleIndex: number) => ["hr_am.float.sheet.grid", titleIndex, ":"] as const;
 
-const makeInfoFields = ({ requestTypeId, dayLabel }: DaySheetDefinition) => ({
+const makeDaySheetHeaderFields = ({ requestTypeId, dayLabel }: DaySheetDefinition) => ({
   Precursor: makePrecursorField(requestTypeId),
   Day: date(dayLabel, { required: true }),
   "!Dpt": readOnlyText("hr_am.wf.Department:", { name: "_UserDpt", legacyNames: "~UserDptSaveRawValue" }),
@@ -62,7 +62,7 @@ function makeRowListField(context?: FormContext) {
 
 const makeSectionsFactory = (definition: DaySheetDefinition) => (context?: FormContext) =>
   ({
-    [definition.infoSection]: fieldSet(definition.infoTitle, makeInfoFields(definition)),
+    [definition.infoSection]: fieldSet(definition.infoTitle, makeDaySheetHeaderFields(definition)),
     [definition.sheetSection]: fieldSet(definition.sheetTitle, { Grid: makeRowListField(context) }),
   }) as Sections;
 
@@ -130,6 +130,7 @@ export const makeDaySheetRequestOptions = (definition: DaySheetDefinition) => ({
   load: loadFormulaInterpreter,
   rules: { [definition.infoSection]: (form: Form) => fillApplicantInfo(form, definition.infoSection) },
   shownRules: {
-    [definition.sheetSection]: (form: Form) => bindFormulas(form, form.fields[definition.sheetSection]!.Grid as Rows),
+    [definition.sheetSection]: (form: Form) =>
+      computeFormulasOnChange(form, form.fields[definition.sheetSection]!.Grid as Rows),
   },
 });

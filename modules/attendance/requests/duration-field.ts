@@ -102,7 +102,7 @@ export function requireDuration(
  * Computes the duration from the fields in `sources`. It is null while one of them is empty, until the new value has arrived,
  * and after an error. A change of a field in `triggers` computes it again. For all other changes, call the returned function.
  */
-export function bindDuration(
+export function recomputeDurationOnChange(
   form: Pick<Form, "on" | "task">,
   duration: Field<Duration | null>,
   sources: readonly Field[],

@@ -19,7 +19,7 @@ export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {}
 addAliases(CWftFreeCheckAttend, {
   GetStatisticsSheet: "readRows",
 });
-export const freeStatisticsRequestType = defineWorkflow({
+export const customStatisticsRequestType = defineWorkflow({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,

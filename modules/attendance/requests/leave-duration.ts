@@ -6,14 +6,14 @@ import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const schemeHolidayOptionMarker = -1;
+const schemeDecidesHolidayCounting = -1;
 
 export async function countLeaveMinutes(
   ask: Ask,
   spanFields: SpanFields,
   { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
   employeeId: number,
-  readSchemeHolidayOption: () => number | Promise<number>,
+  readHolidayCountingModeOfScheme: () => number | Promise<number>,
 ): Promise<number> {
   const [from, to] = [spanFields["Begin Day"], spanFields["End Day"]].map(({ value }) => GetUTCSecond(value)) as [
     number,
@@ -29,7 +29,10 @@ export async function countLeaveMinutes(
         BeginOffset: spanFields["Begin Offset"].value!,
         EndDay: String(to),
         EndOffset: spanFields["End Offset"].value!,
-        nHDayOpt: nHolidayAlgorithm === schemeHolidayOptionMarker ? await readSchemeHolidayOption() : nHolidayAlgorithm,
+        nHDayOpt:
+          nHolidayAlgorithm === schemeDecidesHolidayCounting
+            ? await readHolidayCountingModeOfScheme()
+            : nHolidayAlgorithm,
       }),
   );
 }

@@ -3,13 +3,13 @@ import { models, type Result } from "#client";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { addApplicantRules } from "./applicant.ts";
-import { bindDuration } from "./duration-field.ts";
+import { recomputeDurationOnChange } from "./duration-field.ts";
 import type { LeaveForm } from "./leave.ts";
 import { countLeaveMinutes } from "./leave-duration.ts";
 import { listOfferedTypeChoices, separatorChoice, vacationTypeOf } from "./offered-types.ts";
 import { clearInvalidEndOnChange, lockWholeDayTimes } from "./time-span.ts";
 
-function bindVacationType(form: LeaveForm): void {
+function addVacationTypeRules(form: LeaveForm): void {
   const leaveFields = form.fields["Leave Info"];
   const { "Vacation Type": type } = leaveFields;
   const lockTimesOfWholeDayLeaves = () => {
@@ -24,8 +24,8 @@ function bindVacationType(form: LeaveForm): void {
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
 async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacationType[]>> {
   const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
-  if (employeeId !== models().GetAppMgr().GetLoginUserId()) return vacationTypeMgr.RetriveListByUID(employeeId);
-  return { bOk: true, value: vacationTypeMgr.GetVaTypes().filter(Boolean) };
+  if (employeeId !== models().GetAppMgr().GetLoginUserId()) return vacationTypeMgr.loadTypesOfEmployee(employeeId);
+  return { bOk: true, value: vacationTypeMgr.getTypesIndexedById().filter(Boolean) };
 }
 
 /** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */
@@ -38,7 +38,7 @@ function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
  * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may also take it. Returns a
  * function that waits for the employee's record and returns their day length, or null if the record can't be loaded.
  */
-function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
+function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
   const leaveFields = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leaveFields;
   let previousTypeId: number | null = null;
@@ -72,11 +72,11 @@ function bindLeaveApplicant(form: LeaveForm): () => Promise<number | null> {
   };
 }
 
-export function bindLeaveInfo(form: LeaveForm): void {
+export function addLeaveRules(form: LeaveForm): void {
   const leaveFields = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leaveFields;
-  const loadHoursPerDay = bindLeaveApplicant(form);
-  bindVacationType(form);
+  const loadHoursPerDay = addLeaveApplicantRules(form);
+  addVacationTypeRules(form);
   clearInvalidEndOnChange(form, leaveFields);
 
   const spanFields = [
@@ -85,18 +85,18 @@ export function bindLeaveInfo(form: LeaveForm): void {
     leaveFields["End Day"],
     leaveFields["End Offset"],
   ];
-  bindDuration(form, duration, [employee, type, ...spanFields], async (ask) => {
+  recomputeDurationOnChange(form, duration, [employee, type, ...spanFields], async (ask) => {
     const hoursPerDay = await ask<number | null>(loadHoursPerDay().then((value) => ({ bOk: true, value })));
     const chosenType = vacationTypeOf(type);
     // the record could not be loaded
     if (!chosenType || hoursPerDay === null) return null;
-    const readSchemeHolidayOption = () => form.options.ReadDWord("", "Holiday Algorithm");
+    const readHolidayCountingModeOfScheme = () => form.options.ReadDWord("", "Holiday Algorithm");
     const leaveMinutes = await countLeaveMinutes(
       ask,
       leaveFields,
       chosenType,
       employee.value!,
-      readSchemeHolidayOption,
+      readHolidayCountingModeOfScheme,
     );
     return { minutes: leaveMinutes, dayLength: chosenType.bWithNatureDay ? 24 : hoursPerDay };
   });

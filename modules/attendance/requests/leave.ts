@@ -15,7 +15,7 @@ import { requestTypeIds } from "../request-types.ts";
 import { applicantFields, makePrecursorField } from "./applicant.ts";
 import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime } from "./exposed-times.ts";
-import { bindLeaveInfo } from "./leave-rules.ts";
+import { addLeaveRules } from "./leave-rules.ts";
 import { vacationTypeField, vacationTypeOf } from "./offered-types.ts";
 import { minutesPerDay } from "./time-span.ts";
 
@@ -84,7 +84,7 @@ export class CWftLeave extends formModel(formSections, {
 }) {}
 
 /** HR adjusts the duration: in days or hours, depending on the vacation type. */
-function bindHrConfirmation({ fields, on }: LeaveForm): void {
+function addHrConfirmationRules({ fields, on }: LeaveForm): void {
   const { "Leave Info": leave, "HR Confirm": confirm } = fields;
   const [adjustment, result] = [confirm["Adj. Mintues"], confirm["!AdjResult"]];
   // an unanswered adjustment is saved as 0
@@ -102,7 +102,7 @@ export const leaveRequestType = defineWorkflow({
   title: "hr_am.Leave WF",
   revocable: true,
   model: CWftLeave,
-  rules: { "Leave Info": bindLeaveInfo, "HR Confirm": bindHrConfirmation },
+  rules: { "Leave Info": addLeaveRules, "HR Confirm": addHrConfirmationRules },
   shownRules: {
     "HR Confirm"({ fields }) {
       const vacationType = vacationTypeOf(fields["Leave Info"]["Vacation Type"]);

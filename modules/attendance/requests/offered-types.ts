@@ -7,7 +7,7 @@ import type { CPartVacationType } from "../vacation-type.ts";
 export const toTypeChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 const getVacationTypeMgr = () => attendanceModel().GetVaTypeMgr();
 export const listAllTypeChoices = (): Choice<number>[] => {
-  const vacationTypes = getVacationTypeMgr().GetVaTypes();
+  const vacationTypes = getVacationTypeMgr().getTypesIndexedById();
   return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toTypeChoice);
 };
 

@@ -17,12 +17,12 @@ import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import {
-  bindDayDuration,
-  bindHrConfirmSection,
-  bindManagerConfirmSection,
+  addHrConfirmationRules,
+  addManagerConfirmationRules,
   type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
+  recomputeDayDurationOnChange,
 } from "./confirmations.ts";
 import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
@@ -101,14 +101,14 @@ export const overtimeRequestType = defineWorkflow({
       const { "Present Type": presence, Employee, "!Duration": duration } = overtimeFields;
       selectOnlyChoice(presence);
       addApplicantRules(form, overtimeFields);
-      bindDayDuration(form, Employee, overtimeFields, duration, makeOvertimeMinutesCounter(form));
+      recomputeDayDurationOnChange(form, Employee, overtimeFields, duration, makeOvertimeMinutesCounter(form));
     },
     "HR Confirm": (form) =>
-      bindHrConfirmSection(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      addHrConfirmationRules(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirmSection(
+      addManagerConfirmationRules(
         form,
         form.fields["OT Info"],
         form.fields["Manager Confirm"],

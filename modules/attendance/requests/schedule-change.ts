@@ -50,7 +50,7 @@ export class CWftSchdRule extends formModel(formSections) {
 }
 
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
-function bindScheduleChange(form: Form<typeof formSections>): void {
+function addScheduleChangeRules(form: Form<typeof formSections>): void {
   const scheduleChangeFields = form.fields["SchdRule Info"];
   const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = scheduleChangeFields;
   form.on([employee], () => {
@@ -61,13 +61,13 @@ function bindScheduleChange(form: Form<typeof formSections>): void {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [current],
-    async fill(person, _, ask) {
-      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().set(person).iSchd._nSchdRule;
+    async fill(employeeRecord, _, ask) {
+      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().set(employeeRecord).iSchd._nSchdRule;
       current.value ??= currentRuleId;
-      if (!person.nSite) return;
-      const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
+      if (!employeeRecord.nSite) return;
+      const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().set(site).iSchd;
-      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, currentRuleId));
+      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
     },
   });
 }
@@ -76,5 +76,5 @@ export const scheduleChangeRequestType = defineWorkflow({
   id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,
-  rules: { "SchdRule Info": bindScheduleChange },
+  rules: { "SchdRule Info": addScheduleChangeRules },
 });

@@ -38,11 +38,11 @@ export function readSheetColumns(context?: FormContext): SheetColumn[] {
     ...field,
     key: `Vars\\${field.name}`,
     // a default of 0 means "no default" only in columns for decimal numbers
-    start: canDefaultToZero(field) ? String(columnsTree.ReadRawValue("", field.name)) : field.start,
+    start: canHaveZeroAsDefault(field) ? String(columnsTree.ReadRawValue("", field.name)) : field.start,
     resultType: field.type === CConfig.TYPE_STRING_EXP ? resultTypeOf(field.expression) : undefined,
   }));
 }
-const canDefaultToZero = ({ type }: SchemeField): boolean =>
+const canHaveZeroAsDefault = ({ type }: SchemeField): boolean =>
   ![CConfig.TYPE_DOUBLE, CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(type);
 
 /** True if the user can't enter a value in this column. */
@@ -84,12 +84,13 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
   };
 }
 
-let formulaScripts: Scripts | null = null;
+let formulaInterpreter: Scripts | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulaInterpreter(context: FormContext, ask: Ask): Promise<void> {
-  if (formulaScripts || readSheetColumns(context).every(({ expression }) => expression === "")) return;
+  if (formulaInterpreter || readSheetColumns(context).every(({ expression }) => expression === "")) return;
   const scriptsResult = await tryLoadScripts();
-  if (scriptsResult.bOk || context.editable) formulaScripts = await ask(Promise.resolve(scriptsResult), "err.wfe.load");
+  if (scriptsResult.bOk || context.editable)
+    formulaInterpreter = await ask(Promise.resolve(scriptsResult), "err.wfe.load");
 }
 
 type SheetRow = Record<string, Field>;
@@ -117,11 +118,11 @@ function setCellChoices(cell: Field, offeredValues: readonly unknown[], isEditab
 }
 
 /** Computes the formulas of each row, also in read-only forms. */
-export function bindFormulas(form: Form, sheet: Rows): void {
+export function computeFormulasOnChange(form: Form, sheet: Rows): void {
   const sheetColumns = readSheetColumns(form);
   const computedColumns = sheetColumns.filter(({ expression }) => expression !== "");
-  if (computedColumns.length === 0 || !formulaScripts) return;
-  const formulas = new Formulas(form, formulaScripts);
+  if (computedColumns.length === 0 || !formulaInterpreter) return;
+  const formulas = new Formulas(form, formulaInterpreter);
 
   function computeRow(row: SheetRow): void {
     const { Employee: employee, Remarks: remarks } = row as Record<"Employee" | "Remarks", Field>;

@@ -16,7 +16,7 @@ import { GetUTCSecond, nOneDayMs } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
+import { formatStatesWithoutProblems, formatStatesWithRedProblems } from "../states.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 
 const columnLabelKeyOf = (titleIndex: number) => ["hr_am.simple.sheet.grid", titleIndex, ":"] as const;
@@ -51,7 +51,7 @@ const formSections = {
 };
 type SimpleAttendanceForm = Form<typeof formSections>;
 
-type ThirdPartyAttendanceRow = [
+type AttendanceRowForThirdParties = [
   key: string,
   employee: number,
   day: string,
@@ -63,7 +63,7 @@ type ThirdPartyAttendanceRow = [
 export class CWftSimpleCheckAttend extends formModel(formSections) {
   override GetBeginDay = () => this._ReadProperty<string>("iAttendInfo", "stBeginDay", "0");
   override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
-  GetAttendSheetGridInfo = (): ThirdPartyAttendanceRow[] => {
+  GetAttendSheetGridInfo = (): AttendanceRowForThirdParties[] => {
     const employeeId = this.fields["Attend Info"].Employee.value ?? 0;
     return this.fields["Attend Sheet"].Grid.rows.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
       const rowKey = String(index).padStart(3, "0");
@@ -71,7 +71,7 @@ export class CWftSimpleCheckAttend extends formModel(formSections) {
     });
   };
 
-  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: ThirdPartyAttendanceRow[] }): void =>
+  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: AttendanceRowForThirdParties[] }): void =>
     this.fields["Attend Sheet"].Grid.set(
       ggmixData.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
@@ -106,7 +106,7 @@ async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPa
 }
 
 /** Lists the days of the employee and the range. A change of either clears the list at once. */
-function bindAttendanceInfo(form: SimpleAttendanceForm): void {
+function addAttendanceInfoRules(form: SimpleAttendanceForm): void {
   const attendanceFields = form.fields["Attend Info"];
   const { Employee: employee, "Begin Day": begin, "End Day": end } = attendanceFields;
   const { Grid: sheet } = form.fields["Attend Sheet"];
@@ -141,10 +141,11 @@ function bindAttendanceInfo(form: SimpleAttendanceForm): void {
 /** True if the employee must explain the day: it has late (E), early (Y) or absent (A) hours. */
 const needsExplanation = (states: string): boolean => /[EYA]/.test(states);
 
-function bindAttendanceSheet(form: SimpleAttendanceForm): void {
+function addAttendanceSheetRules(form: SimpleAttendanceForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
-    states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
+    states.show = (letters) =>
+      declared.value ? formatStatesWithoutProblems(letters) : formatStatesWithRedProblems(letters);
     if (needsExplanation(states.value)) return;
     for (const field of [declared, remarks]) field.readOnly = true;
     // an unanswered cell is saved as false
@@ -162,6 +163,6 @@ export const simpleAttendanceRequestType = defineWorkflow({
   id: requestTypeIds.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
   model: CWftSimpleCheckAttend,
-  rules: { "Attend Info": bindAttendanceInfo },
-  shownRules: { "Attend Sheet": bindAttendanceSheet },
+  rules: { "Attend Info": addAttendanceInfoRules },
+  shownRules: { "Attend Sheet": addAttendanceSheetRules },
 });

@@ -15,12 +15,12 @@ import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import {
-  bindDayDuration,
-  bindHrConfirmSection,
-  bindManagerConfirmSection,
+  addHrConfirmationRules,
+  addManagerConfirmationRules,
   type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
+  recomputeDayDurationOnChange,
 } from "./confirmations.ts";
 import { makeDurationField } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
@@ -75,7 +75,7 @@ export const specialAttendanceRequestType = defineWorkflow({
       const attendanceFields = form.fields["Attend Info"];
       selectOnlyChoice(attendanceFields["Present Type"]);
       addApplicantRules(form, attendanceFields);
-      bindDayDuration(
+      recomputeDayDurationOnChange(
         form,
         attendanceFields.Employee,
         attendanceFields,
@@ -84,10 +84,20 @@ export const specialAttendanceRequestType = defineWorkflow({
       );
     },
     "HR Confirm": (form) =>
-      bindHrConfirmSection(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+      addHrConfirmationRules(
+        form,
+        form.fields["Attend Info"],
+        form.fields["Manager Confirm"],
+        form.fields["HR Confirm"],
+      ),
   },
   shownRules: {
     "Manager Confirm": (form) =>
-      bindManagerConfirmSection(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWorkingMinutes),
+      addManagerConfirmationRules(
+        form,
+        form.fields["Attend Info"],
+        form.fields["Manager Confirm"],
+        countWorkingMinutes,
+      ),
   },
 });

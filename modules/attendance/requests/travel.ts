@@ -18,7 +18,7 @@ import {
 import { GetUTCSecond } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
-import { bindDuration, makeDurationField } from "./duration-field.ts";
+import { makeDurationField, recomputeDurationOnChange } from "./duration-field.ts";
 import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts";
 import { makeMealAllowanceField } from "./meal-and-presence.ts";
 import { clearInvalidEndOnChange, minutesPerDay } from "./time-span.ts";
@@ -71,7 +71,7 @@ export class CWftTravel extends formModel(formSections, {
 }
 
 /** The duration is all the time from begin to end, not only working hours. */
-function bindTravelInfo(form: Form<typeof formSections>): void {
+function addTravelRules(form: Form<typeof formSections>): void {
   const travelFields = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travelFields;
   addApplicantRules(form, travelFields);
@@ -82,7 +82,7 @@ function bindTravelInfo(form: Form<typeof formSections>): void {
   };
   form.on([beginDay, begin, endDay, end], updateRequiredTimes);
   updateRequiredTimes();
-  bindDuration(form, travelFields["!Duration"], [beginDay, begin, endDay, end], () => {
+  recomputeDurationOnChange(form, travelFields["!Duration"], [beginDay, begin, endDay, end], () => {
     const minutesBetweenDays = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };
   });
@@ -93,5 +93,5 @@ export const travelRequestType = defineWorkflow({
   title: "hr_am.Travel WF",
   revocable: true,
   model: CWftTravel,
-  rules: { "Travel Info": bindTravelInfo },
+  rules: { "Travel Info": addTravelRules },
 });

@@ -4,7 +4,7 @@ import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { type CConfig, GetUTCSecond, nOneDayMs } from "#records";
 import { requestTypeIds } from "../../request-types.ts";
-import { bindDuration, type Duration } from "../duration-field.ts";
+import { type Duration, recomputeDurationOnChange } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
 import { countLeaveMinutes } from "../leave-duration.ts";
 import { clearEndIfBeforeBegin, clearInvalidEndOnChange, lockWholeDayTimes, minutesPerDay } from "../time-span.ts";
@@ -95,7 +95,7 @@ function recomputeActualDurationOnChange(
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   const sourceFields = [info.Employee, info["Vacation Type"], ...spanFields];
   clearInvalidEndOnChange(form, leave);
-  return bindDuration(form, leave["!AdjLeaveDuration"], sourceFields, async (ask) => {
+  return recomputeDurationOnChange(form, leave["!AdjLeaveDuration"], sourceFields, async (ask) => {
     const { type } = balance;
     if (!type) return null;
     // whole days don't depend on the employee's schedule

@@ -126,7 +126,7 @@ describe("a manual adjustment", () => {
     await form.isReadyToSave();
     expect([info()["Vacation Type"].value, shown()[0]]).toEqual([1, "1 hours"]);
     const types = models().mdlHRAMMgr!.GetVaTypeMgr();
-    types.RetriveListByUID = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
+    types.loadTypesOfEmployee = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
     info().Employee.input(3);
     await form.isReadyToSave();
     expect([
@@ -490,9 +490,9 @@ it("vacation types that arrive late for a previous employee are ignored", async 
   type.input(1);
   const types = models().mdlHRAMMgr!.GetVaTypeMgr();
   const answers: (() => void)[] = [];
-  types.RetriveListByUID = ((id: number) =>
+  types.loadTypesOfEmployee = ((id: number) =>
     new Promise((resolve) => {
-      const value = id === 2 ? types.GetVaTypes().filter(Boolean) : [types.GetVaTypes()[3]];
+      const value = id === 2 ? types.getTypesIndexedById().filter(Boolean) : [types.getTypesIndexedById()[3]];
       answers.push(() => resolve({ bOk: true, value }));
     })) as never;
   employee.input(2);

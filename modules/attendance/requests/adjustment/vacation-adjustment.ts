@@ -31,9 +31,9 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
       const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
-        isCurrentUser || vacationTypeMgr.VacationTypeCanManage()
+        isCurrentUser || vacationTypeMgr.mayManageVacationTypes()
           ? listAllTypeChoices()
-          : (await ask(vacationTypeMgr.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(toTypeChoice);
+          : (await ask(vacationTypeMgr.loadTypesOfEmployee(person.nId), "hr_am.err.set.vat.loadcfg")).map(toTypeChoice);
       if (type.choices.some(({ value }) => value === previousTypeId)) type.value = previousTypeId;
       balance.refreshBalance();
     },
