@@ -1,7 +1,7 @@
 import { defineModule, existingIdsOr, lpk, models, StartTables } from "#client";
 import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { formatRequestSummary } from "./summary.ts";
 
 function makeApplicationText(id: string): string {
   const todoContent = models().GetTodoMgr().GetTodoById(id)?.cfgContent;
@@ -12,10 +12,13 @@ function makeApplicationText(id: string): string {
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRSTAFFING": { ...existingIdsOr("HRSTAFFING", requestTypeIds), TranslateExtInfo },
+    "app.IMPL.BMOD.HRSTAFFING": {
+      ...existingIdsOr("HRSTAFFING", requestTypeIds),
+      TranslateExtInfo: formatRequestSummary,
+    },
   },
   models: () => ({ recruitmentStartTables: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
   startUp: [() => models().recruitmentStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: makeApplicationText } },
-  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo },
+  summary: { types: Object.values(requestTypeIds), text: formatRequestSummary },
 });

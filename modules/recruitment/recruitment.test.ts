@@ -7,7 +7,7 @@ import { setTransport } from "../../src/net/transport.ts";
 import { CExtGroup, CUserExt } from "./extensions.ts";
 import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { CJobPos } from "./postings.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { formatRequestSummary } from "./summary.ts";
 import { CTalent } from "./talent-records.ts";
 
 let practice: Practice;
@@ -23,7 +23,7 @@ it("third-party code can fill postings and talents from its own response", () =>
   );
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
   postings.setPostingPage(response);
-  talents.RefreshTalentTbl(response);
+  talents.setTalentPage(response);
   for (const manager of [postings, talents]) {
     expect(manager.GetComboInfo()).toEqual([
       ["5", "A", ""],
@@ -127,21 +127,21 @@ describe("job postings", () => {
 describe("talents", () => {
   it("are created, changed, listed and removed", async () => {
     const talents = managers().GetTalentMgr();
-    const talent = talents.GetCurTalent(true);
+    const talent = talents.getCurrentTalent(true);
     expect([talent.nId, talent.iResume.stBirthday, talent.stPortrait]).toEqual(["0", "", "0"]);
     talent.stName = "Ann";
     talent.stDepartment = "14";
     await talents.Create();
-    const { nId } = talents.GetCurTalent();
+    const { nId } = talents.getCurrentTalent();
     talent.iResume.nGender = 1;
     await talents.Update();
-    await talents.EditPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
+    await talents.cropPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
     const portrait = talent.stPortrait;
     talent.SetUserPortraitInfo(",ID,QWORD,9007199254740993\r\n");
     expect(talent.stPortrait).toBe("9007199254740993");
-    await talents.Reset();
+    await talents.saveCurrentTalent();
     await talents.GetById(nId);
-    expect([talents.GetCurTalent().iResume.nGender, talents.GetCurTalent().stPortrait]).toEqual([1, portrait]);
+    expect([talents.getCurrentTalent().iResume.nGender, talents.getCurrentTalent().stPortrait]).toEqual([1, portrait]);
     await talents.RetriveList({ stDpt: "14" });
     expect(talents.GetComboInfo({ bAddNone: true })).toEqual([
       [nId, "Ann", ""],
@@ -150,15 +150,15 @@ describe("talents", () => {
     practice.server.userId = 4;
     await talents.remove(nId);
     await talents.RetriveList({ stDpt: "14" });
-    expect(talents.GetListInfo()).toEqual([]);
+    expect(talents.makeTalentGridRows()).toEqual([]);
   });
 
   it("get a 32-bit id from `Add`, even if another talent is current by then", async () => {
     const talents = managers().GetTalentMgr();
-    const added = talents.GetCurTalent(true);
+    const added = talents.getCurrentTalent(true);
     setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));
-    const answer = talents.Add();
-    const next = talents.GetCurTalent(true);
+    const answer = talents.addCurrentTalent();
+    const next = talents.getCurrentTalent(true);
     expect([(await answer).bOk, added.nId, next.nId]).toEqual([true, "44", "0"]);
   });
 
@@ -177,17 +177,17 @@ describe("talents", () => {
         header: () => null,
       };
     });
-    talents.GetCurTalent(true);
+    talents.getCurrentTalent(true);
     exams.getCurrent(true);
     const coming = [
-      talents.Add(),
-      talents.EditPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
+      talents.addCurrentTalent(),
+      talents.cropPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
       exams.loadDefaultExamProviderOptions(),
     ];
     await Promise.all([talents.GetById("5"), exams.load(6)]);
     answerLate();
     await Promise.all(coming);
-    const [talent, provider] = [talents.GetCurTalent(), exams.getCurrent()];
+    const [talent, provider] = [talents.getCurrentTalent(), exams.getCurrent()];
     expect([talent.nId, talent.stPortrait, provider.cfgCust.ReadString("", "Own")]).toEqual(["5", "0", "x"]);
   });
 
@@ -283,7 +283,7 @@ it.each([
   [67106, "", ""],
   [1, "5", ""],
 ])("the summary of request type %i with %s is %s", (type, info, text) => {
-  expect(TranslateExtInfo(type, info)).toBe(text);
+  expect(formatRequestSummary(type, info)).toBe(text);
 });
 
 it("advanced queries have fields for all values of talents", async () => {
@@ -302,11 +302,11 @@ it("advanced queries have fields for all values of talents", async () => {
   const condition = tree("[Expr\\0000]\nField:DWORD=8\nOper:DWORD=6\nRhs:STRING=苏*");
   await managers()
     .GetTalentMgr()
-    .AdvQuery([{ stQueryKey: "Basic", cfgQueryExprData: condition, bWithLimit: true }], { nStart: 0, nLimit: 5 });
+    .findTalents([{ stQueryKey: "Basic", cfgQueryExprData: condition, bWithLimit: true }], { nStart: 0, nLimit: 5 });
   expect(
     managers()
       .GetTalentMgr()
-      .GetListInfo()
+      .makeTalentGridRows()
       .map((row) => row[1]),
   ).toEqual(["苏婉"]);
 });

@@ -17,33 +17,33 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   private tableOptions = new CConfig();
   private hasLoadedTableOptions = false;
 
-  TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE); // may the user change talents?
-  TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE); // may the user manage talents?
-  TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ); // may the user search talents?
+  mayEditTalents = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE); // may the user change talents?
+  mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE); // may the user manage talents?
+  maySearchTalents = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ); // may the user search talents?
 
   RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
-  AdvQuery = this.query(); // finds talents by conditions
+  findTalents = this.query(); // finds talents by conditions
 
   // ---- the current talent ----
 
-  GetCurTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
+  getCurrentTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
-  EditPortrait = this.editPortrait("TalentID"); // crops the portrait
+  cropPortrait = this.editPortrait("TalentID"); // crops the portrait
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
-  Add = this.currentRecord.updateWith((update) =>
+  addCurrentTalent = this.currentRecord.updateWith((update) =>
     this.request(
       `POST ${talentTablePath}/Add`,
-      () => this.GetCurTalent().Export(),
+      () => this.getCurrentTalent().Export(),
       (response) =>
         update((talent) => {
           talent.nId = String(response.ReadRawValue("", "ID") ?? 0);
         }),
     ),
   );
-  Reset = this.request(`POST ${talentTablePath}/Reset`, () => {
-    const talent = this.GetCurTalent();
+  saveCurrentTalent = this.request(`POST ${talentTablePath}/Reset`, () => {
+    const talent = this.getCurrentTalent();
     const tree = talent.Export();
     tree.WriteQWord("", "ID", talent.nId);
     return tree;
@@ -51,15 +51,15 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  RecalAllSp = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`); // updates all search phrases
-  GetAdvOpt = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
+  updateAllSearchPhrases = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`); // updates all search phrases
+  loadTableOptions = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.tableOptions = response;
     this.hasLoadedTableOptions = true;
   });
-  SetAdvOpt = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions); // saves the table's options
-  GetAdvOptInfo = () => this.tableOptions; // options of the table
-  IsLoadAdvOpt = () => this.hasLoadedTableOptions; // are the options loaded?
-  GetDefaultCust = this.currentRecord.updateWith((update) =>
+  saveTableOptions = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions); // saves the table's options
+  getTableOptions = () => this.tableOptions; // options of the table
+  areTableOptionsLoaded = () => this.hasLoadedTableOptions; // are the options loaded?
+  loadDefaultTalentOptions = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
         talent.cfgCust = response;
@@ -69,7 +69,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- the latest page ----
 
-  GetListInfo = () =>
+  makeTalentGridRows = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -85,7 +85,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
-  RefreshTalentTbl = (response: CConfig): void => {
+  setTalentPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
 }
@@ -95,4 +95,20 @@ addAliases(CTalentMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
+  TalentCanWrite: "mayEditTalents",
+  TalentCanManage: "mayManageTalents",
+  TalentCanQuery: "maySearchTalents",
+  AdvQuery: "findTalents",
+  GetCurTalent: "getCurrentTalent",
+  EditPortrait: "cropPortrait",
+  Add: "addCurrentTalent",
+  Reset: "saveCurrentTalent",
+  RecalAllSp: "updateAllSearchPhrases",
+  GetAdvOpt: "loadTableOptions",
+  SetAdvOpt: "saveTableOptions",
+  GetAdvOptInfo: "getTableOptions",
+  IsLoadAdvOpt: "areTableOptionsLoaded",
+  GetDefaultCust: "loadDefaultTalentOptions",
+  GetListInfo: "makeTalentGridRows",
+  RefreshTalentTbl: "setTalentPage",
 });

@@ -1,6 +1,10 @@
 /** The module's request types. */
 import { hire } from "./hire.ts";
-import { interview } from "./interview.ts";
-import { requisition } from "./requisition.ts";
+import { interviewRequestType } from "./interview.ts";
+import { requisitionRequestType } from "./requisition.ts";
 
-export const requestTypes: readonly { id: number; title: string; model: unknown }[] = [requisition, hire, interview];
+export const requestTypes: readonly { id: number; title: string; model: unknown }[] = [
+  requisitionRequestType,
+  hire,
+  interviewRequestType,
+];

@@ -3,10 +3,10 @@ import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText,
 import { CConfig, dword, values } from "#records";
 import { makeAllocationRows } from "../allocations.ts";
 
-const hireCountsColumn = values("JobCount Alloc.", dword);
+const hiresByDepartmentColumn = values("JobCount Alloc.", dword);
 
-function makeAllocationTree({ request }: FormContext): CConfig | null {
-  const rows = makeAllocationRows(hireCountsColumn.read(request.cfgSupplements, ""));
+function makeHireAllocationTree({ request }: FormContext): CConfig | null {
+  const rows = makeAllocationRows(hiresByDepartmentColumn.read(request.cfgSupplements, ""));
   if (rows.length === 0) return null;
   const tree = new CConfig();
   rows.forEach(([, name, count], index) => {
@@ -16,7 +16,7 @@ function makeAllocationTree({ request }: FormContext): CConfig | null {
   return tree;
 }
 
-export const hireCountsSection = readOnlySection("hr_stf.Hire Count Schema", makeAllocationTree, {
+export const hireCountsSection = readOnlySection("hr_stf.Hire Count Schema", makeHireAllocationTree, {
   Grid: rowList(
     { Name: alwaysPresent(readOnlyText("")), Count: alwaysPresent(number("count", "", { readOnly: true })) },
     { grows: false, summary: { title: "Name", amount: ["Count"] } },

@@ -30,12 +30,12 @@ import { CWftInterview, showNoText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
 
 const interviewTypeId = requestTypeIds.nInterviewWftId;
-const requiredOption = { required: true };
-const readOnlyOption = { readOnly: true };
-const copiedFieldOptions = { ...readOnlyOption, show: showNoText };
+const requiredFieldOptions = { required: true };
+const readOnlyFieldOptions = { readOnly: true };
+const copiedFieldOptions = { ...readOnlyFieldOptions, show: showNoText };
 
 const salaryTypeField = choice("dword", "hr_stf.wfhi.Salary Type:", {
-  ...requiredOption,
+  ...requiredFieldOptions,
   with: "Salary",
   start: () => 0,
   choices: () => makeChoicesFromTexts("hr_stf.wfhi.saltype_list", 2),
@@ -65,7 +65,10 @@ const makeHireSections = () => ({
         { with: "Department" },
       ),
     ),
-    Department: department("hr_stf.wfjr.Department:", { ...readOnlyOption, savedText: ["!Department", "~DptPath"] }),
+    Department: department("hr_stf.wfjr.Department:", {
+      ...readOnlyFieldOptions,
+      savedText: ["!Department", "~DptPath"],
+    }),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -73,29 +76,29 @@ const makeHireSections = () => ({
         name: "Hire Info_Department_Manager",
       }),
     ),
-    Site: site("hr_stf.wfjr.Site:", { ...readOnlyOption, savedText: ["!Site", "~SitePath"] }),
-    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", requiredOption),
-    Branch: department("hr_stf.wfhi.Branch:", requiredOption),
-    Employer: department("hr_stf.wfhi.Employer:", requiredOption),
+    Site: site("hr_stf.wfjr.Site:", { ...readOnlyFieldOptions, savedText: ["!Site", "~SitePath"] }),
+    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", requiredFieldOptions),
+    Branch: department("hr_stf.wfhi.Branch:", requiredFieldOptions),
+    Employer: department("hr_stf.wfhi.Employer:", requiredFieldOptions),
     Status: choice("dword", "usr.Status:", {
-      ...requiredOption,
+      ...requiredFieldOptions,
       choices: () => makeChoicesFromTexts("list.basic.user.status", 2),
     }),
-    Type: userType(requiredOption),
+    Type: userType(requiredFieldOptions),
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
   }),
   "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
     Precursor: request(
       "hr_stf.wf.Precursor:",
       { nExportFor: 3, nState: 3, nWfType: interviewTypeId },
-      { ...requiredOption, none: false },
+      { ...requiredFieldOptions, none: false },
     ),
     Date: date("hr_stf.wfhi.Date:"),
-    Score: number("double", "hr_stf.wfhi.Score:", { ...requiredOption, ...readOnlyOption }),
+    Score: number("double", "hr_stf.wfhi.Score:", { ...requiredFieldOptions, ...readOnlyFieldOptions }),
   }),
   "Job Info": fieldSet("hr_stf.wfhi.Job Info", {
     "Job Position": jobPosition("hr_stf.wfhi.Job Position:", {
-      ...readOnlyOption,
+      ...readOnlyFieldOptions,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),

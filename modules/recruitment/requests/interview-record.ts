@@ -38,10 +38,10 @@ const makeScoreChoices = makeChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2,
 
 /** The titles of the scoring items, from the scheme's options. If these have none: from the saved record. */
 function listScoringItems(context?: FormContext): string[] {
-  const schemeItems = context?.options.ReadVStr("", scoringItemsKey).filter(Boolean) ?? [];
-  if (schemeItems.length > 0) return schemeItems;
-  const savedItems = findInterviewRecord(context?.trees.at(-1))?.getSubkeyOrEmpty(scoringItemsKey);
-  return savedItems?.listValueNames(false).map(({ stValue }) => stValue) ?? [];
+  const schemeScoringItems = context?.options.ReadVStr("", scoringItemsKey).filter(Boolean) ?? [];
+  if (schemeScoringItems.length > 0) return schemeScoringItems;
+  const savedScoringItems = findInterviewRecord(context?.trees.at(-1))?.getSubkeyOrEmpty(scoringItemsKey);
+  return savedScoringItems?.listValueNames(false).map(({ stValue }) => stValue) ?? [];
 }
 
 const jobTitlesOf = (jobs: string): string => jobs.split(",").filter(Boolean).map(jobTitleOf).join(",");
@@ -51,7 +51,7 @@ const isScoringItem = (key: string): boolean => key.startsWith(`${scoringItemsKe
 export function makeInterviewRecordSection(context?: FormContext) {
   // number of this record in titles and names: steps without an interview record don't count
   const recordNumber = context?.trees.filter((tree) => findInterviewRecord(tree) !== null).length ?? 0;
-  const makeNameOption = (name: string) => ({ name: `${recordSectionName}${recordNumber}_${name}` });
+  const makeFieldNameOption = (name: string) => ({ name: `${recordSectionName}${recordNumber}_${name}` });
   const isEditable = context?.editable === true;
   const scoringOptions = { with: scoringItemsKey, group: "hr_stf.wfiv.Scoring items" };
   const scoringFields = listScoringItems(context).map((item) => {
@@ -63,17 +63,17 @@ export function makeInterviewRecordSection(context?: FormContext) {
     };
     return [
       `${scoringItemsKey}\\${item}`,
-      choice("dword", `${item}:`, { ...scoreFieldOptions, ...makeNameOption(`${scoringItemsKey}_${item}`) }),
+      choice("dword", `${item}:`, { ...scoreFieldOptions, ...makeFieldNameOption(`${scoringItemsKey}_${item}`) }),
     ] as const;
   });
   const fields = {
-    Date: alwaysPresent(date("hr_stf.wfiv.Date:", makeNameOption("Date"))),
+    Date: alwaysPresent(date("hr_stf.wfiv.Date:", makeFieldNameOption("Date"))),
     Method: alwaysPresent(
       choice("dword", "hr_stf.wfiv.Method:", {
         required: true,
         start: () => 5,
         choices: makeMethodChoices,
-        ...makeNameOption("Method"),
+        ...makeFieldNameOption("Method"),
       }),
     ),
     Suggestion: alwaysPresent(
@@ -81,14 +81,14 @@ export function makeInterviewRecordSection(context?: FormContext) {
         required: true,
         start: () => 1,
         choices: makeSuggestionChoices,
-        ...makeNameOption("Suggestion"),
+        ...makeFieldNameOption("Suggestion"),
       }),
     ),
     "!Suitable Job": jobPosition("hr_stf.wfiv.Other suitable jobs:", {
       saved: false,
       savedText: false,
       hidden: !isEditable,
-      ...makeNameOption("Suitable Jobs"),
+      ...makeFieldNameOption("Suitable Jobs"),
     }),
     "Suitable Jobs": alwaysPresent(
       textBox("hr_stf.wfiv.Other suitable jobs:", {
@@ -98,13 +98,13 @@ export function makeInterviewRecordSection(context?: FormContext) {
         name: "nameSuitableJobsSaveRawValue",
       }),
     ),
-    Remarks: alwaysPresent(textArea("hr_stf.wfiv.Remarks:", { required: true, ...makeNameOption("Remarks") })),
+    Remarks: alwaysPresent(textArea("hr_stf.wfiv.Remarks:", { required: true, ...makeFieldNameOption("Remarks") })),
     ...(Object.fromEntries(scoringFields) as object),
     Score: number("double", "hr_stf.wfiv.Score:", {
       ...scoringOptions,
       readOnly: true,
       start: () => 0,
-      ...makeNameOption("Score"),
+      ...makeFieldNameOption("Score"),
     }),
   };
   const title = lpk("hr_stf.wfiv.Interview Record {X}", { X: recordNumber });

@@ -19,7 +19,7 @@ import {
   site,
   textArea,
 } from "#forms";
-import { CConfig } from "#records";
+import { addAliases, CConfig } from "#records";
 import { getJobPositionMgr, listJobGrades } from "../jobs.ts";
 import { type JobPosting, postingState } from "../posting-records.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -27,7 +27,7 @@ import { connectInterviewRecordFields, makeInterviewRecordSection } from "./inte
 import { setIfPresent } from "./set-if-present.ts";
 import { makeSpecialInterviewersSection, readInterviewers } from "./special-interviewers.ts";
 
-const requiredOption = { required: true };
+const requiredFieldOptions = { required: true };
 /**
  * A candidate without a saved name shows no text. By default the id would show, and a hire would use it as the new
  * employee's name.
@@ -47,10 +47,10 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
     { nStatus: postingState.submitted },
-    { ...requiredOption, savedText: true },
+    { ...requiredFieldOptions, savedText: true },
   ),
-  Department: department("hr_stf.wfiv.Department:", { ...requiredOption, savedText: "Dpt. Path" }),
-  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...requiredOption, savedText: "JobName" }),
+  Department: department("hr_stf.wfiv.Department:", { ...requiredFieldOptions, savedText: "Dpt. Path" }),
+  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...requiredFieldOptions, savedText: "JobName" }),
   JobGrade: alwaysSaved(
     choice("dword", "hr_stf.ejp.Job Grade:", {
       ...jobDetailOptions,
@@ -62,18 +62,18 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
   JobLevel: alwaysSaved(readOnlyText("hr_stf.ejp.Job Level:", jobDetailOptions)),
   CandiID: alwaysSaved(
     choice("qword", "hr_stf.wfhi.Candidate:", {
-      ...requiredOption,
+      ...requiredFieldOptions,
       with: "JobPosting",
       savedText: "Name",
       show: showNoText,
     }),
   ),
-  Site: site("hr_stf.wfjr.Site:", { ...requiredOption, savedText: "Site Path" }),
+  Site: site("hr_stf.wfjr.Site:", { ...requiredFieldOptions, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });
 
 const finalDecisionSection = fieldSet("hr_stf.wfiv.Final Decision", {
-  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...requiredOption, start: () => false }),
+  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...requiredFieldOptions, start: () => false }),
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 
@@ -102,10 +102,10 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
-  GetSpecialApprovers = () => readInterviewers(this.fields["Special Interviewer"]); // interviewers by step
+  listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]); // interviewers by step
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (property === "tblItems") return this.GetSpecialApprovers() as T;
+    if (property === "tblItems") return this.listInterviewersByStep() as T;
     if (property !== "cfgScoringItems") return super._ReadProperty(record, property, otherwise);
     return (this.sectionTrees["Interview Record"]?.getSubkeyOrEmpty("Scoring Items") as T | undefined) ?? otherwise;
   }
@@ -119,6 +119,10 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
     this.Import(form);
   }
 }
+
+addAliases(CWftInterview, {
+  GetSpecialApprovers: "listInterviewersByStep",
+});
 
 type InterviewForm = Form<ReturnType<typeof makeInterviewSections>>;
 
@@ -136,7 +140,7 @@ function makeCandidatePicker({ fields, on, isNew }: InterviewForm) {
     onPostingChange(): void {
       if (candidate.value !== "") chosenCandidateId = candidate.value;
     },
-    offerCandidates(record: JobPosting): void {
+    updateCandidateChoices(record: JobPosting): void {
       const offeredCandidates = record.listCandidatesWithoutInterview().map(([value, text]) => ({ value, text }));
       // the posting doesn't offer the saved candidate any more, because this request is already the interview
       const isSavedPosting = savedCandidate?.value && savedCandidate.posting === posting.value;
@@ -175,14 +179,14 @@ function autofillFromPosting(form: InterviewForm): void {
       const job = findJob(record.nJobPos);
       setIfPresent(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
       setJobGradeAndLevel(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
-      candidatePicker.offerCandidates(record);
+      candidatePicker.updateCandidateChoices(record);
     },
   });
   // a draft without a candidate needs the posting's candidates as choices
   if (info.JobPosting.value !== "" && info.CandiID.value === "") void postingAutofill.ensureLoaded();
 }
 
-export const interview = defineWorkflow({
+export const interviewRequestType = defineWorkflow({
   id: requestTypeIds.nInterviewWftId,
   title: "hr_stf.Interview Process",
   model: CWftInterview,
@@ -195,5 +199,5 @@ export const interview = defineWorkflow({
 });
 
 export function forbidRejection(): void {
-  postToThirdPartyPages({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interview.id } });
+  postToThirdPartyPages({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interviewRequestType.id } });
 }

@@ -7,8 +7,8 @@ import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
-import { CWftInterview, interview } from "./interview.ts";
-import { CWftJobRequstion, requisition } from "./requisition.ts";
+import { CWftInterview, interviewRequestType } from "./interview.ts";
+import { CWftJobRequstion, requisitionRequestType } from "./requisition.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -19,7 +19,7 @@ const loadPosting = "POST /KVB/DAPI/HR/STF/SVO/JobPosting/Get";
 
 describe("a requisition", () => {
   it("shows how many hires are above the quota; only the latest request counts", async () => {
-    const { open, exportColumns, model } = tryForms(practice, requisition, CWftJobRequstion);
+    const { open, exportColumns, model } = tryForms(practice, requisitionRequestType, CWftJobRequstion);
     const form = await open(exportColumns(), { isBlank: true });
     const { Department, "Hire Count": count, "!Unscheduled": above } = model.fields["Job Requstion"];
     const callCount = practice.server.calls.length;
@@ -50,7 +50,7 @@ describe("a requisition", () => {
       "7",
       tree("[Supplements]\nSuccessor:QWORD=8\n[Supplements\\JobCount Alloc.]\n11:DWORD=2\n:DWORD=3"),
     );
-    const { open, exportColumns } = tryForms(practice, requisition, CWftJobRequstion);
+    const { open, exportColumns } = tryForms(practice, requisitionRequestType, CWftJobRequstion);
     for (const [text, level] of [
       [exportColumns(), 0],
       ["", 1],
@@ -69,7 +69,7 @@ describe("a requisition", () => {
 
 describe("an interview", () => {
   async function openBlankForm(missingColumn = "") {
-    const { model, open, exportColumns } = tryForms(practice, interview, CWftInterview);
+    const { model, open, exportColumns } = tryForms(practice, interviewRequestType, CWftInterview);
     const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Interview Info", missingColumn);
     const form = await open(schemeColumns.toIni(), { isBlank: true });
@@ -130,7 +130,7 @@ describe("an interview", () => {
     info.Department.input("12", "研发部");
     const draft = form.export().toIni();
     const [before, offered] = [saved(), info.CandiID.choices];
-    const { open, model } = tryForms(practice, interview, CWftInterview);
+    const { open, model } = tryForms(practice, interviewRequestType, CWftInterview);
     const reopened = await open(draft);
     expect(model.fields["Interview Info"].CandiID.choices).toEqual(offered);
     expect([lines(reopened.export().ObtainSubkey("Interview Info")), reopened.isTouched]).toEqual([before, false]);
@@ -138,7 +138,7 @@ describe("an interview", () => {
 
   it("has no grade in a draft without a job", async () => {
     const { form } = await openBlankForm();
-    const { open, model } = tryForms(practice, interview, CWftInterview);
+    const { open, model } = tryForms(practice, interviewRequestType, CWftInterview);
     await open(form.export().toIni());
     expect(model.fields["Interview Info"].JobGrade.text).toBe("");
   });
@@ -208,8 +208,10 @@ describe("an interview", () => {
       [Special Interviewer]
       01:DWORD=88
       ~~RawValue01:STRING=Old Tom`;
-    const { open } = tryForms(practice, interview, CWftInterview);
-    const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const { open } = tryForms(practice, interviewRequestType, CWftInterview);
+    const scheme = requestStoreOf(practice.server.company).schemes.find(
+      ({ type }) => type === interviewRequestType.id,
+    )!;
     const request = new CWorkFlow("7", tree(""));
     for (const [index, { approverCode, args }] of scheme.steps.entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", approverCode);
@@ -235,7 +237,7 @@ describe("an interview", () => {
       request.cfgScheme.WriteString(path, "Def.", [2, 10].includes(step) ? "S," : "M,1");
       request.cfgScheme.WriteString(`${path}\\Args`, "Special Approver", "S,");
     }
-    const { open } = tryForms(practice, interview, CWftInterview);
+    const { open } = tryForms(practice, interviewRequestType, CWftInterview);
     const form = await open("[Special Interviewer]\n02:DWORD=1\n10:DWORD=2", { request });
     const fields = form.fieldGroups[0]!.fields as Field[];
     expect(fields.map(({ label }) => label)).toEqual(["Interviewer #3:", "Interviewer #11:"]);
@@ -244,7 +246,7 @@ describe("an interview", () => {
   });
 
   it('leaves a score unanswered until the user chooses one, which may be "Unknown"', async () => {
-    const { open, model } = tryForms(practice, interview, CWftInterview);
+    const { open, model } = tryForms(practice, interviewRequestType, CWftInterview);
     const items = () => model.fields["Interview Record"] as unknown as Record<string, Field<number | null>>;
     const options = tree("Scoring Items:STRING_SET=态度");
     const record = "[Interview Record]\nRemarks:STRING=\n[Interview Record\\Scoring Items]\n态度:DWORD=0";
@@ -260,7 +262,7 @@ describe("an interview", () => {
   });
 
   it("numbers its records without counting other steps, and averages the known scores", async () => {
-    const { open, exportColumns } = tryForms(practice, interview, CWftInterview);
+    const { open, exportColumns } = tryForms(practice, interviewRequestType, CWftInterview);
     await open(exportColumns(), { editable: false });
     await open("[Other]\na:STRING=", { editable: false, level: 1 });
     await open("[First Interview Record]\nMethod:DWORD=0\nSuitable Jobs:STRING=3,3", { editable: false, level: 2 });
@@ -297,7 +299,9 @@ describe("a hire", () => {
   };
   const job = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
   async function openBlankForm(missingColumn = "") {
-    const scheme = requestStoreOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const scheme = requestStoreOf(practice.server.company).schemes.find(
+      ({ type }) => type === interviewRequestType.id,
+    )!;
     const { checkRequest, onSubmitted, onApproved } = scheme;
     Object.assign(scheme, { checkRequest: undefined, onSubmitted: undefined, onApproved: undefined });
     const seed = (form: object) =>

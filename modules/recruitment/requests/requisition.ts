@@ -17,15 +17,15 @@ import { requestTypeIds } from "../request-types.ts";
 import { hireCountsSection } from "./hire-counts.ts";
 
 const requisitionTypeId = requestTypeIds.nJobRequstionWftId;
-const requiredOption = { required: true };
+const requiredFieldOptions = { required: true };
 
 const requisitionSections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
     Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionTypeId),
-    Department: department("hr_stf.wfjr.Department:", requiredOption),
-    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", requiredOption),
-    JobPos: jobPosition("hr_stf.wfjr.Job Position:", requiredOption),
-    Site: site("hr_stf.wfjr.Site:", requiredOption),
+    Department: department("hr_stf.wfjr.Department:", requiredFieldOptions),
+    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", requiredFieldOptions),
+    JobPos: jobPosition("hr_stf.wfjr.Job Position:", requiredFieldOptions),
+    Site: site("hr_stf.wfjr.Site:", requiredFieldOptions),
     "!Unscheduled": readOnlyText("hr_stf.wfjr.Above quota:", {
       saved: false,
       hidden: true,
@@ -49,8 +49,8 @@ function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requ
     aboveQuota.text = notCalculatedText;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
     if (stDptId === "" || nHireCount === 0) return;
-    const departmentExtensionMgr = models.mdlStaffingMgr!.getDepartmentRecruitmentDataMgr();
-    const response = departmentExtensionMgr.countHiresAboveQuota({ stDptId, nHireCount, bShowLoadMask: false });
+    const departmentRecruitmentDataMgr = models.mdlStaffingMgr!.getDepartmentRecruitmentDataMgr();
+    const response = departmentRecruitmentDataMgr.countHiresAboveQuota({ stDptId, nHireCount, bShowLoadMask: false });
     const errorKey = "hr_stf.wfjr.Error calculating the unscheduled hire count";
     // a failure doesn't prevent submitting, because the number isn't saved
     aboveQuota.value = String(await ask(response, errorKey, () => true));
@@ -59,7 +59,7 @@ function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requ
   on([Department, count], calculateAboveQuota);
 }
 
-export const requisition = defineWorkflow({
+export const requisitionRequestType = defineWorkflow({
   id: requisitionTypeId,
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,

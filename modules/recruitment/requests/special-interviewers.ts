@@ -7,8 +7,8 @@ const sectionName = "Special Interviewer";
 const chosenByApplicantCode = "S,";
 
 const listSavedValueNames = (form: CConfig | undefined): string[] => {
-  const values = form?.getSubkeyOrEmpty(sectionName).listValueNames(false) ?? [];
-  return values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
+  const savedValues = form?.getSubkeyOrEmpty(sectionName).listValueNames(false) ?? [];
+  return savedValues.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
 };
 
 /** Returns the indexes of the steps whose approver the applicant chooses. */
@@ -22,18 +22,23 @@ function findStepsWithChosenApprover(path: CConfig): number[] {
 }
 
 export function makeSpecialInterviewersSection(context?: FormContext) {
-  const savedNames = listSavedValueNames(context?.trees.at(-1));
+  const savedValueNames = listSavedValueNames(context?.trees.at(-1));
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const stepNumbers = hasNoScheme
-    ? savedNames.filter((name) => /^\d+$/.test(name)).map(Number)
+    ? savedValueNames.filter((name) => /^\d+$/.test(name)).map(Number)
     : findStepsWithChosenApprover(context.scheme.tree.getSubkeyOrEmpty("Approver Path"));
-  const fields = (savedNames.length === 0 ? [] : stepNumbers).map((step): [string, FieldType<Field<number | null>>] => {
-    const key = String(step).padStart(2, "0");
-    const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
-    const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
-    return [key, alwaysPresent(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
-  });
-  const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", fields);
+  const interviewerFields = (savedValueNames.length === 0 ? [] : stepNumbers).map(
+    (step): [string, FieldType<Field<number | null>>] => {
+      const key = String(step).padStart(2, "0");
+      const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
+      const savedTextNames = [`!ItemValue${key}`, `~RawValue${key}`] as const;
+      return [
+        key,
+        alwaysPresent(user(label, { savedText: savedTextNames, name: `nameInterviewSpecialInterviewer_${key}` })),
+      ];
+    },
+  );
+  const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", interviewerFields);
   return { ...section, keepsOthers: true };
 }
 

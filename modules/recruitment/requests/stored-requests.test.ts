@@ -6,8 +6,8 @@ import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.t
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
-import { CWftInterview, interview } from "./interview.ts";
-import { CWftJobRequstion, requisition } from "./requisition.ts";
+import { CWftInterview, interviewRequestType } from "./interview.ts";
+import { CWftJobRequstion, requisitionRequestType } from "./requisition.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -75,7 +75,7 @@ it("third-party code reads and writes an interview without a form", () => {
     model.GetInterviewRecordMethod(),
     model.GetInterviewRecordSuggestion(),
   ]).toEqual(["2024-03-01", 0, 0]);
-  expect([model.GetSpecialApprovers()["02"], model.GetCandiID(), model.GetCandiName()]).toEqual([
+  expect([model.listInterviewersByStep()["02"], model.GetCandiID(), model.GetCandiName()]).toEqual([
     { stSeq: "02", nValue: 2, stSRVName: "!ItemValue02", stValueSRV: "Tom" },
     "9007199254740993",
     "Ann",
@@ -124,7 +124,7 @@ it("values that third-party code writes can be read at once; id 0 has no name", 
 });
 
 it("an interviewer's saved record keeps its values, and further suitable jobs are added to it", async () => {
-  const { open, exportColumns } = tryForms(practice, interview, CWftInterview);
+  const { open, exportColumns } = tryForms(practice, interviewRequestType, CWftInterview);
   const stored = tree(exportColumns(1));
   stored.Import("", tree(record));
   const form = await open(stored.toIni(), { level: 2, request: new CWorkFlow("7", new CConfig()) });
@@ -239,7 +239,7 @@ const firstOfMarch = 1709251200000000n;
 const types: [string, { id: number }, new () => object, stored: string][] = [
   [
     "requisition",
-    requisition,
+    requisitionRequestType,
     CWftJobRequstion,
     `[Job Requstion]
     Precursor:QWORD=727415193600000001
@@ -254,7 +254,7 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
   ],
   [
     "interview",
-    interview,
+    interviewRequestType,
     CWftInterview,
     `[Interview Info]
     Precursor:QWORD=0
@@ -329,7 +329,7 @@ it.each(types)(
 it.each([
   [
     "interview",
-    interview,
+    interviewRequestType,
     CWftInterview,
     "[Interview Info]\nSite:DWORD=0",
     ["CandiID", "Name", "JobGrade", "JobLevel"],
