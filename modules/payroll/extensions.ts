@@ -23,22 +23,29 @@ import { makeSubkeyMapColumn } from "./tables/records.ts";
 
 const dailyRecordsPath = "#user.hr.pr.dailyrec.";
 const [recordsInForcePath, pendingRecordsPath] = [`${dailyRecordsPath}\\in force`, `${dailyRecordsPath}\\tmp`];
-const dailyRecordColumns = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
+const dailyPayChangeColumns = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
 
-type DailyRecordRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
+type DailyPayChangeRow = [
+  key: string,
+  delta: number | "",
+  text: string,
+  day: string,
+  posted: string,
+  isInForce: boolean,
+];
 
-function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
+function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
   const recordsTree = tree.getSubkeyOrEmpty(path);
   return recordsTree.GetAllSubkeys(false).map((key) => {
     const recordTree = recordsTree.ObtainSubkey(key);
-    const delta =
+    const payChange =
       path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
     const postTime = recordTree.IsValueExist("", "_Post Time") ? ReadTime(recordTree.ReadQWord("", "_Post Time")) : "";
     return [
       key,
-      delta,
+      payChange,
       recordTree.ReadString("", "Desc"),
-      dailyRecordColumns.OccurrenceDay.read(recordTree, key),
+      dailyPayChangeColumns.OccurrenceDay.read(recordTree, key),
       postTime,
       path === recordsInForcePath,
     ];
@@ -46,8 +53,8 @@ function readDailyRecords(tree: CConfig, path: string): DailyRecordRow[] {
 }
 
 /** A column that is only sent: a third-party editor sets the whole list of daily records. They get consecutive keys. */
-function makeSendOnlyColumn(path: string): Column<ValuesOf<typeof dailyRecordColumns>[]> {
-  return { ...sentIf(rows(path, dailyRecordColumns, 5), (list) => list.length > 0), read: () => [] };
+function makeSendOnlyColumn(path: string): Column<ValuesOf<typeof dailyPayChangeColumns>[]> {
+  return { ...sentIf(rows(path, dailyPayChangeColumns, 5), (list) => list.length > 0), read: () => [] };
 }
 
 const userSectionColumns = {
@@ -63,7 +70,7 @@ const userSectionColumns = {
   }),
   /** Pending records come first, each list from the newest to the oldest. */
   gDailyrec: computed((tree) =>
-    [...readDailyRecords(tree, recordsInForcePath), ...readDailyRecords(tree, pendingRecordsPath)].reverse(),
+    [...readDailyPayChanges(tree, recordsInForcePath), ...readDailyPayChanges(tree, pendingRecordsPath)].reverse(),
   ),
   gDailyrecInforce: makeSendOnlyColumn(recordsInForcePath),
   gDailyrecTmp: makeSendOnlyColumn(pendingRecordsPath),
@@ -82,10 +89,14 @@ export class CUserExt extends withRights(extension(userSectionColumns), {
     this.gDailyrecTmp = [];
   }
 
-  GetSalaryStructure(): Record<string, number> {
+  getAmountBySalaryItem(): Record<string, number> {
     return { ...this.iHrPrSsob.iSalaryStructure };
   }
 }
+
+addAliases(CUserExt, {
+  GetSalaryStructure: "getAmountBySalaryItem",
+});
 
 export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;

@@ -5,7 +5,7 @@ import { CPartPayRoll, payslipStatus } from "./payslip-records.ts";
 import { CPayRoll, CPayRollMgr } from "./payslips.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
-import { CPayRollSsobMgr, iActiveMonths, nActiveMonthsAny } from "./tables/books.ts";
+import { allMonthsBits, bitByMonth, CPayRollSsobMgr } from "./tables/books.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import * as records from "./tables/records.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
@@ -14,7 +14,7 @@ const { makeSubkeyMapColumn, lastDayOfMonthCode, ...tableRecords } = records;
 
 export const pageGlobals = {
   "QXMS.PAYROLL": { STATUS: payslipStatus },
-  "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
+  "QXMS.SSOB": { iActiveMonths: bitByMonth, nActiveMonthsAny: allMonthsBits },
   "QXMS.MODEL": { CPayRollModelMgr, CWftSalaryAdj, CWftSalarySchemeAdj },
   "QXMS.MODEL.PAYROLL": {
     ...{ ...tableRecords, CPayRollPrdMgr, CPayRollSosecMgr, CPayRollSsobMgr },

@@ -32,9 +32,9 @@ export class CPayRollModelMgr extends TablesMgr {
   getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr; // sites' payroll defaults
 
   loadTables = this.loadAllTables({
-    Period: (part) => this.periodMgr.RefreshPayRollTbl(part),
-    SoSec: (part) => this.socialSecurityMgr.RefreshSoSecTbl(part),
-    SSoB: (part) => this.salaryFormulaMgr.RefreshPayRollSsobTbl(part),
+    Period: (part) => this.periodMgr.refillTable(part),
+    SoSec: (part) => this.socialSecurityMgr.refillTable(part),
+    SSoB: (part) => this.salaryFormulaMgr.refillTable(part),
   });
   RefreshAll = this.loadInSequence([
     ["hr_pr.err.set.ssob.loadcfg", this.salaryFormulaMgr.RetriveList],

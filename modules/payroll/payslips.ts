@@ -159,7 +159,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   removeFormulaSetNames(rows: SalaryRow[]): SalaryRow[] {
     // removes "[set of books]:" from the names
-    for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().SubstrSsobPrefix(row[0]);
+    for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().removeFormulaSetName(row[0]);
     return rows;
   }
 

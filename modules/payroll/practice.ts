@@ -62,7 +62,7 @@ export default function createPayrollRoutes(company: Company): Routes {
     ...createTableRoutes(apiPath, {
       Period: payrollTables.periods,
       SoSec: payrollTables.ruleSets,
-      SSoB: payrollTables.books,
+      SSoB: payrollTables.formulaSets,
     }),
     [`POST ${apiPath}/SSoB/CalcSalary`]: makeRouteWithManageRight((call) => {
       const salaryItems = payroll.calculateSalaryItems(

@@ -15,19 +15,19 @@ import { payrollModel } from "./managers.ts";
 export const payslipQueryFields = queryFields("hr_pr.qpr.fields", [
   { id: 0, title: 0, operators: "equality" },
   { id: 2, title: 1, operators: "comparison", editor: dateTimeEditor },
-  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => payrollModel().getPeriodMgr().GetComboInfo()) },
+  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => payrollModel().getPeriodMgr().listChoices()) },
   { id: 4, title: 3, editor: dateEditor },
   {
     id: 5,
     title: 4,
     operators: "equality",
-    editor: choiceEditor(() => payrollModel().getSalaryFormulaMgr().GetComboInfo()),
+    editor: choiceEditor(() => payrollModel().getSalaryFormulaMgr().listChoices()),
   },
   {
     id: 14,
     title: 12,
     operators: "equality",
-    editor: choiceEditor(() => payrollModel().getSocialSecurityMgr().GetComboInfo()),
+    editor: choiceEditor(() => payrollModel().getSocialSecurityMgr().listChoices()),
   },
   {
     id: 6,

@@ -28,26 +28,26 @@ describe("the tables", () => {
       "[Former] 每月 5 日",
       "〈Invalid〉",
     ]);
-    const last = periods.GetComboInfo({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
+    const last = periods.listChoices({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
     expect(last).toEqual([
       [1, "每月 25 日"],
       [2, "月末"],
       [0, "〈None〉"],
       [0, "〈Any〉"],
     ]);
-    expect(periods.GetTreeData({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
+    expect(periods.makeTreeNodes({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
       [1, true],
       [2, true],
       [0, true],
     ]);
-    expect(periods.GetListInfo().map((row) => [row.length, row[5]])).toEqual([
+    expect(periods.listGridRows().map((row) => [row.length, row[5]])).toEqual([
       [12, "25 th"],
       [12, "End of month"],
     ]);
-    expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
+    expect(periods.listGridRows(true)[2]![1]).toContain("#7F7F7F");
     expect([
-      managers.getSocialSecurityMgr().GetListInfo()[0]!.length,
-      managers.getSalaryFormulaMgr().GetListInfo()[0]!.length,
+      managers.getSocialSecurityMgr().listGridRows()[0]!.length,
+      managers.getSalaryFormulaMgr().listGridRows()[0]!.length,
     ]).toEqual([12, 10]);
   });
 
@@ -67,17 +67,17 @@ describe("the tables", () => {
     record.iRules = { Some: { ...rule, nActiveMonths: [1, 4] }, All: { ...rule, nActiveMonths: 4095 } };
     expect((await books.add()).bOk).toBe(true);
     expect((await books.load(record.nId)).bOk).toBe(true);
-    expect(books.getCurrent().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
+    expect(books.getCurrent().listSalaryItems()).toEqual([["Base", "monthly"]]);
     expect(books.getCurrent().GetRules()).toEqual([
       ["Some", "1", 5, true, "r"],
       ["All", "1", 4095, true, "r"],
     ]);
-    expect(books.GetActiveMonths().slice(10)).toEqual([
+    expect(books.listMonthChoices().slice(10)).toEqual([
       ["Nov", 1024],
       ["Dec", 2048],
       ["〈Any〉", 4095],
     ]);
-    expect(books.GetActiveMonthsTreeData().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
+    expect(books.makeMonthTreeNodes().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
   });
 
   it.each([
@@ -89,7 +89,7 @@ describe("the tables", () => {
     ["", ""],
     [undefined, ""],
   ])("remove the prefix from a rule's name: %s", (name, wanted) => {
-    expect(managers.getSalaryFormulaMgr().SubstrSsobPrefix(name)).toBe(wanted);
+    expect(managers.getSalaryFormulaMgr().removeFormulaSetName(name)).toBe(wanted);
   });
 
   it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {
@@ -98,14 +98,14 @@ describe("the tables", () => {
     const fnCb = (items: unknown) => {
       found = items;
     };
-    void ruleSets.GetAllSosecItems({ fnCb });
+    void ruleSets.loadAllRuleNames({ fnCb });
     expect(found).toEqual([]);
     await ruleSets.RetriveList();
-    await ruleSets.GetAllSosecItems({ fnCb });
+    await ruleSets.loadAllRuleNames({ fnCb });
     expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
     expect(ruleSets.getCurrent().nId).toBe(3);
     server.refusedCalls.add(`POST ${path}/SoSec/Get`);
-    await ruleSets.GetAllSosecItems({ fnCb });
+    await ruleSets.loadAllRuleNames({ fnCb });
     expect(found).toEqual([]);
   });
 

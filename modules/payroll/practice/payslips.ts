@@ -72,13 +72,13 @@ export class Payroll {
   }
 
   /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
-  calculateSalaryItems(person: Person, booksId: number, compensationDays = 0): CConfig {
-    const setOfBooks = this.tables.books.get(booksId);
-    if (!setOfBooks) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
+  calculateSalaryItems(person: Person, formulaSetId: number, compensationDays = 0): CConfig {
+    const formulaSet = this.tables.formulaSets.get(formulaSetId);
+    if (!formulaSet) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
     const baseSalary = readSalaryItem(person, baseSalaryName);
     const salaryItems = new CConfig();
     const writeItem = (name: string, value: number) =>
-      salaryItems.WriteDouble("", `[${setOfBooks.stName}]:${name}`, value);
+      salaryItems.WriteDouble("", `[${formulaSet.stName}]:${name}`, value);
     writeItem(baseSalaryName, baseSalary);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
     writeItem(localize("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));

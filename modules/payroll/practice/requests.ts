@@ -8,7 +8,7 @@ import { baseSalaryName } from "./tables.ts";
 
 const baseSalaryPath = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalaryName}`;
 const sectionName = "Salary Adj.";
-const savedTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
+const employeeTextColumns = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
 
 /** Returns a function that creates a request for a salary plan. */
 export function addSalarySchemes(company: Company): (form: CConfig, creator: number, push: Push) => string {
@@ -22,7 +22,7 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     columns: {
       [sectionName]: {
         ...{ Precursor: "qword", UID: "dword", "Current Salary": "double", "After Adj.": "double" },
-        ...{ "Benefits Changes": "text", Reason: "text", "Effective Day": "qword", ...savedTextColumns },
+        ...{ "Benefits Changes": "text", Reason: "text", "Effective Day": "qword", ...employeeTextColumns },
       },
     },
     steps: [{ approverCode: "M,1" }],

@@ -5,7 +5,7 @@ import { localize } from "../../../server/localize.ts";
 import { makeTree } from "../../../server/trees.ts";
 import { payslipStatus } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";
-import { allowanceName, baseSalaryName, standardSetOfBooksName } from "./tables.ts";
+import { allowanceName, baseSalaryName, standardFormulaSetName } from "./tables.ts";
 
 const [employeeId, clerkId, accountantId] = [1, 3, 4];
 
@@ -32,7 +32,7 @@ export function seedSalaries({ people, sites, privateSectionPrefixes }: Company)
 function makeSampleSalary(monthsAgo: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
   if (monthsAgo % 3 !== 2) return iSalary;
-  iSalary.cfgComments.WriteString("", `[${standardSetOfBooksName}]:${baseSalaryName}`, localize("按新标准|New rate"));
+  iSalary.cfgComments.WriteString("", `[${standardFormulaSetName}]:${baseSalaryName}`, localize("按新标准|New rate"));
   iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: localize("优秀员工|Employee of the month") };
   iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: localize("工会费|Union fee") };
   return iSalary;

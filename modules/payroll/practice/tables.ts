@@ -12,10 +12,10 @@ import {
 } from "../tables/records.ts";
 
 const apiPath = "/KVB/DAPI/HR/PR";
-const deprecationTime = "1609459200000000";
+const sampleDeprecationTime = "1609459200000000";
 const [allMonths, onlyDecember] = [4095, 2048];
 
-export const standardSetOfBooksName = localize("标准账套|Standard Scheme");
+export const standardFormulaSetName = localize("标准账套|Standard Scheme");
 export const baseSalaryName = localize("基本工资|Base Salary");
 export const allowanceName = localize("岗位津贴|Job Allowance");
 export const socialInsuranceName = localize("社保|Social Insurance");
@@ -39,7 +39,7 @@ export const makePayrollTables = () => ({
     sampleRecords: [
       { stName: localize("每月 25 日|25th of the month"), stSettlementDay: 25 },
       { stName: localize("月末|End of month"), stSettlementDay: lastDayOfMonthCode },
-      { stName: localize("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: deprecationTime },
+      { stName: localize("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: sampleDeprecationTime },
     ],
   }),
   ruleSets: new PracticeTable({
@@ -66,11 +66,11 @@ export const makePayrollTables = () => ({
         stName: localize("深圳社保|Shenzhen Social Insurance"),
         nCity: 3,
         iRules: { [localize("生育|Maternity")]: makeContributionRule(0) },
-        stDeprecated: deprecationTime,
+        stDeprecated: sampleDeprecationTime,
       },
     ],
   }),
-  books: new PracticeTable({
+  formulaSets: new PracticeTable({
     path: `${apiPath}/SSoB`,
     right: "#hr.pr.ssob.",
     restrictedParts: ["basic", ["further", "Rules", "Net Pay Formula", "Remit Formula"], "cust"],
@@ -78,7 +78,7 @@ export const makePayrollTables = () => ({
     record: CPayRollSsob,
     sampleRecords: [
       {
-        stName: standardSetOfBooksName,
+        stName: standardFormulaSetName,
         stNetPayFormula: `#("${baseSalaryName}") + #("${allowanceName}") - #("${socialInsuranceName}")`,
         stRemitFormula: "net",
         iSalaryStructure: {

@@ -1,12 +1,12 @@
 /** Salary adjustment of several employees. A desktop page creates the section and passes it as a config tree. */
 import { fieldSet, formModel, readOnlyText, request } from "#forms";
-import { CConfig } from "#records";
+import { addAliases, CConfig } from "#records";
 
-const sectionName = "SalaryAdjustment";
+const salaryPlanSectionName = "SalaryAdjustment";
 const savedTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
-const formSections = {
-  [sectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
+const salaryPlanSections = {
+  [salaryPlanSectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
     "!tblUser": savedTextField("tblUser"),
     "!tblMgr": savedTextField("tblMgr"),
@@ -17,19 +17,23 @@ const formSections = {
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
 const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(formSections, getterAliases) {
+export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAliases) {
   private sectionTree: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
     // clear the values that were read from the previous section
     const emptyForm = new CConfig();
-    emptyForm.GainSubkey(sectionName);
+    emptyForm.GainSubkey(salaryPlanSectionName);
     this.Import(emptyForm);
     this.sectionTree = cfgGrad;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {
-    if (this.sectionTree) form.Replace(sectionName, this.sectionTree);
+    if (this.sectionTree) form.Replace(salaryPlanSectionName, this.sectionTree);
   };
 
-  GetPayTimes = () => 0; // requests don't contain the number of salary payments
+  getPaymentCount = () => 0; // requests don't contain the number of salary payments
 }
+
+addAliases(CWftSalarySchemeAdj, {
+  GetPayTimes: "getPaymentCount",
+});

@@ -12,10 +12,10 @@ import {
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
-export const nActiveMonthsAny = 4095; // a bit for each month
+export const allMonthsBits = 4095; // a bit for each month
 const bitOfMonth = (month: number): number => 1 << month;
 /** The bit of each month: `nM1` is 1, `nM2` is 2, and so on to `nM12`, which is 2048. */
-export const iActiveMonths = Object.fromEntries(
+export const bitByMonth = Object.fromEntries(
   Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, bitOfMonth(month)]),
 );
 
@@ -38,14 +38,14 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   rowClass = CPartSsob;
   recordClass = CPayRollSsob;
 
-  RefreshPayRollSsobTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE); // may the user manage sets of books?
-  GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  mayManageFormulaSets = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE); // may the user manage sets of books?
+  listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  SubstrSsobPrefix = (name?: string): string =>
+  removeFormulaSetName = (name?: string): string =>
     // payslips have rule names like "[Set of books]:Rule", of which this returns "Rule"
     /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
@@ -68,18 +68,18 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     },
   );
 
-  GetActiveMonths = (): [month: string, bit: number][] => [
+  listMonthChoices = (): [month: string, bit: number][] => [
     ...lpkList("months.list", 12).map(([month, name]): [string, number] => [name, bitOfMonth(month)]),
-    [lpk("<Any>"), nActiveMonthsAny],
+    [lpk("<Any>"), allMonthsBits],
   ];
-  GetActiveMonthsTreeData = () =>
-    this.GetActiveMonths().map(([text, stId], month) =>
-      stId === nActiveMonthsAny
-        ? { stId, sorttext: nActiveMonthsAny, text, checked: true, leaf: true }
+  makeMonthTreeNodes = () =>
+    this.listMonthChoices().map(([text, stId], month) =>
+      stId === allMonthsBits
+        ? { stId, sorttext: allMonthsBits, text, checked: true, leaf: true }
         : { stId, sorttext: month, text, leaf: true },
     );
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");
+  loadDefaultFormulaSetOptions = this.loadDefaultOptions(module.name, "ssob");
 }
 
 addAliases(CPayRollSsobMgr, {
@@ -96,6 +96,14 @@ addAliases(CPayRollSsobMgr, {
   Add: "add",
   Reset: "save",
   Remove: "remove",
+  RefreshPayRollSsobTbl: "refillTable",
+  SsobCanManage: "mayManageFormulaSets",
+  GetComboInfo: "listChoices",
+  GetListInfo: "listGridRows",
+  SubstrSsobPrefix: "removeFormulaSetName",
+  GetActiveMonths: "listMonthChoices",
+  GetActiveMonthsTreeData: "makeMonthTreeNodes",
+  GetDefaultCust: "loadDefaultFormulaSetOptions",
 });
 
 /** Returns a rule's value as HTML for third-party grids. */

@@ -12,11 +12,11 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   rowClass = CPartPayRollPrd;
   recordClass = CPayRollPrd;
 
-  RefreshPayRollTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE); // may the user manage periods?
+  refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  mayManagePeriods = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE); // may the user manage periods?
 
-  GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
-  GetTreeData = ({ bAddNone = false } = {}) =>
+  listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  makeTreeNodes = ({ bAddNone = false } = {}) =>
     this.choices(bAddNone && "<None>").map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true }));
 
   private readonly toGridRow = (row: CPartPayRollPrd) => {
@@ -27,9 +27,9 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
       [1, 2, 3, 5],
     );
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");
+  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "prprd");
 }
 
 addAliases(CPayRollPrdMgr, {
@@ -46,4 +46,10 @@ addAliases(CPayRollPrdMgr, {
   Add: "add",
   Reset: "save",
   Remove: "remove",
+  PrdCanManage: "mayManagePeriods",
+  GetTreeData: "makeTreeNodes",
+  GetDefaultCust: "loadDefaultPeriodOptions",
+  RefreshPayRollTbl: "refillTable",
+  GetComboInfo: "listChoices",
+  GetListInfo: "listGridRows",
 });

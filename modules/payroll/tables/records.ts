@@ -1,5 +1,17 @@
 /** Records of the tables of settings. The columns are sent in this order. The practice server uses them, too. */
-import { bool, type Column, day, dword, fullRecord, listRow, mapColumn, nested, text, withRights } from "#records";
+import {
+  addAliases,
+  bool,
+  type Column,
+  day,
+  dword,
+  fullRecord,
+  listRow,
+  mapColumn,
+  nested,
+  text,
+  withRights,
+} from "#records";
 
 /** A column whose value is an object with a member for each subkey. Writing keeps subkeys that the object lacks. */
 export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
@@ -53,7 +65,7 @@ export class CPayRollSosec extends withRights(
 
 // ---- salary sets of books ----
 
-const setOfBooksColumns = { stName: text("Name"), stDesc: text("Desc") };
+const formulaSetColumns = { stName: text("Name"), stDesc: text("Desc") };
 /** A bit for each month. Editors may also set an array of such bits. */
 const activeMonthsColumn = mapColumn(
   dword("Active Months"),
@@ -66,21 +78,21 @@ const payRuleColumns = {
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const SetOfBooksRecord = fullRecord({
-  ...setOfBooksColumns,
+const FormulaSetRecord = fullRecord({
+  ...formulaSetColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
   iSalaryStructure: makeSubkeyMapColumn("Salary Structure", nested("", { stRemarks: text("Remarks") })),
   iRules: makeSubkeyMapColumn("Rules", nested("", payRuleColumns)),
 });
 
-export class CPartSsob extends listRow(setOfBooksColumns) {}
-export class CPayRollSsob extends withRights(SetOfBooksRecord, {
+export class CPartSsob extends listRow(formulaSetColumns) {}
+export class CPayRollSsob extends withRights(FormulaSetRecord, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",
 }) {
-  GetSalaryStructure(): [item: string, remarks: string][] {
+  listSalaryItems(): [item: string, remarks: string][] {
     return Object.entries(this.iSalaryStructure).map(([item, { stRemarks }]) => [item, stRemarks]);
   }
   GetRules(): [name: string, formula: string, months: number | number[], isHidden: boolean, remarks: string][] {
@@ -93,3 +105,7 @@ export class CPayRollSsob extends withRights(SetOfBooksRecord, {
     ]);
   }
 }
+
+addAliases(CPayRollSsob, {
+  GetSalaryStructure: "listSalaryItems",
+});

@@ -9,18 +9,18 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   rowClass = CPartPayRollSosec;
   recordClass = CPayRollSosec;
 
-  RefreshSoSecTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE); // may the user manage rules?
-  GetComboInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
+  refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
+  mayManageSocialSecurityRules = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE); // may the user manage rules?
+  listChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {
     const { stName, nCity, stDesc, _stSp } = row;
     const cityName = models().GetSiteGeoMgr().GetCityNameById(nCity);
     return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
-  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
+  async loadAllRuleNames({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     // passes all rules' names to the callback; the last rule set that was loaded becomes the current record
     if (!fnCb) return;
     const itemNames = new Set<string>();
@@ -31,7 +31,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     fnCb([...itemNames].map((name) => [name, name]));
   }
 
-  GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");
+  loadDefaultRuleSetOptions = this.loadDefaultOptions(module.name, "sosec");
 }
 
 addAliases(CPayRollSosecMgr, {
@@ -48,4 +48,10 @@ addAliases(CPayRollSosecMgr, {
   Add: "add",
   Reset: "save",
   Remove: "remove",
+  SosecCanManage: "mayManageSocialSecurityRules",
+  GetAllSosecItems: "loadAllRuleNames",
+  GetDefaultCust: "loadDefaultRuleSetOptions",
+  RefreshSoSecTbl: "refillTable",
+  GetComboInfo: "listChoices",
+  GetListInfo: "listGridRows",
 });
