@@ -54,7 +54,7 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
 /** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
 export class CConfig {
   static readonly TYPE_STRING = valueTypeCodes.STRING;
-  static readonly TYPE_STRING_EXP = valueTypeCodes.STRING_EXP;
+  static readonly TYPE_STRING_EXP = valueTypeCodes.STRING_EXP; // a text that contains an expression
   static readonly TYPE_BLOB = valueTypeCodes.BLOB;
   static readonly TYPE_DWORD = valueTypeCodes.DWORD;
   static readonly TYPE_QWORD = valueTypeCodes.QWORD;
@@ -62,7 +62,22 @@ export class CConfig {
   static readonly TYPE_DOUBLE = valueTypeCodes.FLOAT;
   static readonly TYPE_BOOL = valueTypeCodes.BOOL;
 
-  rootNode: KeyNode; // root of this tree
+  rootNode: KeyNode;
+
+  // names of earlier versions, which other repositories use
+  declare m_iKey: CConfig["rootNode"];
+  declare ObtainSubkeyIfExist: CConfig["getSubkeyOrEmpty"];
+  declare EnumSubkey: CConfig["forEachSubkey"];
+  declare EnumValue: CConfig["forEachValue"];
+  declare GetAllValues: CConfig["listValueNames"];
+  declare Export: CConfig["copySubtree"];
+  declare Insert: CConfig["insertWithoutCopying"];
+  declare OpenIni: CConfig["fillFromIni"];
+  declare SaveIni: CConfig["toIni"];
+  declare OpenJson: CConfig["fillFromJson"];
+  declare SaveJson: CConfig["toJson"];
+  declare OpenCsv: CConfig["fillFromCsv"];
+  declare SaveCsv: CConfig["toCsv"];
 
   constructor(key: KeyNode = makeNode("")) {
     this.rootNode = key;
@@ -90,10 +105,12 @@ export class CConfig {
   }
 
   GainSubkey(path: string): CConfig {
+    // creates the subkey if it is missing
     return this.treeOf(this.findOrCreateNode(path));
   }
 
   ObtainSubkey(path: string): CConfig {
+    // throws an error if the subkey is missing
     const node = this.findNode(path);
     if (node) return this.treeOf(node);
     const names = keyNamesOf(path.toLowerCase());
@@ -104,7 +121,6 @@ export class CConfig {
   }
 
   getSubkeyOrEmpty(path: string): CConfig {
-    // an empty tree if it is missing
     return this.treeOf(this.findNode(path));
   }
 
@@ -117,7 +133,6 @@ export class CConfig {
   }
 
   forEachSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
-    // calls `run` for each subkey
     const { tblSubkeys } = this.rootNode;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
@@ -180,6 +195,7 @@ export class CConfig {
   }
 
   ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
+    // a list of texts
     return this.readValueOfType<string[]>("ReadVStr", valueTypeCodes.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
@@ -213,6 +229,7 @@ export class CConfig {
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
+    // a list of texts
     this.storeValue(path, name, valueTypeCodes.STRING_SET, toTextList(value));
   }
 
@@ -230,7 +247,6 @@ export class CConfig {
   }
 
   forEachValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
-    // calls `run` for each value
     const { tblValues } = this.rootNode;
     for (const key in tblValues) run(this, tblValues[key]!.stNameWithCase, arg as A);
   }
@@ -276,7 +292,6 @@ export class CConfig {
 
   /** Inserts `src` without copying it: both trees then share their values and subkeys. */
   insertWithoutCopying(path: string, src: CConfig): void {
-    // shares the values of src
     const node = this.findOrCreateNode(path);
     node.tblValues = src.rootNode.tblValues;
     node.tblSubkeys = src.rootNode.tblSubkeys;
@@ -326,7 +341,7 @@ export class CConfig {
 
   static TypeToStr = typeNameOf;
   static HexToBlob = hexToBinaryString;
-  static BlobToHex = binaryStringToHex;
+  static BlobToHex = binaryStringToHex; // BLOBs are strings with one byte per character
 
   static DWordToSigned(value: number): number {
     return value < 2147483648 ? value : value - 4294967296;
