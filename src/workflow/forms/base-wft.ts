@@ -173,11 +173,11 @@ export class CBaseWft {
       return this.sectionTrees[sectionName]
         ? ((listWithProperty as Rows).read(this.sectionTrees[sectionName]) as T)
         : otherwise;
-    const fieldPart = this.findFieldPart(sectionName, property);
+    const fieldPart = this.findFieldByPropertyName(sectionName, property);
     return fieldPart ? (asFormField(fieldPart.field).readValueForThirdParty(fieldPart.part) as T) : otherwise;
   }
 
-  protected findFieldPart(section: string, property: string): FieldAndValuePart | undefined {
+  protected findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>

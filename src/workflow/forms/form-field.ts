@@ -175,7 +175,7 @@ export class FormField<V> implements Field<V> {
     const { value, assignedText, invalidText, hidden, options } = this;
     return { value, text: options.savedText ? this.text : assignedText, unread: invalidText, hidden };
   }
-  /** Doesn't set an unchanged value, so that `isUnchanged` stays true. */
+  /** Doesn't set an unchanged value, so that `isUnchangedSinceRead` stays true. */
   restoreInput({ value, text, unread, hidden }: FieldInput): void {
     if (JSON.stringify(value) !== JSON.stringify(this.value)) this.value = value as V;
     if (text !== null && text !== this.text) this.assignedText = text;

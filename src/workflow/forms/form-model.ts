@@ -91,9 +91,9 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
-  protected override findFieldPart(section: string, property: string) {
+  protected override findFieldByPropertyName(section: string, property: string) {
     const getterSource = this.extraThirdPartyGetters[property];
-    return super.findFieldPart(section, typeof getterSource === "string" ? getterSource : property);
+    return super.findFieldByPropertyName(section, typeof getterSource === "string" ? getterSource : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -178,7 +178,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
     const givenFieldParts = Object.entries(values).flatMap(([property, value]) => {
-      const fieldPart = value === undefined ? undefined : this.findFieldPart(name, property);
+      const fieldPart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
       return fieldPart ? [{ ...fieldPart, value }] : [];
     });
     const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
