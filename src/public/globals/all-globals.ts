@@ -41,7 +41,7 @@ import { CMobileAppCtl, CWfsCtl, makeContextGlobals, notificationGlobals } from 
 import { addQueueStepsToManagers } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
-import { addRequestFunctions } from "./task-queue.ts";
+import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
 import { addValueOperations } from "./value-operations.ts";
@@ -122,7 +122,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   addValueOperations();
   addQueueStepsToManagers();
   addRequestOperations();
-  addRequestFunctions();
+  addRequestFunctionsToTaskQueue();
   exposeGlobals({
     TOLM,
     TOOLS,

@@ -100,7 +100,7 @@ it("reads stored forms by current or older value names, depending on the first v
   tree.WriteDWord("", "~n", 3);
   const older = new CWftValueReader(tree);
   expect([older.ReadDWord("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
-  expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
+  expect(older.readTextAtPath("A", "!User", "~A_User")).toBe("old");
   expect([older.ReadString("!B", "~B"), older.ReadDWord("!n", "~n")]).toEqual(["", 3]);
   const current = new CWftValueReader(tree);
   expect([current.ReadString("!B", "~B"), current.ReadDWord("!n", "~n"), current.UsingNewFormat()]).toEqual([

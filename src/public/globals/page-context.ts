@@ -28,7 +28,7 @@ import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
 import { registrationDispatcher } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
-import { ctlWidgetCreator } from "./widget-creator.ts";
+import { pickerFactory } from "./widget-creator.ts";
 
 type ValuesByName = Record<string, unknown>;
 
@@ -129,7 +129,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     tqInitModelCb: new CTaskQueue(),
     gbReLoadWfe,
     SetReloadAllWfeFlag,
-    ctlWidgetCreator,
+    ctlWidgetCreator: pickerFactory,
     fnDiscussShowAtt,
   };
   for (const [name, get] of Object.entries(controllers)) {

@@ -29,7 +29,7 @@ function makeQueueStep<G, V>(
 ): QueueStep<G> {
   return async (manager, queue, args) => {
     const result = await send(args);
-    queue.SetAjaxOk(result.bOk);
+    queue.storeRequestSuccess(result.bOk);
     if (result.bOk) {
       done?.(manager, args, result.value, queue);
     } else {

@@ -8,7 +8,7 @@ import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
-import { addRequestFunctions, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
+import { addRequestFunctionsToTaskQueue, getRequestOfQueue, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
 const named = (name: string): CConfig => {
@@ -28,13 +28,13 @@ describe("a task queue", () => {
   const queue = getStartUpQueue() as RequestQueue;
   beforeEach(() => {
     queue.Clear();
-    addRequestFunctions();
+    addRequestFunctionsToTaskQueue();
   });
   const outcome = (url = "/a") =>
     new Promise<unknown[]>((resolve) => {
       queue.AppendTask(() => queue.Ajax({ url, bShowLoadMask: false }));
       queue.AppendTask(() => {
-        const { readyState, status } = GetXhrByTqTask(queue);
+        const { readyState, status } = getRequestOfQueue(queue);
         const name = queue.GetVar<CConfig>("cfgResult")?.ReadString("", "Name");
         resolve([queue.IsAjaxOk(), name, queue.GetVar("stErrorId"), readyState, status]);
       });
@@ -48,10 +48,10 @@ describe("a task queue", () => {
       [true, "A", null, 4, 200],
       [false, "A", "err.a", 4, 500],
     ]);
-    queue.SetAjaxOk(true);
+    queue.storeRequestSuccess(true);
     expect([queue.IsAjaxOk(), queue.GetVar<CConfig>("cfgResult")?.IsEmpty()]).toEqual([true, true]);
     // third-party code can use the queue's XMLHttpRequest itself
-    const request = GetXhrByTqTask(queue);
+    const request = getRequestOfQueue(queue);
     request.open("GET", "/b");
     expect([request.readyState, request.status, Object.keys(request)]).toEqual([1, 0, []]);
   });

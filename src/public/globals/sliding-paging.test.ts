@@ -6,28 +6,32 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
   const paging = new SlidingPagingStruct({ fnLoadMore: (o) => loads.push(o) });
   const removed: string[] = [];
   const take = (nLoadCount: number) => {
-    paging.OnAfterLoadData({
+    paging.dropRowsAfterLoading({
       nLoadCount,
       fnTopRemoveBottom: (count) => removed.push(`bottom ${count}`),
       fnBottomRemoveTop: (count) => removed.push(`top ${count}`),
     });
-    paging.UpdateStatus({ nLoadCount });
+    paging.advanceAfterLoading({ nLoadCount });
   };
-  const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
-  expect(paging.nScrollDirection).toBe(paging.INIT_NOSCROLL);
+  const scroll = (nCurrentY: number) => paging.handleScroll({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
+  expect(paging.scrollDirection).toBe(paging.beforeFirstScroll);
   take(20);
   scroll(0);
   scroll(500);
-  expect(paging.nScrollDirection).toBe(paging.SCROLLDOWN);
+  expect(paging.scrollDirection).toBe(paging.scrollingDown);
   for (let page = 0; page < 5; page += 1) {
     scroll(900);
     take(20);
   }
-  expect([paging.nBottomOffset, paging.nDisplayCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
+  expect([paging.nextPageOffset, paging.rowsOnPage, removed.at(-1)]).toEqual([120, 100, "top 20"]);
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
-  paging.bHasNext = false;
+  paging.hasNextPage = false;
   scroll(0);
-  expect([loads.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
+  expect([loads.at(-1), paging.getPreviousPageOffset(), paging.getPreviousPageSize()]).toEqual([
+    { bIsTopLoad: true },
+    0,
+    20,
+  ]);
   take(20);
-  expect([removed.at(-1), paging.ExistPrevPage(), paging.ExistNextPage()]).toEqual(["bottom 20", false, true]);
+  expect([removed.at(-1), paging.existsPreviousPage(), paging.existsNextPage()]).toEqual(["bottom 20", false, true]);
 });

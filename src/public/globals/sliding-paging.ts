@@ -3,25 +3,37 @@ import { addAliases } from "../../core/aliases.ts";
 /** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
 
 class PagingStatus {
-  nMaxSize = 100; // maximum of rows on the page
-  nLimit = 20; // rows of one request
-  nBottomOffset = 0; // index of the first row below the visible ones
-  nDisplayCount = 0; // rows on the page
-  bHasNext = true;
-  nScrollDirection = -1; // a constant such as SCROLLUP
-  nMinTop = 0; // scroll position of the list's top
-  nMaxBottom = 0; // scroll position of the list's end
-  nLastScrollY = 0;
+  maxRowsOnPage = 100; // maximum of rows on the page
+  rowsPerRequest = 20; // rows of one request
+  nextPageOffset = 0; // index of the first row below the visible ones
+  rowsOnPage = 0; // rows on the page
+  hasNextPage = true;
+  scrollDirection = -1; // a constant such as SCROLLUP
+  scrollPositionOfTop = 0; // scroll position of the list's top
+  scrollPositionOfEnd = 0; // scroll position of the list's end
+  lastScrollPosition = 0;
 }
+
+addAliases(PagingStatus, {
+  nMaxSize: "maxRowsOnPage",
+  nLimit: "rowsPerRequest",
+  nBottomOffset: "nextPageOffset",
+  nDisplayCount: "rowsOnPage",
+  bHasNext: "hasNextPage",
+  nScrollDirection: "scrollDirection",
+  nMinTop: "scrollPositionOfTop",
+  nMaxBottom: "scrollPositionOfEnd",
+  nLastScrollY: "lastScrollPosition",
+});
 
 type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly INIT_NOSCROLL = -1; // before the first scroll event
-  readonly NOSCROLL = 0;
-  readonly SCROLLUP = 1;
-  readonly SCROLLDOWN = 2;
+  readonly beforeFirstScroll = -1; // before the first scroll event
+  readonly notScrolling = 0;
+  readonly scrollingUp = 1;
+  readonly scrollingDown = 2;
   declare fnLoadMore?: LoadMore;
 
   constructor(options: Partial<PagingStatus> & { fnLoadMore?: LoadMore } = {}) {
@@ -29,76 +41,98 @@ export class SlidingPagingStruct extends PagingStatus {
     Object.assign(this, options);
   }
 
-  InitStatus(): void {
+  resetStatus(): void {
     Object.assign(this, new PagingStatus());
   }
 
-  SetScrollDirection(y: number): number {
-    const lastY = this.nLastScrollY;
-    this.nScrollDirection =
-      y < lastY || (y === 0 && lastY === 0) ? this.SCROLLUP : y > lastY ? this.SCROLLDOWN : this.NOSCROLL;
-    return this.nScrollDirection;
+  updateScrollDirection(y: number): number {
+    const lastY = this.lastScrollPosition;
+    this.scrollDirection =
+      y < lastY || (y === 0 && lastY === 0) ? this.scrollingUp : y > lastY ? this.scrollingDown : this.notScrolling;
+    return this.scrollDirection;
   }
-  IsScrollInit = (): boolean => this.nScrollDirection === this.INIT_NOSCROLL;
-  IsScrollUp = (): boolean => this.nScrollDirection === this.SCROLLUP;
-  IsScrollDown = (): boolean => this.nScrollDirection === this.SCROLLDOWN;
+  hasNotScrolledYet = (): boolean => this.scrollDirection === this.beforeFirstScroll;
+  isScrollingUp = (): boolean => this.scrollDirection === this.scrollingUp;
+  isScrollingDown = (): boolean => this.scrollDirection === this.scrollingDown;
 
   private get top(): number {
-    return this.nBottomOffset - this.nDisplayCount;
+    return this.nextPageOffset - this.rowsOnPage;
   }
-  GetTopStartPosition = (): number => Math.max(0, this.top - this.nLimit); // offset of the previous page
-  GetBottomStartPosition = (): number => this.nBottomOffset; // offset of the next page
-  GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.nLimit);
-  GetNextPageSize = (): number => this.nLimit;
+  getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest); // offset of the previous page
+  getNextPageOffset = (): number => this.nextPageOffset; // offset of the next page
+  getPreviousPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
+  getNextPageSize = (): number => this.rowsPerRequest;
 
-  UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
-    if (this.IsScrollUp() || this.nScrollDirection === this.NOSCROLL) return;
-    this.bHasNext = nLoadCount >= this.nLimit;
-    this.nBottomOffset += nLoadCount;
+  advanceAfterLoading({ nLoadCount }: { nLoadCount: number }): void {
+    if (this.isScrollingUp() || this.scrollDirection === this.notScrolling) return;
+    this.hasNextPage = nLoadCount >= this.rowsPerRequest;
+    this.nextPageOffset += nLoadCount;
   }
 
-  ExistPrevPage = (): boolean => this.top > 0;
-  ExistNextPage = (): boolean => this.bHasNext;
-  IsFirstPage = (): boolean => this.nBottomOffset === 0;
+  existsPreviousPage = (): boolean => this.top > 0;
+  existsNextPage = (): boolean => this.hasNextPage;
+  isFirstPage = (): boolean => this.nextPageOffset === 0;
 
-  GetRemoveTopCount(): number {
+  dropExcessTopRows(): number {
     // rows to remove at the top
-    const excessCount = Math.max(0, this.nDisplayCount - this.nMaxSize);
-    this.nDisplayCount -= excessCount;
+    const excessCount = Math.max(0, this.rowsOnPage - this.maxRowsOnPage);
+    this.rowsOnPage -= excessCount;
     return excessCount;
   }
-  GetRemoveBottomCount(): number {
+  dropExcessBottomRows(): number {
     // rows to remove at the end
-    const excessCount = this.GetRemoveTopCount();
+    const excessCount = this.dropExcessTopRows();
     if (excessCount > 0) {
-      this.nBottomOffset -= excessCount;
-      this.bHasNext = true;
+      this.nextPageOffset -= excessCount;
+      this.hasNextPage = true;
     }
     return excessCount;
   }
 
-  OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
+  handleScroll({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
     Object.assign(this, { nMinTop, nMaxBottom });
-    this.SetScrollDirection(nCurrentY);
-    if (this.IsScrollUp() && nCurrentY === nMinTop && this.ExistPrevPage()) this.fnLoadMore?.({ bIsTopLoad: true });
-    else if (this.IsScrollDown() && nMaxBottom - nCurrentY < 200 && this.ExistNextPage()) {
+    this.updateScrollDirection(nCurrentY);
+    if (this.isScrollingUp() && nCurrentY === nMinTop && this.existsPreviousPage())
+      this.fnLoadMore?.({ bIsTopLoad: true });
+    else if (this.isScrollingDown() && nMaxBottom - nCurrentY < 200 && this.existsNextPage()) {
       this.fnLoadMore?.({ bIsBottomLoad: true });
     }
   }
 
-  OnAfterLoadData(change: {
+  dropRowsAfterLoading(change: {
     nLoadCount: number;
     fnTopRemoveBottom?: (count: number) => void;
     fnBottomRemoveTop?: (count: number) => void;
     fnAfterProcessLoadData?: () => void;
   }): void {
-    this.nDisplayCount += change.nLoadCount;
-    if (this.IsScrollUp()) change.fnTopRemoveBottom?.(this.GetRemoveBottomCount());
-    else if (this.IsScrollDown() && !this.IsFirstPage()) change.fnBottomRemoveTop?.(this.GetRemoveTopCount());
+    this.rowsOnPage += change.nLoadCount;
+    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.dropExcessBottomRows());
+    else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.dropExcessTopRows());
     change.fnAfterProcessLoadData?.();
   }
 }
 
 addAliases(SlidingPagingStruct, {
-  ResetStatus: "InitStatus",
+  ResetStatus: "resetStatus",
+  INIT_NOSCROLL: "beforeFirstScroll",
+  NOSCROLL: "notScrolling",
+  SCROLLUP: "scrollingUp",
+  SCROLLDOWN: "scrollingDown",
+  SetScrollDirection: "updateScrollDirection",
+  IsScrollInit: "hasNotScrolledYet",
+  IsScrollUp: "isScrollingUp",
+  IsScrollDown: "isScrollingDown",
+  GetTopStartPosition: "getPreviousPageOffset",
+  GetBottomStartPosition: "getNextPageOffset",
+  GetPrevPageSize: "getPreviousPageSize",
+  GetNextPageSize: "getNextPageSize",
+  UpdateStatus: "advanceAfterLoading",
+  ExistPrevPage: "existsPreviousPage",
+  ExistNextPage: "existsNextPage",
+  IsFirstPage: "isFirstPage",
+  GetRemoveTopCount: "dropExcessTopRows",
+  GetRemoveBottomCount: "dropExcessBottomRows",
+  OnScrollChange: "handleScroll",
+  OnAfterLoadData: "dropRowsAfterLoading",
+  InitStatus: "resetStatus",
 });

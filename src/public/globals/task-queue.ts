@@ -2,6 +2,7 @@
  * Task queues whose steps can send requests, for third-party modules. The next step finds the result in the queue's
  * variables.
  */
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { toXhrMembers } from "../../net/base-model.ts";
@@ -11,21 +12,21 @@ import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
  * Shows the state of the client's own request in `request`, because third-party code reads the response from there. The
  * original members of `request` return when third-party code opens it.
  */
-function showStateIn(request: XMLHttpRequest, state: Partial<XMLHttpRequest>): void {
-  const shownMembers: Partial<XMLHttpRequest> = {
+function overrideRequestMembers(request: XMLHttpRequest, state: Partial<XMLHttpRequest>): void {
+  const replacementMembers: Partial<XMLHttpRequest> = {
     ...state,
     open(...args: [string, string]) {
-      for (const name of Object.keys(shownMembers)) Reflect.deleteProperty(request, name);
+      for (const name of Object.keys(replacementMembers)) Reflect.deleteProperty(request, name);
       request.open(...args);
     },
   };
-  for (const [name, value] of Object.entries(shownMembers)) {
+  for (const [name, value] of Object.entries(replacementMembers)) {
     Object.defineProperty(request, name, { value, configurable: true });
   }
 }
 
 /** Returns the queue's XMLHttpRequest, and creates it at the first call. */
-export function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
+export function getRequestOfQueue(queue: CTaskQueue): XMLHttpRequest {
   const request = queue.GetVar<XMLHttpRequest>("xhr") ?? new XMLHttpRequest();
   queue.SetVar("xhr", request);
   return request;
@@ -35,13 +36,13 @@ export class RequestQueue extends CTaskQueue {
   Ajax(options: Partial<ExchangeOptions>): void {
     const { url } = options;
     if (!url) return;
-    const request = GetXhrByTqTask(this);
+    const request = getRequestOfQueue(this);
     const controller = new AbortController();
     const { signal } = controller;
-    showStateIn(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });
+    overrideRequestMembers(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });
     void exchange({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
       if (signal.aborted) return;
-      showStateIn(request, toXhrMembers(reply));
+      overrideRequestMembers(request, toXhrMembers(reply));
       this.SetVar("nRetryWaitTime", 0);
       this.SetVar("bReqIsOk", bOk);
       if (bOk) {
@@ -58,13 +59,13 @@ export class RequestQueue extends CTaskQueue {
     return this.GetVar("bReqIsOk") === true;
   }
 
-  SetAjaxOk(bOk: boolean, bNewResult = true): void {
+  storeRequestSuccess(bOk: boolean, bNewResult = true): void {
     this.SetVar("bReqIsOk", bOk);
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
 
   /** Returns the pause in ms before the next retry. It gets longer with each call. */
-  GetRetryWaitTime(): number {
+  takeNextRetryDelay(): number {
     const waitMs = Number(this.GetVar("nRetryWaitTime")) || 50;
     this.SetVar("nRetryWaitTime", waitMs < 100 ? 200 : waitMs < 1600 ? waitMs * 2 : 65535);
     return waitMs;
@@ -80,7 +81,12 @@ export class RequestQueue extends CTaskQueue {
   }
 }
 
-export function addRequestFunctions(): void {
+addAliases(RequestQueue, {
+  SetAjaxOk: "storeRequestSuccess",
+  GetRetryWaitTime: "takeNextRetryDelay",
+});
+
+export function addRequestFunctionsToTaskQueue(): void {
   const { constructor: _, ...requestFunctions } = Object.getOwnPropertyDescriptors(RequestQueue.prototype);
   Object.defineProperties(CTaskQueue.prototype, requestFunctions);
 }

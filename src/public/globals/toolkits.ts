@@ -42,7 +42,7 @@ import * as pictures from "./pictures.ts";
 import * as pointerHooks from "./pointer-hooks.ts";
 import { recordVoiceClip } from "./queue-steps.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
-import { GetXhrByTqTask } from "./task-queue.ts";
+import { getRequestOfQueue } from "./task-queue.ts";
 import * as moreTextEdit from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
 import { CFileUpload } from "./uploads.ts";
@@ -137,7 +137,7 @@ export const TOOLS = {
   LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
   LoadFile: pageFiles.LoadFile,
   GetXhrQueryString: makeCacheBustingQuery,
-  GetXhrByTqTask,
+  GetXhrByTqTask: getRequestOfQueue,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: {

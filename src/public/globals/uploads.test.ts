@@ -69,7 +69,7 @@ it("third-party code can request the upload's address first, and send a failed f
   const failures: FailedUpload[] = [];
   vi.spyOn(screens, "showBox").mockImplementation(({ done }) => done?.("ok"));
   const upload = new CFileUpload({
-    fnBeforeChangeCb(queue) {
+    fnBeforeUpload(queue) {
       expect(queue).toBeInstanceOf(RequestQueue);
       queue.PrependTask(() => {
         upload.SetUrl(queue.IsAjaxOk() ? "/a?id=1" : "/nowhere");

@@ -1,4 +1,5 @@
 /** Uploads for third-party modules, which may run steps on a task queue before a file is sent. */
+
 import { AttPanel as OwnAttPanel } from "../../attachments/attachment-panel.ts";
 import {
   FileUpload,
@@ -9,6 +10,7 @@ import {
   uploadUrl,
 } from "../../attachments/file-upload.ts";
 import { GetMimetypeByFileName, getMimeTypesByExtension } from "../../attachments/mime-types.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
@@ -26,18 +28,18 @@ export interface FailedUpload {
 export class CFileUpload extends FileUpload {
   stDomId = ""; // id of the element whose tap opens the file dialog
   stUrl = ""; // address to which files are sent
-  bCreateRegist = true; // the constructor calls RegistFileUpload
+  preparesChooserAtOnce = true; // the constructor calls RegistFileUpload
   bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
   nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;
   /** Called before the file dialog opens. Returning false cancels it. */
   fnBeforeClickCb?: (upload: CFileUpload) => unknown;
   /** Called before the upload. Must call `queue.GoNext()` to continue. */
-  fnBeforeChangeCb?: (queue: RequestQueue) => void;
+  fnBeforeUpload?: (queue: RequestQueue) => void;
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
   fnCbScope: unknown; // `this` in the callbacks
-  readonly imgMimetype = getMimeTypesByExtension();
+  readonly mimeTypeByExtension = getMimeTypesByExtension();
 
   constructor(options: Partial<CFileUpload> = {}) {
     super({
@@ -56,7 +58,7 @@ export class CFileUpload extends FileUpload {
       },
     });
     Object.assign(this, options);
-    if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
+    if (this.stDomId && this.preparesChooserAtOnce) this.prepareFileChooser();
   }
 
   private get callbackScope(): unknown {
@@ -64,12 +66,12 @@ export class CFileUpload extends FileUpload {
   }
 
   GetMimetypeByFileName = GetMimetypeByFileName;
-  GetResponse = parseUploadResponse;
+  parseResponse = parseUploadResponse;
 
-  FormatUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
+  makeUploadUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
 
   SetUrl(url: string, options?: { bAddQueryString?: boolean }): void {
-    this.stUrl = this.FormatUrl(url, options);
+    this.stUrl = this.makeUploadUrl(url, options);
   }
 
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
@@ -79,23 +81,23 @@ export class CFileUpload extends FileUpload {
   override async upload(chosen: File): Promise<boolean> {
     await new Promise<void>((resolve) => {
       const queue = new RequestQueue(() => resolve());
-      if (this.fnBeforeChangeCb) queue.PrependTask(() => this.fnBeforeChangeCb?.(queue));
+      if (this.fnBeforeUpload) queue.PrependTask(() => this.fnBeforeUpload?.(queue));
       queue.GoNext();
     });
     return super.upload(chosen);
   }
 
-  RegistFileUpload(): void {
-    if (shouldUsePhonePicker(this.options)) this.RegistFileUploadForNativeFileSystem();
-    else this.RegistFileUploadForFormData();
+  prepareFileChooser(): void {
+    if (shouldUsePhonePicker(this.options)) this.openPhoneDialogOnTap();
+    else this.addFileInput();
   }
 
-  RegistFileUploadForNativeFileSystem(): void {
+  openPhoneDialogOnTap(): void {
     document.getElementById(this.stDomId)?.addEventListener("click", () => this.chooseFile(() => {}));
   }
 
   /** Puts an invisible label over the element. A tap on it opens the file dialog. */
-  RegistFileUploadForFormData(): void {
+  addFileInput(): void {
     const element = document.getElementById(this.stDomId);
     if (!element) return;
     const id = `${this.stDomId}_FileUpload`;
@@ -113,6 +115,17 @@ export class CFileUpload extends FileUpload {
   }
 }
 
+addAliases(CFileUpload, {
+  bCreateRegist: "preparesChooserAtOnce",
+  fnBeforeChangeCb: "fnBeforeUpload",
+  imgMimetype: "mimeTypeByExtension",
+  GetResponse: "parseResponse",
+  FormatUrl: "makeUploadUrl",
+  RegistFileUploadForNativeFileSystem: "openPhoneDialogOnTap",
+  RegistFileUploadForFormData: "addFileInput",
+  RegistFileUpload: "prepareFileChooser",
+});
+
 interface AttPanelOptions {
   fnBeforeChangeCb?(upload: CFileUpload, queue: RequestQueue): void;
   /** Called after an upload. Without this function, attachments can't be added. */
@@ -123,7 +136,7 @@ interface AttPanelOptions {
 export class AttPanel extends OwnAttPanel {
   constructor({ fnBeforeChangeCb, fnSendFileSuccess, fnRemoveCb }: AttPanelOptions = {}) {
     const upload: CFileUpload = new CFileUpload({
-      fnBeforeChangeCb: (queue) => fnBeforeChangeCb?.(upload, queue),
+      fnBeforeUpload: (queue) => fnBeforeChangeCb?.(upload, queue),
       fnSuccessCb: fnSendFileSuccess,
     });
     super({

@@ -1,3 +1,4 @@
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 
 type ReadMethod = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadDouble";
@@ -5,23 +6,23 @@ type ReadMethod = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadD
 /** Reads stored forms. Old forms use older names for their values. The first found value decides which names are used. */
 export class CWftValueReader {
   private readonly tree: CConfig;
-  private nameFormat: "current" | "older" | null = null;
+  private valueNameFormat: "current" | "older" | null = null;
 
   constructor(tree: CConfig) {
     this.tree = tree;
   }
 
   UsingNewFormat(): boolean {
-    return this.nameFormat === "current";
+    return this.valueNameFormat === "current";
   }
 
   private readValue(how: ReadMethod, path: string, current = "", older = "") {
-    if (!this.nameFormat) {
-      if (this.tree.IsValueExist(path, current)) this.nameFormat = "current";
-      else if (this.tree.IsValueExist(path, older)) this.nameFormat = "older";
+    if (!this.valueNameFormat) {
+      if (this.tree.IsValueExist(path, current)) this.valueNameFormat = "current";
+      else if (this.tree.IsValueExist(path, older)) this.valueNameFormat = "older";
       else return "";
     }
-    return this.tree[how](path, this.nameFormat === "current" ? current : older);
+    return this.tree[how](path, this.valueNameFormat === "current" ? current : older);
   }
 
   ReadString = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
@@ -29,11 +30,22 @@ export class CWftValueReader {
   ReadDWord = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
   ReadBool = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
   ReadDouble = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
-  ReadKeyString = (path: string, current?: string, older?: string) =>
+  readTextAtPath = (path: string, current?: string, older?: string) =>
     this.readValue("ReadString", path, current, older);
-  ReadKeyQWord = (path: string, current?: string, older?: string) => this.readValue("ReadQWord", path, current, older);
-  ReadKeyDWord = (path: string, current?: string, older?: string) => this.readValue("ReadDWord", path, current, older);
-  ReadKeyBool = (path: string, current?: string, older?: string) => this.readValue("ReadBool", path, current, older);
-  ReadKeyDouble = (path: string, current?: string, older?: string) =>
+  readLongNumberAtPath = (path: string, current?: string, older?: string) =>
+    this.readValue("ReadQWord", path, current, older);
+  readNumberAtPath = (path: string, current?: string, older?: string) =>
+    this.readValue("ReadDWord", path, current, older);
+  readBooleanAtPath = (path: string, current?: string, older?: string) =>
+    this.readValue("ReadBool", path, current, older);
+  readDecimalAtPath = (path: string, current?: string, older?: string) =>
     this.readValue("ReadDouble", path, current, older);
 }
+
+addAliases(CWftValueReader, {
+  ReadKeyString: "readTextAtPath",
+  ReadKeyQWord: "readLongNumberAtPath",
+  ReadKeyDWord: "readNumberAtPath",
+  ReadKeyBool: "readBooleanAtPath",
+  ReadKeyDouble: "readDecimalAtPath",
+});

@@ -6,7 +6,7 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";
 import { formModel } from "../../workflow/forms/form-model.ts";
-import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
+import { isTimeOfDay, pickerFactory } from "./widget-creator.ts";
 
 function requests(count: number) {
   const offsets: number[] = [];
@@ -34,13 +34,13 @@ it.each([
 });
 
 it("a time field shows a stored time that isn't among its choices, and accepts it", () => {
-  const field = ctlWidgetCreator.GetTimeEditor({ value: "08:15" });
+  const field = pickerFactory.makeTimePicker({ value: "08:15" });
   expect([field.text, field.isValid()]).toEqual(["08:15", true]);
 });
 
 it("without the module for job positions there are no choices, and a stored one is invalid", () => {
   setModels(new CModelMgr());
-  const editor = ctlWidgetCreator.GetJobPositionEditor().GetOwner();
+  const editor = pickerFactory.makeJobPositionPicker().GetOwner();
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);
@@ -51,12 +51,12 @@ it("without the module for job positions there are no choices, and a stored one 
 it("a searchable picker can be used through its text field", () => {
   setModels(new CModelMgr());
   const rows: [number, string, string][] = [[7, "Ann", "a"]];
-  const box = ctlWidgetCreator.GetUserEditor({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
+  const box = pickerFactory.makeUserPicker({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
   box.SetValue({ value: 7 });
   expect([box.GetValue(), box.GetRawValue(), box.stSaveValueName]).toEqual([7, "Ann", "!Who"]);
   box.SetRawValue("Ann then");
   expect([box.GetOwner().state.text, box.fnSetRawValue()]).toEqual(["Ann then", "Ann then"]);
-  const center = ctlWidgetCreator.GetCostCenterEditor({ stSaveValueName: "!Center", bAddNone: true });
+  const center = pickerFactory.makeCostCenterPicker({ stSaveValueName: "!Center", bAddNone: true });
   center.setValue("0");
   expect([center.text, center.stSaveValueName]).toEqual([lpk("<None>"), "!Center"]);
 });
@@ -64,7 +64,7 @@ it("a searchable picker can be used through its text field", () => {
 describe("a picker of earlier requests", () => {
   it("loads a page at each focus; the last page has no choice that loads more", async () => {
     const { offsets } = requests(45);
-    const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
+    const field = pickerFactory.makePrecursorPicker({ bAddNone: true });
     expect([field.rows.length, offsets.length]).toEqual([1, 0]);
     await field.focus();
     expect([field.rows.length, field.rows.at(-1)]).toEqual([32, [-1, lpk("More..."), ""]]);
@@ -75,7 +75,7 @@ describe("a picker of earlier requests", () => {
   it("requests a page again if it failed to load", async () => {
     const server = requests(5);
     screens.showBox = () => {};
-    const field = ctlWidgetCreator.GetWfeEditor();
+    const field = pickerFactory.makePrecursorPicker();
     server.fails = true;
     await field.focus();
     server.fails = false;
@@ -85,9 +85,9 @@ describe("a picker of earlier requests", () => {
 
   it("is read-only for a stored request", async () => {
     const { offsets } = requests(5);
-    const field = ctlWidgetCreator.GetWfeEditor({ value: "123456789012" });
+    const field = pickerFactory.makePrecursorPicker({ value: "123456789012" });
     await field.focus();
-    expect([field.state.readOnly, field.text, field.bNeedSetRefBy, offsets]).toEqual([
+    expect([field.state.readOnly, field.text, field.mustLinkRequest, offsets]).toEqual([
       true,
       "1234-5678-9012",
       false,
@@ -98,18 +98,18 @@ describe("a picker of earlier requests", () => {
   it("marks the user's choice to be linked, but not the choice that loads more", async () => {
     requests(40);
     const changed: unknown[] = [];
-    const field = ctlWidgetCreator.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
+    const field = pickerFactory.makePrecursorPicker({ fnChange: (one) => changed.push(one.getValue()) });
     await field.focus();
     field.choose(field.rows.at(-1)!);
-    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([false, "", []]);
+    expect([field.mustLinkRequest, field.getValue(), changed]).toEqual([false, "", []]);
     field.choose(field.rows[2]!);
-    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
+    expect([field.mustLinkRequest, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
   });
 
   it("loads the first page again if the caller resets the offset, and calls `fnCb` only after a success", async () => {
     const server = requests(5);
     screens.showBox = () => {};
-    const field = ctlWidgetCreator.GetWfeEditor();
+    const field = pickerFactory.makePrecursorPicker();
     await field.loadMoreAndNotify();
     field.iQueryCondition.nOffset = null;
     const rowCounts: number[] = [];

@@ -1,6 +1,8 @@
 /** Creates pickers for the company's records and for requests, for third-party forms. */
+
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { ChoiceRow, MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
@@ -26,7 +28,7 @@ const addNoneRow = (config: SuggestSelectConfig & { bAddNone?: boolean }): Sugge
 });
 
 /** Third-party forms use a searchable picker through its text field. */
-type PickerText = ReturnType<MultiContentSelectField["GetTxt"]>;
+type PickerTextBox = ReturnType<MultiContentSelectField["GetTxt"]>;
 
 /** Returns true for a valid time of day, including "24:00" for the end of the day. */
 export function isTimeOfDay(text: string): boolean {
@@ -39,10 +41,10 @@ export function isTimeOfDay(text: string): boolean {
 /** Picks an earlier request to link. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   /** True if the user has chosen a request, or "<None>", and the server hasn't linked it yet. */
-  bNeedSetRefBy = false;
+  mustLinkRequest = false;
 
   override choose(row: ChoiceRow): void {
-    this.bNeedSetRefBy = this.valueOf(row) !== loadMoreValue;
+    this.mustLinkRequest = this.valueOf(row) !== loadMoreValue;
     super.choose(row);
   }
   /** Loads one more page each time the field gets the focus. */
@@ -51,29 +53,33 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   }
 }
 
+addAliases(RequestSelectField, {
+  bNeedSetRefBy: "mustLinkRequest",
+});
+
 /** Selects a time of day. */
 export class TimeSelectField extends SuggestSelectField {
   isValid = (): boolean => isTimeOfDay(this.text);
 }
 
 export class CMobileWidgetCreator {
-  GetUserEditor = (config?: PickerConfig): PickerText => companyPickerFactories.user(config).GetTxt();
-  GetDptEditor = (config?: PickerConfig): PickerText => companyPickerFactories.department(config).GetTxt();
-  GetSiteEditor = (config?: PickerConfig): PickerText => companyPickerFactories.site(config).GetTxt();
-  GetGeoEditor = (config?: PickerConfig): PickerText => companyPickerFactories.place(config).GetTxt();
-  GetJobPositionEditor = (config?: PickerConfig): PickerText => companyPickerFactories.jobPosition(config).GetTxt();
-  GetSchemeEditor = companyPickerFactories.scheme;
-  GetCostCenterEditor = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
+  makeUserPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.user(config).GetTxt();
+  makeDepartmentPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.department(config).GetTxt();
+  makeSitePicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.site(config).GetTxt();
+  makePlacePicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.place(config).GetTxt();
+  makeJobPositionPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.jobPosition(config).GetTxt();
+  makeSchemePicker = companyPickerFactories.scheme;
+  makeCostCenterPicker = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
       addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
   /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
-  GetSchuleRuleEditor = (config: SuggestSelectConfig = {}): SuggestSelectField =>
+  makeScheduleRulePicker = (config: SuggestSelectConfig = {}): SuggestSelectField =>
     new SuggestSelectField(addNoneRow(config));
-  GetTimeEditor = (config: SuggestSelectConfig = {}): TimeSelectField =>
+  makeTimePicker = (config: SuggestSelectConfig = {}): TimeSelectField =>
     new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
-  GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
+  makePrecursorPicker(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     // a picker for an earlier request
     const { value = "" } = config;
     const storedRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
@@ -84,9 +90,9 @@ export class CMobileWidgetCreator {
     return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequestList);
   }
 
-  GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+  makeLessonPicker = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
     this.makePagedField(config, lessons);
-  GetJobPostingEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+  makeJobPostingPicker = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
     this.makePagedField(config, jobPostings);
 
   /** Creates a picker and loads its first page at once. */
@@ -98,4 +104,19 @@ export class CMobileWidgetCreator {
   }
 }
 
-export const ctlWidgetCreator = new CMobileWidgetCreator();
+addAliases(CMobileWidgetCreator, {
+  GetUserEditor: "makeUserPicker",
+  GetDptEditor: "makeDepartmentPicker",
+  GetSiteEditor: "makeSitePicker",
+  GetGeoEditor: "makePlacePicker",
+  GetJobPositionEditor: "makeJobPositionPicker",
+  GetSchemeEditor: "makeSchemePicker",
+  GetCostCenterEditor: "makeCostCenterPicker",
+  GetSchuleRuleEditor: "makeScheduleRulePicker",
+  GetTimeEditor: "makeTimePicker",
+  GetWfeEditor: "makePrecursorPicker",
+  GetLessonEditor: "makeLessonPicker",
+  GetJobPostingEditor: "makeJobPostingPicker",
+});
+
+export const pickerFactory = new CMobileWidgetCreator();
