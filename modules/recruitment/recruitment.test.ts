@@ -24,8 +24,8 @@ it("third-party code can fill postings and talents from its own response", () =>
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
   postings.setPostingPage(response);
   talents.setTalentPage(response);
-  for (const manager of [postings, talents]) {
-    expect(manager.GetComboInfo()).toEqual([
+  for (const choices of [postings.GetComboInfo(), talents.GetComboInfo()]) {
+    expect(choices).toEqual([
       ["5", "A", ""],
       ["9007199254740993", "B", ""],
     ]);
