@@ -34,7 +34,7 @@ const todosOfType = (wanted: number) =>
 it("360-degree feedback: an employee's department scores their competencies", async () => {
   const feedback = managers.Get360CheckMgr();
   const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
-  const begin = () => feedback.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
+  const begin = () => feedback.createFeedback({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
   expect(await as(manager, begin)).toBe("");
   const id = feedback.getCurrent()!.stId;
@@ -71,12 +71,12 @@ it("360-degree feedback: an employee's department scores their competencies", as
 
 it("a department's report is rejected, submitted again and approved; then its targets are scored", async () => {
   const departments = managers.GetDptCheckMgr();
-  const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
+  const begin = () => departments.createEvaluation({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
   const id = departments.getCurrent()!.stId;
   const report = { stDptCheckId: id, stReport: "r" };
   const decide = (nResult: number) => () =>
-    departments.Approve({ stDptCheckID: id, nResult, stComments: "", gReviewersApplicant: [["D", "11", 1]] });
+    departments.approveOrReject({ stDptCheckID: id, nResult, stComments: "", gReviewersApplicant: [["D", "11", 1]] });
   expect(await as(director, decide(0))).toBe("err.pe.out_of_turn");
   for (const [user, run, next] of [
     [manager, () => departments.Submit(report), [[director, 2]]],
@@ -114,10 +114,10 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   const employees = managers.GetEmpCheckMgr();
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {
-    expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid }))).toBe("");
+    expect(await as(clerk, () => employees.createEvaluation({ nEmpUid }))).toBe("");
     ids.push(employees.getCurrent()!.stId);
   }
-  expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
+  expect(await as(clerk, () => employees.createEvaluation({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
   for (const stEmpCheckID of ids.slice(0, 2)) {
     expect(await as(employee, () => employees.CloseProcess({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
     expect(await as(clerk, () => employees.CloseProcess({ stEmpCheckID, stComments: "left" }))).toBe("");
@@ -131,7 +131,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
     nGrade2Percentage: 0,
     nGrade1Percentage: 0,
   };
-  const distribute = () => employees.GradeAutoDistribution({ gQueryCondition, iGrade });
+  const distribute = () => employees.distributeGrades({ gQueryCondition, iGrade });
   expect(await as(clerk, distribute)).toBe("err.pe.emp.no_period_query");
   cfgQueryExprData.WriteDWord("Expr\\0000", "Field", 3);
   cfgQueryExprData.WriteString("Expr\\0000", "Rhs", "2");
@@ -144,7 +144,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
     [evaluationStates.nCLOSED, 5],
   ]);
   let grades: CConfig | undefined;
-  await employees.SalaryGradeStatistics(new CConfig(), (response: CConfig) => (grades = response));
+  await employees.countEvaluationsByGrade(new CConfig(), (response: CConfig) => (grades = response));
   expect(grades!.ReadDWord("", "Grade 5")).toBe(1);
   expect(
     await as(clerk, () =>

@@ -41,7 +41,7 @@ export class CHRPEModelMgr extends TablesMgr {
     GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.refill(part),
     EmpSample: (part) => this.mdlGoalModelMgr.refill(part),
     DptTarget: (part) => this.m_mdlDptPeTargetMgr.refill(part),
-    EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.SetAdvOptInfo(part),
+    EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.storeCompanyOptions(part),
   });
   RefreshAll = this.loadInSequence([
     ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr.RetriveList],

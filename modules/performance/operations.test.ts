@@ -71,16 +71,16 @@ it("loading creates the current record at once; separately loaded records don't 
   expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
-  await managers.Get360CheckMgr().Get360ForTempUse(temporary);
+  await managers.Get360CheckMgr().loadFeedbackSeparately(temporary);
   expect([temporary.iOut360!.stId, managers.Get360CheckMgr().getCurrent()]).toEqual(["0", undefined]);
 
   calls.length = 0;
-  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
-  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
+  await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
   await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
-  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
-  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
+  await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
   await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
@@ -91,7 +91,7 @@ it("loading creates the current record at once; separately loaded records don't 
     [true, 2, ""],
   ]);
   employees.getCurrent(true)!.stId = "3";
-  await employees.CreateEmpCheck({ nEmpUid: 5 });
+  await employees.createEvaluation({ nEmpUid: 5 });
   expect(employees.getCurrent()!.stId).toBe("0");
 });
 
@@ -107,8 +107,8 @@ it("a report's attachments can be added and removed", () => {
   }
   const record = departments.getCurrent()!;
   expect([
-    record.GetCurSelAttImg("8")?.text,
-    record.GetCurSelAttImg("7"),
+    record.getAttachmentIcon("8")?.text,
+    record.getAttachmentIcon("7"),
     departments.getLastUploadedAttachment(),
   ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
   departments.removeAttachment("7");
@@ -133,7 +133,7 @@ it("late ids are written into the record that was sent, not into a newer one", a
   const sent = [departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
     periods.load(5),
-    departments.CreateDptCheck({ stDptID: "1" }),
+    departments.createEvaluation({ stDptID: "1" }),
     goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }),
   ];
   const newer = [periods.getCurrent(true), departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
@@ -180,7 +180,7 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  managers.GetEmpCheckMgr().SetAdvOptInfo(parseTree("Warning Level:DWORD=1"));
+  managers.GetEmpCheckMgr().storeCompanyOptions(parseTree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
@@ -195,7 +195,7 @@ it("the start-up request fills the tables that its response contains; a failure 
     managers.GetGoalModelMgr().GetGoalModelInfo(),
     boxes,
   ]).toEqual(["a [3]", [], []]);
-  expect(managers.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
+  expect(managers.GetEmpCheckMgr().getCompanyOptions().ReadDWord("", "Warning Level")).toBe(2);
   await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });

@@ -265,7 +265,7 @@ describe("evaluations", () => {
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
     const cells = managers.GetDptCheckMgr().makeEvaluationCells(new CPartDptCheck("1", parseTree("State:DWORD=5")));
-    expect([cells.length, cells[12], managers.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
+    expect([cells.length, cells[12], managers.GetDptCheckMgr().getEvaluatedDepartmentId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
       "",
@@ -288,7 +288,7 @@ describe("evaluations", () => {
       -1,
       false,
     ]);
-    expect(record.GetGoals().map(([id, , , , , , , , linked]) => [id, linked])).toEqual([
+    expect(record.makeRowsOfAllGoals().map(([id, , , , , , , , linked]) => [id, linked])).toEqual([
       ["2", false],
       ["10", true],
     ]);
@@ -298,12 +298,12 @@ describe("evaluations", () => {
       ["3", 7, "Reviews missing"],
       ["9", 0, ""],
     ]);
-    expect([record.GetOnGoingGoalIds(), record.GetCloseGoals()[0]!.length, record.GetGoals()[0]!.length]).toEqual([
-      ["2"],
-      12,
-      13,
-    ]);
-    expect([record.GetGoalUpLinkById(10), record.GetGoalUpLinkById(2), record.GetGoalUpLinkById(3)]).toEqual([
+    expect([
+      record.listOngoingGoalIds(),
+      record.makeRowsOfClosedGoals()[0]!.length,
+      record.makeRowsOfAllGoals()[0]!.length,
+    ]).toEqual([["2"], 12, 13]);
+    expect([record.findLinkedGoal(10), record.findLinkedGoal(2), record.findLinkedGoal(3)]).toEqual([
       { stProcessId: "0", nGoalId: 4 },
       { stProcessId: "0", nGoalId: 0 },
       null,
@@ -313,7 +313,7 @@ describe("evaluations", () => {
       ["b\\c", "b\\c"],
     ]);
     const showsAnyGoal = [1027, 1283, 1795, 2051, 4, 3332].map((nState) =>
-      Object.assign(record, { nState }).ShouldShowAnyGoal(),
+      Object.assign(record, { nState }).areGoalsShownInCurrentPhase(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
     const { getPhaseTitle: title, listStates } = managers.GetEmpCheckMgr();

@@ -205,7 +205,7 @@ describe("evaluations", () => {
       ...(["POST SVO/360/RetriveList", "Limit:DWORD=30", "Period:DWORD=0"] as const),
     ],
     [
-      () => feedback().Create360Check({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
+      () => feedback().createFeedback({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
       ...(["POST SVO/360/Create", "UID:DWORD=5", "JobPos:DWORD=3", ...Reviewers] as const),
     ],
     [() => feedback().SaveDraft({ st360CheckId: id }), "POST SVO/360/SaveDraft", process],
@@ -225,7 +225,7 @@ describe("evaluations", () => {
     ],
     [() => feedback().remove(id), "DELETE SVO/360/Remove", process],
     [
-      () => departments().CreateDptCheck({ stDptID: "12", stTargetCategory: "" }),
+      () => departments().createEvaluation({ stDptID: "12", stTargetCategory: "" }),
       ...(["POST SVO/Dpt/Create", "DptID:STRING=12"] as const),
     ],
     [
@@ -238,7 +238,7 @@ describe("evaluations", () => {
     ],
     [
       () =>
-        departments().Approve({
+        departments().approveOrReject({
           ...{ stDptCheckID: id, nResult: 0, stComments: "c", stTargetCategory: "t", gReviewersApplicant: reviewers },
         }),
       ...(["POST SVO/Dpt/Approve", process, "Result:DWORD=0", "Comments:STRING=c", "TargetCategory:STRING=t"] as const),
@@ -257,11 +257,11 @@ describe("evaluations", () => {
       ...(["POST SVO/Emp/RetriveList", "Offset:DWORD=0"] as const),
     ],
     [
-      () => employees().GetPrePeriodEmpCheckById(5, 2),
+      () => employees().loadEvaluationByUserAndPeriod(5, 2),
       ...(["POST SVO/Emp/Get", "ID:QWORD=0", "[UIDPRD]", "UID:DWORD=5", "PRD:DWORD=2"] as const),
     ],
     [
-      () => employees().GetProcessByGoalManagerId({ nGoalManager: 5 }),
+      () => employees().findEvaluationIdOfEmployee({ nGoalManager: 5 }),
       ...(["POST SVO/Emp/Query", "[ProcessQuery]", "Offset:DWORD=0", "Limit:DWORD=1"] as const),
       ...[
         "[ProcessQuery\\Expr]",
@@ -275,13 +275,13 @@ describe("evaluations", () => {
       "Rhs:STRING=5",
     ],
     [
-      () => employees().ApproveFinal({ stEmpCheckID: id, nResult: 1, stComments: "", nAdjGrade: -1 }),
+      () => employees().approveFinalEvaluation({ stEmpCheckID: id, nResult: 1, stComments: "", nAdjGrade: -1 }),
       ...(["PUT SVO/Emp/ApproveFinal", process, "Result:DWORD=1", "Comments:STRING="] as const),
       "AdjGrade:DWORD=-1",
     ],
     [
       () =>
-        employees().SetGoalUplink({
+        employees().linkGoalToOtherGoal({
           stWorkflowId: id,
           nGoalID: 2,
           stUpLinkWorkflowId: "9007199254740995",

@@ -51,7 +51,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     await as(employee, () => processes.GetById(stEmpCheckID));
     return processes.getCurrent()!.nState;
   };
-  expect(await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }))).toBe("");
+  expect(await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }))).toBe("");
   const stEmpCheckID = processes.getCurrent()!.stId;
   const process = { stEmpCheckID };
   const inEvaluation = { stWorkFlowId: stEmpCheckID };
@@ -89,12 +89,12 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   ).toBe("");
   // employees can't approve their own plan, and the director's turn comes after the manager's
   expect(await as(employee, () => processes.ApprovePlan(approve))).toBe("err.websvo.no_right");
-  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("err.pe.out_of_turn");
+  expect(await as(director, () => processes.approvePlanAsSecondManager(approve))).toBe("err.pe.out_of_turn");
   expect(await as(manager, () => processes.ApprovePlan({ ...approve, nResult: 1, stComments: "more" }))).toBe("");
   expect(await stateNow()).toBe(states.nPLANING);
   expect(await as(employee, () => processes.SubmitPlan(process))).toBe("");
   expect(await as(manager, () => processes.ApprovePlan(approve))).toBe("");
-  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("");
+  expect(await as(director, () => processes.approvePlanAsSecondManager(approve))).toBe("");
 
   // the mid-term evaluation, after the first half
   await endHalf("iMidterm");
@@ -106,12 +106,12 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   expect(
     await as(
       employee,
-      () => processes.SaveMidtermSelfAsse({ ...process, stReport: "draft" }),
-      () => processes.SubmitMidtermSelfAsse({ ...process, stReport: "half way" }),
+      () => processes.saveMidtermSelfAssessment({ ...process, stReport: "draft" }),
+      () => processes.submitMidtermSelfAssessment({ ...process, stReport: "half way" }),
       () => goals.AddDetailRecord({ ...routine, nDelta: -2.5, stDesc: "missed", stOccurrenceDay: dayFromNow(-14) }),
     ),
   ).toBe("");
-  expect(await as(manager, () => processes.SubmitMidtermMgrEval({ ...process, stReport: "go on" }))).toBe("");
+  expect(await as(manager, () => processes.submitMidtermManagerEvaluation({ ...process, stReport: "go on" }))).toBe("");
 
   // the second half, in which projects are closed and routines evaluated
   expect(
@@ -144,19 +144,19 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 
   // the final evaluation
   await endHalf("iFinal");
-  expect(await as(employee, () => processes.SubmitFinalSelfAsse({ ...process, stReport: "done" }))).toBe("");
+  expect(await as(employee, () => processes.submitFinalSelfAssessment({ ...process, stReport: "done" }))).toBe("");
   const iEvalInfo = {
     ...{ stManagerEvaluation: "good", nScoreAdjustment: 9 },
     ...{ nPerformance: 4, nAttitude: 5, nKnowledge: 3, nSkill: 3, nDisciplined: 5 },
   };
-  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe(
+  expect(await as(manager, () => processes.submitFinalManagerEvaluation({ ...process, iEvalInfo }))).toBe(
     "err.pe.emp.adj_score_overflow",
   );
   iEvalInfo.nScoreAdjustment = -1.5;
-  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe("");
-  expect(await as(director, () => processes.ApproveFinal({ ...approve, nAdjGrade: -1 }))).toBe("");
+  expect(await as(manager, () => processes.submitFinalManagerEvaluation({ ...process, iEvalInfo }))).toBe("");
+  expect(await as(director, () => processes.approveFinalEvaluation({ ...approve, nAdjGrade: -1 }))).toBe("");
   const iConfirmInfo = { bHaveOneonone: true, stEmployeeFeedback: "thanks" };
-  expect(await as(employee, () => processes.SubmitFinalConfirm({ ...process, iConfirmInfo }))).toBe("");
+  expect(await as(employee, () => processes.submitEvaluationConfirmation({ ...process, iConfirmInfo }))).toBe("");
   expect(await as(clerk, () => processes.DoHrConfirmation(process))).toBe("");
 
   // the stored record has all values
@@ -167,7 +167,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     ...{ stSelfassessment: "done", stManagerEvaluation: "good", nScoreAdjustment: -1.5, nGradeAdjustment: -1 },
     ...{ bHaveOneonone: true, stEmployeeFeedback: "thanks", Evaluation: { nAttitude: 5 } },
   });
-  expect(record.GetGoals()[0]![11]).toEqual([
+  expect(record.makeRowsOfAllGoals()[0]![11]).toEqual([
     ["1", 1, "G1.1", "Fair", 2, 1, 57, expect.any(String), ""],
     ["2", 2, "G1.2", "Calls", 1, 3, 87.5, expect.any(String), "Evaluated"],
   ]);
@@ -176,7 +176,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 
 it("saving a project replaces its data: omitted parts are removed", async () => {
   const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
-  await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
+  await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.getCurrent()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };
   const { iRation } = new CProject(0, parseTree("[Ration]\nUnit:STRING=kg"));

@@ -35,9 +35,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
-  GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
+  getEvaluatedDepartmentId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
 
-  CreateDptCheck = this.makeCreateOperation((takeId) =>
+  createEvaluation = this.makeCreateOperation((takeId) =>
     // creates a department's evaluation
     this.request("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
@@ -48,7 +48,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
-  Approve = this.request("POST Approve", {
+  approveOrReject = this.request("POST Approve", {
     ...evaluationIdColumns,
     nResult: dword("Result"),
     stComments: commentsColumn,
@@ -68,8 +68,8 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
-  PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ); // may the user search evaluations?
-  DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE); // may the user manage evaluations?
+  maySearchEvaluations = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ); // may the user search evaluations?
+  mayManageEvaluations = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE); // may the user manage evaluations?
 }
 
 addAliases(CDptCheckMgr, {
@@ -79,4 +79,9 @@ addAliases(CDptCheckMgr, {
   GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",
+  GetCurEditDptCheckGroupId: "getEvaluatedDepartmentId",
+  CreateDptCheck: "createEvaluation",
+  Approve: "approveOrReject",
+  PeDptCanQuery: "maySearchEvaluations",
+  DptCheckCanManage: "mayManageEvaluations",
 });

@@ -1,5 +1,6 @@
 /** The evaluation of one employee in one period, with the goals that it is about. */
 import {
+  addAliases,
   BIT_EDIT,
   BIT_MANAGE,
   BITS_READ,
@@ -27,7 +28,7 @@ import { evaluationStates, goalStates, overallStateOf, phaseOf, planTypes } from
 import { GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
 import { evaluationStatusOf } from "../goals/records.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
-import { employeeColumns } from "./records.ts";
+import { employeeEvaluationColumns } from "./records.ts";
 
 /** Reads a list that is stored as one text. Third-party pages expect pairs of value and text. */
 const readDevelopmentItems = (tree: CConfig, name: string): [string, string][] =>
@@ -90,7 +91,7 @@ const goalsByIdColumn = computed((tree): Record<string, Goal> => {
 
 const EvaluationRecord = record({
   stSeq: key(),
-  ...employeeColumns,
+  ...employeeEvaluationColumns,
   n1rdTrustee: dword("1rd Trustee"),
   n2rdTrustee: dword("2rd Trustee"),
   iPersonalDev: computed((tree) => ({
@@ -156,23 +157,23 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
       return [...cells, "", "", goal.ggmixPlan];
     });
   }
-  GetGoals(): GoalRow[] {
+  makeRowsOfAllGoals(): GoalRow[] {
     return this.makeGoalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
   }
-  GetOnGoingGoals(): GoalRow[] {
+  makeRowsOfOpenGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.PREPARING || state === goalStates.ONGOING);
   }
-  GetCloseGoals(): GoalRow[] {
+  makeRowsOfClosedGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.CLOSED);
   }
-  GetGoalsJsonArr(): Goal[] {
+  listGoals(): Goal[] {
     return Object.values(this.iGoals);
   }
-  GetOnGoingGoalIds(): string[] {
-    const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === goalStates.ONGOING);
+  listOngoingGoalIds(): string[] {
+    const ongoingGoals = this.listGoals().filter(({ nState }) => nState === goalStates.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
-  GetGoalUpLinkById(id: Id) {
+  findLinkedGoal(id: Id) {
     // the goal of another evaluation to which this goal is linked
     const linkedGoal = this.iGoals[String(id)]?.iUpLink;
     return linkedGoal ? { stProcessId: linkedGoal.stProcID, nGoalId: linkedGoal.nGoalID } : null;
@@ -189,9 +190,19 @@ export class CEmployeCheck extends withRights(EvaluationRecord, {
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
   }
-  ShouldShowAnyGoal(): boolean {
+  areGoalsShownInCurrentPhase(): boolean {
     // from the mid-term evaluation on, except in the second half of the period
     const phase = phaseOf(this.nState);
     return phase >= phaseOf(evaluationStates.nMIDTERM_SELF) && phase !== phaseOf(evaluationStates.nSECOND_HALF);
   }
 }
+
+addAliases(CEmployeCheck, {
+  GetGoals: "makeRowsOfAllGoals",
+  GetOnGoingGoals: "makeRowsOfOpenGoals",
+  GetCloseGoals: "makeRowsOfClosedGoals",
+  GetGoalsJsonArr: "listGoals",
+  GetOnGoingGoalIds: "listOngoingGoalIds",
+  GetGoalUpLinkById: "findLinkedGoal",
+  ShouldShowAnyGoal: "areGoalsShownInCurrentPhase",
+});

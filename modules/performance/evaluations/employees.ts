@@ -49,10 +49,10 @@ const confirmationColumns = {
 };
 
 // columns of the employee's personal development plan
-const makeDevelopmentTextColumn = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
-const makeDevelopmentListColumn = (name: string): Column<string[] | null> =>
+const makeDevelopmentPlanTextColumn = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
+const makeDevelopmentPlanListColumn = (name: string): Column<string[] | null> =>
   mapColumn(
-    makeDevelopmentTextColumn(name),
+    makeDevelopmentPlanTextColumn(name),
     (stored = "") => pathSegments(stored),
     (segments) => joinSegments(segments ?? []),
   );
@@ -103,7 +103,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
-  GetProcessByGoalManagerId = this.request(
+  findEvaluationIdOfEmployee = this.request(
     // finds an employee's evaluation; the callback's first argument is its id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
@@ -122,11 +122,11 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
    * Loads a user's evaluation of a period, but not the rights on it. Calls the callback with (bOk, record, stErrId,
    * stErrMsg).
    */
-  GetPrePeriodEmpCheckById = passValueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
+  loadEvaluationByUserAndPeriod = passValueAsSecondArgument<[user: number, period: number], CEmployeCheck>(
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  CreateEmpCheck = this.makeCreateOperation((takeId) =>
+  createEvaluation = this.makeCreateOperation((takeId) =>
     // creates an employee's evaluation
     this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
@@ -135,18 +135,18 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   SubmitPlan = this.request("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.request("PUT ApprovePlan", decisionColumns);
-  ReexamPlan = this.request("PUT ReexamPlan", decisionColumns); // second approval of the plan
-  SaveMidtermSelfAsse = this.request("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
-  SubmitMidtermSelfAsse = this.request("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
-  SaveMidtermMgrEval = this.request("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
-  SubmitMidtermMgrEval = this.request("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
-  SaveFinalSelfAsse = this.request("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
-  SubmitFinalSelfAsse = this.request("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
-  SaveFinalMgrEval = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
-  SubmitFinalMgrEval = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
-  ApproveFinal = this.request("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
-  SaveFinalConfirm = this.request("PUT SaveFinalConfirm", confirmationColumns);
-  SubmitFinalConfirm = this.request("PUT SubmitFinalConfirm", confirmationColumns);
+  approvePlanAsSecondManager = this.request("PUT ReexamPlan", decisionColumns); // second approval of the plan
+  saveMidtermSelfAssessment = this.request("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
+  submitMidtermSelfAssessment = this.request("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
+  saveMidtermManagerEvaluation = this.request("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
+  submitMidtermManagerEvaluation = this.request("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
+  saveFinalSelfAssessment = this.request("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
+  submitFinalSelfAssessment = this.request("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
+  saveFinalManagerEvaluation = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  submitFinalManagerEvaluation = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  approveFinalEvaluation = this.request("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
+  saveEvaluationConfirmation = this.request("PUT SaveFinalConfirm", confirmationColumns);
+  submitEvaluationConfirmation = this.request("PUT SubmitFinalConfirm", confirmationColumns);
   DoHrConfirmation = this.request("PUT DoHrConfirmation", evaluationIdColumns);
   BackToState = this.request("PUT BackToState", {
     ...evaluationIdColumns,
@@ -155,7 +155,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   });
   CloseProcess = this.request("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
-  SetGoalUplink = this.request("PUT SetGoalUplink", {
+  linkGoalToOtherGoal = this.request("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
     nGoalID: dword("GoalID"),
     stUpLinkWorkflowId: qword("Uplink\\ProcID"),
@@ -163,16 +163,16 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   });
   UpdatePersonalDevPlan = this.request("POST UpdatePersonalDevPlan", {
     stId: qword("ID"),
-    gstCompetencytobeimproved: makeDevelopmentListColumn("Competency to be improved"),
-    stAnnualImprovementPlan: makeDevelopmentTextColumn("Annual Improvement Plan"),
-    gstRequiredtraining: makeDevelopmentListColumn("Required training"),
-    stAssessment: makeDevelopmentTextColumn("Assessment"),
-    stRemarks: makeDevelopmentTextColumn("Remarks"),
+    gstCompetencytobeimproved: makeDevelopmentPlanListColumn("Competency to be improved"),
+    stAnnualImprovementPlan: makeDevelopmentPlanTextColumn("Annual Improvement Plan"),
+    gstRequiredtraining: makeDevelopmentPlanListColumn("Required training"),
+    stAssessment: makeDevelopmentPlanTextColumn("Assessment"),
+    stRemarks: makeDevelopmentPlanTextColumn("Remarks"),
   });
 
   // ---- grades ----
 
-  GradeAutoDistribution = mapArgument(
+  distributeGrades = mapArgument(
     (distribution: GradeDistribution) => {
       limitTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
       return distribution;
@@ -188,7 +188,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  SalaryGradeStatistics = this.request(
+  countEvaluationsByGrade = this.request(
     // counts the evaluations by grade; the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
@@ -198,15 +198,15 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response)); // loads the options
-  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.companyOptions); // saves the options
-  SetAdvOptInfo(options: CConfig): void {
+  loadCompanyOptions = this.request("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response)); // loads the options
+  saveCompanyOptions = this.request("PUT SetAdvOpt", () => this.companyOptions); // saves the options
+  storeCompanyOptions(options: CConfig): void {
     this.companyOptions = options;
   }
-  GetAdvOptInfo = () => this.companyOptions; // the company's options
+  getCompanyOptions = () => this.companyOptions; // the company's options
 
-  PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
-  EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
+  maySearchEvaluations = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
+  mayManageEvaluations = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
 }
 
 addAliases(CEmpCheckMgr, {
@@ -215,6 +215,30 @@ addAliases(CEmpCheckMgr, {
   GetStateDisValueByValue: "getPhaseTitle",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
+  GetProcessByGoalManagerId: "findEvaluationIdOfEmployee",
+  GetPrePeriodEmpCheckById: "loadEvaluationByUserAndPeriod",
+  ReexamPlan: "approvePlanAsSecondManager",
+  SaveMidtermSelfAsse: "saveMidtermSelfAssessment",
+  SubmitMidtermSelfAsse: "submitMidtermSelfAssessment",
+  SaveMidtermMgrEval: "saveMidtermManagerEvaluation",
+  SubmitMidtermMgrEval: "submitMidtermManagerEvaluation",
+  SaveFinalSelfAsse: "saveFinalSelfAssessment",
+  SubmitFinalSelfAsse: "submitFinalSelfAssessment",
+  SaveFinalMgrEval: "saveFinalManagerEvaluation",
+  SubmitFinalMgrEval: "submitFinalManagerEvaluation",
+  ApproveFinal: "approveFinalEvaluation",
+  SaveFinalConfirm: "saveEvaluationConfirmation",
+  SubmitFinalConfirm: "submitEvaluationConfirmation",
+  SetGoalUplink: "linkGoalToOtherGoal",
+  GradeAutoDistribution: "distributeGrades",
+  SalaryGradeStatistics: "countEvaluationsByGrade",
+  GetAdvOpt: "loadCompanyOptions",
+  SetAdvOpt: "saveCompanyOptions",
+  SetAdvOptInfo: "storeCompanyOptions",
+  GetAdvOptInfo: "getCompanyOptions",
+  PeEmpCanQuery: "maySearchEvaluations",
+  EmpCheckCanManage: "mayManageEvaluations",
+  CreateEmpCheck: "createEvaluation",
 });
 
 function readLastEvaluationId(response: CConfig): string {

@@ -5,7 +5,7 @@ import { EvaluationMgr, type GridCell, itemScoresColumn, reviewerColumns } from 
 import { C360Check, CPart360Check, evaluationFilters } from "./records.ts";
 
 const stateTitlesKey = "hr_pe.360.state_list";
-const draftColumns = { st360CheckId: qword("ID"), ...reviewerColumns };
+const feedbackIdAndReviewerColumns = { st360CheckId: qword("ID"), ...reviewerColumns };
 
 /** 360-degree feedback: employees are evaluated by the people who work with them. */
 export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
@@ -33,22 +33,22 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  Get360ForTempUse = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
+  loadFeedbackSeparately = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
 
-  Create360Check = this.makeCreateOperation((takeId) =>
+  createFeedback = this.makeCreateOperation((takeId) =>
     // creates 360-degree feedback
     this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
-  SaveDraft = this.request("POST SaveDraft", draftColumns);
-  Submit = this.request("POST Submit", draftColumns);
+  SaveDraft = this.request("POST SaveDraft", feedbackIdAndReviewerColumns);
+  Submit = this.request("POST Submit", feedbackIdAndReviewerColumns);
   Evaluate = this.request("POST Evaluate", {
     st360CheckID: qword("ID"),
     stComments: text("Comments"),
     gScore: itemScoresColumn,
   });
 
-  Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ); // may the user search feedback?
-  Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE); // may the user manage feedback?
+  maySearchFeedback = () => this.HasPermission("#hr.pe.360.query.", BITS_READ); // may the user search feedback?
+  mayManageFeedback = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE); // may the user manage feedback?
 }
 
 addAliases(C360CheckMgr, {
@@ -58,4 +58,8 @@ addAliases(C360CheckMgr, {
   GetCur360Check: "getCurrent",
   Set360CheckPermInfo: "SetPermInfo",
   Remove: "remove",
+  Get360ForTempUse: "loadFeedbackSeparately",
+  Create360Check: "createFeedback",
+  Pe360CanQuery: "maySearchFeedback",
+  Pe360CheckCanManage: "mayManageFeedback",
 });

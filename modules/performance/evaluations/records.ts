@@ -1,5 +1,6 @@
 /** Records of 360-degree feedback and of department evaluations, and the list rows of all evaluations. */
 import {
+  addAliases,
   attachments,
   BIT_EDIT,
   BIT_MANAGE,
@@ -46,7 +47,7 @@ const commentsColumn = mapColumn(
 const readCurrentUserScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
 /** The score of all reviewers together for a competency or target, or "". */
-const readCombinedScore = (tree: CConfig, id: string): number | "" =>
+const readScoreOfAllReviewers = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
 
 /** Filters for lists of evaluations. 0 is a value to filter by, except in `nProcState`, where it means "any". */
@@ -88,7 +89,7 @@ const FeedbackRecord = record({
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
   gCmpMdl: makeCompetencyColumn(readCurrentUserScore),
-  gmixScoreItemsCmpMdl: makeCompetencyColumn(readCombinedScore),
+  gmixScoreItemsCmpMdl: makeCompetencyColumn(readScoreOfAllReviewers),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
   gEvalComments: commentsColumn,
@@ -107,7 +108,7 @@ export class C360Check extends withRights(FeedbackRecord, {
 
 // ---- departments ----
 
-const departmentColumns = {
+const departmentEvaluationColumns = {
   stUnderEvaluation: text("Under Evaluation"),
   nManager: dword("Manager"),
   nState: dword("State"),
@@ -116,7 +117,11 @@ const departmentColumns = {
   ...reviewScoreColumns,
 };
 
-export class CPartDptCheck extends record({ ...rowIdColumns, ...departmentColumns, stTimestamp: time("Timestamp") }) {}
+export class CPartDptCheck extends record({
+  ...rowIdColumns,
+  ...departmentEvaluationColumns,
+  stTimestamp: time("Timestamp"),
+}) {}
 
 type TargetScoreRow = [target: string, name: string, score: number | "", position: number];
 
@@ -141,9 +146,9 @@ function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
   return criteriaLevels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
-const DepartmentRecord = record({
+const DepartmentEvaluationRecord = record({
   stId: key(),
-  ...departmentColumns,
+  ...departmentEvaluationColumns,
   nTrustee: dword("Trustee"),
   n2rdManager: dword("2rd Manager"),
   n2rdTrustee: dword("2rd Trustee"),
@@ -157,7 +162,9 @@ const DepartmentRecord = record({
     const scoredTargetIds = readValueNames(tree, "Eval").filter((name) => !nonScoreValueNames.includes(name));
     return readTargetScores(tree, scoredTargetIds, readCurrentUserScore);
   }),
-  gnScoreItems: computed((tree) => readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScore)),
+  gnScoreItems: computed((tree) =>
+    readTargetScores(tree, readValueNames(tree, "Score\\Items"), readScoreOfAllReviewers),
+  ),
   gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readCurrentUserScore)),
   stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${readTargetIds(tree).at(-1)}`, "Category")),
   tblTargetLevel: computed(
@@ -171,7 +178,7 @@ const DepartmentRecord = record({
   cfgCust: subtree("CUST"),
 });
 
-export class CDptCheck extends withRights(DepartmentRecord, {
+export class CDptCheck extends withRights(DepartmentEvaluationRecord, {
   BasicCanEdit: ["#hr.pe.dpt.basic.", BIT_EDIT],
   BasicCanRead: ["#hr.pe.dpt.basic.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.dpt.reviewers.", BIT_EDIT],
@@ -179,14 +186,18 @@ export class CDptCheck extends withRights(DepartmentRecord, {
   ScoreCanEdit: ["#hr.pe.dpt.score.", BIT_EDIT],
   ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageBits],
 }) {
-  GetCurSelAttImg(id: string) {
+  getAttachmentIcon(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 }
 
+addAliases(CDptCheck, {
+  GetCurSelAttImg: "getAttachmentIcon",
+});
+
 // ---- employees ----
 
-export const employeeColumns = {
+export const employeeEvaluationColumns = {
   stId: qword("ID"),
   nEmployee: dword("Employee"),
   stDepartment: text("Department"),
@@ -201,4 +212,4 @@ export const employeeColumns = {
   nFinalGrade: dword("Final Grade"),
 };
 
-export class CPartEmployeCheck extends record({ stSeq: key(), ...employeeColumns }) {}
+export class CPartEmployeCheck extends record({ stSeq: key(), ...employeeEvaluationColumns }) {}
