@@ -2,8 +2,8 @@ import { defineModule, models, StartTables } from "#client";
 import module from "./module.json";
 
 class CPayRollCtl {
-  Init(): void {} // third-party code calls it
-  GetContainerStatus = () => payrollView.GetContainerStatus();
+  Init(): void {} // does nothing, but third-party code calls it
+  GetContainerStatus = () => payrollView.GetContainerStatus(); // whether the view is loading or has loaded
   get iStatus() {
     return payrollView.GetContainerStatus();
   }

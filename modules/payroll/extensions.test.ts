@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CConfig, GetUTCSecond } from "#records";
+import { CConfig, dayToMicroseconds } from "#records";
 import type { InProcessServer } from "../../server/for-tests/in-process.ts";
 import { models } from "../../src/app/models.ts";
 import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./extensions.ts";
@@ -46,7 +46,7 @@ describe("the data of users and sites", () => {
     ext.gDailyrecInforce = Array.from({ length: 11 }, () => record);
     ext.Export(user);
     const { cfgExt } = user;
-    expect(cfgExt.ReadQWord(at("in force", "00010"), "Occurrence Day")).toBe(String(GetUTCSecond("2024-03-05")));
+    expect(cfgExt.ReadQWord(at("in force", "00010"), "Occurrence Day")).toBe(String(dayToMicroseconds("2024-03-05")));
     expect(cfgExt.IsSubkeyExist(at("tmp", "00000"))).toBe(false);
     expect([ext.gDailyrecInforce, ext.gDailyrecTmp]).toEqual([[], []]);
     const salary = (item: string) => cfgExt.ReadDouble(`#user.hr.pr.ssob.\\Salary Structure\\${item}`, "Value");

@@ -9,7 +9,7 @@ import {
   double,
   dword,
   nested,
-  ReadTime,
+  formatStoredTime,
   rows,
   section,
   sentIf,
@@ -19,15 +19,15 @@ import {
 } from "#records";
 import { makeSubkeyMapColumn } from "./tables/records.ts";
 
-// ---- users: settings, salary structure, and daily records, which change the pay of single days ----
+// ---- users: settings, salary structure, and changes of the pay of single days ----
 
-const dailyRecordsPath = "#user.hr.pr.dailyrec.";
-const [recordsInForcePath, pendingRecordsPath] = [`${dailyRecordsPath}\\in force`, `${dailyRecordsPath}\\tmp`];
+const dailyPayChangesPath = "#user.hr.pr.dailyrec.";
+const [recordsInForcePath, pendingRecordsPath] = [`${dailyPayChangesPath}\\in force`, `${dailyPayChangesPath}\\tmp`];
 const dailyPayChangeColumns = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
 
 type DailyPayChangeRow = [
   key: string,
-  delta: number | "",
+  payChange: number | "",
   text: string,
   day: string,
   posted: string,
@@ -40,7 +40,7 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
     const recordTree = recordsTree.ObtainSubkey(key);
     const payChange =
       path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
-    const postTime = recordTree.IsValueExist("", "_Post Time") ? ReadTime(recordTree.ReadQWord("", "_Post Time")) : "";
+    const postTime = recordTree.IsValueExist("", "_Post Time") ? formatStoredTime(recordTree.ReadQWord("", "_Post Time")) : "";
     return [
       key,
       payChange,
@@ -52,7 +52,7 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
   });
 }
 
-/** A column that is only sent: a third-party editor sets the whole list of daily records. They get consecutive keys. */
+/** A column that is only sent: a third-party editor sets the whole list of daily pay changes. They get consecutive keys. */
 function makeSendOnlyColumn(path: string): Column<ValuesOf<typeof dailyPayChangeColumns>[]> {
   return { ...sentIf(rows(path, dailyPayChangeColumns, 5), (list) => list.length > 0), read: () => [] };
 }
@@ -79,11 +79,11 @@ const userSectionColumns = {
 export class CUserExt extends withRights(extension(userSectionColumns), {
   Settings: "#user.hr.pr.settings.",
   Ssob: "#user.hr.pr.ssob.",
-  Dailyrec: dailyRecordsPath,
+  Dailyrec: dailyPayChangesPath,
 }) {
   override Export(user: RecordExtInfo): void {
     this.cfgPermInfo = user.cfgPermInfo;
-    user.cfgExt.RemoveSubkey(dailyRecordsPath);
+    user.cfgExt.RemoveSubkey(dailyPayChangesPath);
     super.Export(user);
     this.gDailyrecInforce = [];
     this.gDailyrecTmp = [];

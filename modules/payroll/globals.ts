@@ -5,7 +5,7 @@ import { CPartPayRoll, payslipStatus } from "./payslip-records.ts";
 import { CPayRoll, CPayRollMgr } from "./payslips.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
-import { allMonthsBits, bitByMonth, CPayRollSsobMgr } from "./tables/books.ts";
+import { allMonthsBits, bitByMonth, CPayRollSsobMgr } from "./tables/formula-sets.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import * as records from "./tables/records.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";

@@ -4,7 +4,7 @@ import { addAliases } from "#records";
 import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./extensions.ts";
 import { CPayRollMgr } from "./payslips.ts";
 import { payslipQueryFields } from "./query-fields.ts";
-import { CPayRollSsobMgr } from "./tables/books.ts";
+import { CPayRollSsobMgr } from "./tables/formula-sets.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
 
@@ -17,19 +17,19 @@ declare global {
 
 export class CPayRollModelMgr extends TablesMgr {
   apiPath = "HR/PR";
-  readonly periodMgr = new CPayRollPrdMgr(); // payroll periods
-  readonly socialSecurityMgr = new CPayRollSosecMgr(); // social-security rules
-  readonly salaryFormulaMgr = new CPayRollSsobMgr(); // salary sets of books
-  payslipMgr = new CPayRollMgr(); // payslips
-  userPayDataMgr = new CHRPRUserExtMgr(); // users' payroll data
-  sitePayDefaultsMgr = new CHRPRSiteExtMgr(); // sites' payroll defaults
+  readonly periodMgr = new CPayRollPrdMgr();
+  readonly socialSecurityMgr = new CPayRollSosecMgr();
+  readonly salaryFormulaMgr = new CPayRollSsobMgr();
+  payslipMgr = new CPayRollMgr();
+  userPayDataMgr = new CHRPRUserExtMgr();
+  sitePayDefaultsMgr = new CHRPRSiteExtMgr();
 
-  getPayslipMgr = () => this.payslipMgr; // payslips
-  getPeriodMgr = () => this.periodMgr; // payroll periods
-  getSocialSecurityMgr = () => this.socialSecurityMgr; // social-security rules
-  getSalaryFormulaMgr = () => this.salaryFormulaMgr; // salary sets of books
-  getUserPayDataMgr = () => this.userPayDataMgr; // users' payroll data
-  getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr; // sites' payroll defaults
+  getPayslipMgr = () => this.payslipMgr;
+  getPeriodMgr = () => this.periodMgr;
+  getSocialSecurityMgr = () => this.socialSecurityMgr;
+  getSalaryFormulaMgr = () => this.salaryFormulaMgr;
+  getUserPayDataMgr = () => this.userPayDataMgr;
+  getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr;
 
   loadTables = this.loadAllTables({
     Period: (part) => this.periodMgr.refillTable(part),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createSSRApp } from "vue";
 import { renderToString } from "vue/server-renderer";
-import { CConfig, GetUTCSecond } from "#records";
+import { CConfig, dayToMicroseconds } from "#records";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
@@ -58,7 +58,7 @@ it("a payslip formats each value by its type, and sends only values that an edit
   payslip.stSettlementDay = "2024-03-25";
   payslip.iSalary.iRules = { Base: 100, Note: "new" };
   const sent = payslip.Export();
-  expect(sent.ReadQWord("", "Settlement Day")).toBe(String(GetUTCSecond("2024-03-25")));
+  expect(sent.ReadQWord("", "Settlement Day")).toBe(String(dayToMicroseconds("2024-03-25")));
   expect(sent.listValueNames().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
     ...["ID", "Employee", "State", "Period", "Settlement Day", "Salary SoB", "Creator", "Accounting"],
     ...["Salary\\Final Net Pay", "Salary\\Final Remit Pay", "Salary\\Remarks"],
@@ -239,14 +239,14 @@ describe("permissions", () => {
     const [row] = await resultOf(payslips.loadPayslips({ nState: 0, nLimit: 1 }));
     const payslip = await resultOf(payslips.GetById(row!.nId));
     Object.assign(payslip, { nState: 1, nSite: 99 });
-    payslips.AddOrUpdateCConfig();
+    payslips.updateListRow();
     expect(row).toMatchObject({ nState: 1, nSite: 2 });
     payslips.storePage(new CConfig());
-    payslips.AddOrUpdateCConfig();
+    payslips.updateListRow();
     expect(payslips.find(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
     for (const nId of ["9", "10"]) {
       Object.assign(payslip, { nId });
-      payslips.AddOrUpdateCConfig();
+      payslips.updateListRow();
     }
     expect(payslips.listGridRows().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
   });

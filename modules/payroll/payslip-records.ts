@@ -11,7 +11,7 @@ import {
   ownId,
   type Row,
   receiveOnly,
-  record,
+  defineRecord,
   sentIfGiven,
   signed,
   subtree,
@@ -47,7 +47,7 @@ const payColumns = {
   stRemarks: text("Remarks"),
 };
 
-export class CPartPayRoll extends record({
+export class CPartPayRoll extends defineRecord({
   ...payslipColumns,
   nSoSec: dword("SoSec"),
   ...workplaceColumns,
@@ -93,7 +93,7 @@ export const fullPayslipColumns = {
   cfgCust: sentIfGiven(subtree("CUST")),
 };
 
-export class CPayslip extends withRights(record(fullPayslipColumns), {
+export class CPayslip extends withRights(defineRecord(fullPayslipColumns), {
   Salary: "#hr.pr.payroll.salary.",
   Basic: "#hr.pr.payroll.basic.",
   PayCanManage: ["#hr.pr.payroll.pay.", BIT_MANAGE],

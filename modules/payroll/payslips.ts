@@ -7,7 +7,7 @@ import {
   type Column,
   double,
   dword,
-  GetValueByType,
+  readDisplayValue,
   type Id,
   nested,
   qword,
@@ -40,7 +40,7 @@ export class CPayRoll extends CPayslip {
     iNetPayAdj.name = lpk("hr_pr.epr.Net Pay Adj.");
     iRemitPayAdj.name = lpk("hr_pr.epr.Remit Pay Adj.");
     const ruleRows = cfgRules.listValueNames(false).map(({ stValue: name }): SalaryRow => {
-      return [name, GetValueByType(cfgRules, name), cfgComments.ReadString("", name)];
+      return [name, readDisplayValue(cfgRules, name), cfgComments.ReadString("", name)];
     });
     const adjustmentRows = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {
       return [name, nAdjValue, stRemarks];
@@ -90,9 +90,9 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
   BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
-  createPayslip = this.makeRequestWithCompensationDays("POST Create", "UID"); // for a user
-  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a set of books
-  BatchConfirm = this.request("POST BatchConfirm", dword("SSoB")); // payslips of a set of books
+  createPayslip = this.makeRequestWithCompensationDays("POST Create", "UID");
+  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a formula set
+  BatchConfirm = this.request("POST BatchConfirm", dword("SSoB")); // payslips of a formula set
   BatchPay = this.request("POST BatchPay", dword("PrPrd")); // payslips of a period
   Remove = this.request("POST Remove", qword("ID"));
   Confirm = this.request("POST Confirm", qword("ID"));
@@ -105,9 +105,9 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     ...adjustmentRequestColumns,
     ggstComments: values("Args\\Comments", text),
   });
-  /** Creates a salary plan. Callbacks get the response as the first argument. */
+  /** Callbacks get the response as the first argument. */
   createSalaryPlan = this.request(
-    "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", // a salary plan, no payslip
+    "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
     wholeTreeColumn,
     (response) => response,
     new CConfig(),
@@ -142,8 +142,8 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     await Promise.all([...userIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  AddOrUpdateCConfig(): void {
-    // copies the selected payslip into its row, or adds a row
+  /** Copies the current payslip into its row. A new payslip is added at the end. */
+  override updateListRow(): void {
     const currentPayslip = this.getCurrent();
     if (!currentPayslip) return;
     const row = this.find(currentPayslip.nId);
@@ -152,13 +152,12 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   listStateChoices({ bNotAddAny = false } = {}): [state: number, title: string][] {
-    // the states as choices
     const states = lpkList("hr_pr.epr.status_list", 3);
     return bNotAddAny ? states : [...states, [-1, lpk("<Any>")]];
   }
 
   removeFormulaSetNames(rows: SalaryRow[]): SalaryRow[] {
-    // removes "[set of books]:" from the names
+    // the names begin with "[Formula set]:"
     for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().removeFormulaSetName(row[0]);
     return rows;
   }
@@ -167,15 +166,16 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- rights ----
 
-  mayManagePayslips = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE); // may the user manage payslips?
-  mayPaySalaries = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE); // may the user pay salaries?
-  maySearchPayslips = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ); // may the user search payslips?
-  mayReadBasicData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ); // may the user read basic data?
-  mayReviewPayslips = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ); // may the user review payslips?
+  mayManagePayslips = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
+  mayPaySalaries = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
+  maySearchPayslips = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
+  mayReadBasicData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
+  mayReviewPayslips = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
 addAliases(CPayRollMgr, {
   GetCurPayRoll: "getCurrent",
+  AddOrUpdateCConfig: "updateListRow",
   BasicInMgrCanRead: "mayReadBasicData",
   GetEntityById: "find",
   RetriveList: "loadPayslips",

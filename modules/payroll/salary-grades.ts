@@ -34,7 +34,6 @@ function raiseRangeAt(nRow: number, nCol: number): (typeof raiseRangesWithColors
 }
 
 export function makeAllowedRaisesTable(): GradeRow[] {
-  // the table of allowed raises
   const cellPositions = Array.from({ length: gradeCount * bandCount }, (_, index) => {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });

@@ -58,7 +58,7 @@ describe("the tables", () => {
     expect(boxTexts.join()).toContain("Error occurred while loading payroll period configurations");
   });
 
-  it("save the rules of a set of books by name", async () => {
+  it("save the rules of a formula set by name", async () => {
     const books = managers.getSalaryFormulaMgr();
     const record = books.getCurrent(true);
     const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };

@@ -33,7 +33,7 @@ export class PayslipsPanel implements Panel {
     failed: (result) => showFailure(loadErrorTextKey, result),
   });
 
-  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // loads what the panel shows first
+  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // loads the first page
   reload = () => this.payslips.refresh();
 
   openPayslip({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {

@@ -1,5 +1,5 @@
 /** Payslips on the practice server: computed, confirmed and paid. */
-import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
+import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, formatStoredTime, defineRecord, roundDecimals } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
@@ -12,14 +12,14 @@ export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settingsPath, salaryPath] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
 
 /** A full payslip with the id of its social-security rules, which clients get only in list rows. */
-export class StoredPayslip extends record({ ...fullPayslipColumns, nSoSec: dword("SoSec") }) {}
+export class StoredPayslip extends defineRecord({ ...fullPayslipColumns, nSoSec: dword("SoSec") }) {}
 
 const readSalaryItem = ({ sections }: Person, item: string) =>
   sections.ReadDouble(`${salaryPath}\\Salary Structure\\${item}`, "Value");
 
 export function sumSalaryItems(items: CConfig): number {
   const itemValues = items.listValueNames(false).map(({ stValue }) => items.ReadRawValue("", stValue));
-  return ToFixed(itemValues.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
+  return roundDecimals(itemValues.reduce<number>((sum, one) => (typeof one === "number" ? sum + one : sum), 0));
 }
 
 export class Payroll {
@@ -71,7 +71,7 @@ export class Payroll {
     });
   }
 
-  /** Returns the items of a payslip. The names of computed items begin with the name of the set of books. */
+  /** Returns the items of a payslip. The names of computed items begin with the name of the formula set. */
   calculateSalaryItems(person: Person, formulaSetId: number, compensationDays = 0): CConfig {
     const formulaSet = this.tables.formulaSets.get(formulaSetId);
     if (!formulaSet) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
@@ -81,8 +81,8 @@ export class Payroll {
       salaryItems.WriteDouble("", `[${formulaSet.stName}]:${name}`, value);
     writeItem(baseSalaryName, baseSalary);
     writeItem(allowanceName, readSalaryItem(person, allowanceName));
-    writeItem(localize("补偿|Compensation"), ToFixed((baseSalary / 21.75) * compensationDays));
-    writeItem(socialInsuranceName, -ToFixed(baseSalary * 0.1));
+    writeItem(localize("补偿|Compensation"), roundDecimals((baseSalary / 21.75) * compensationDays));
+    writeItem(socialInsuranceName, -roundDecimals(baseSalary * 0.1));
     salaryItems.WriteString("", localize("考勤说明|Attendance"), localize("全勤|Full attendance"));
     salaryItems.WriteVStr("", localize("福利|Benefits"), [
       "",
@@ -104,7 +104,7 @@ export class Payroll {
       stSettlementDay: day,
       stBeginDate: this.firstDayOfPeriod(sections.ReadDWord(settingsPath, "Payroll Period"), day),
       stEndDate: day,
-      stCreateTime: ReadTime(time * 1000),
+      stCreateTime: formatStoredTime(time * 1000),
       nCenter: this.company.findDepartment(departmentId).costCenterId,
       stBranch: this.company.branchIdOf(departmentId),
       stDpt: departmentId,
@@ -189,7 +189,7 @@ export class Payroll {
 
   private updateTotals({ iSalary }: StoredPayslip): void {
     const { cfgRules, iNetPayAdj, iRemitPayAdj } = iSalary;
-    iSalary.nFinalNetPay = ToFixed(sumSalaryItems(cfgRules) + iNetPayAdj.nAdjValue);
-    iSalary.nFinalRemitPay = ToFixed(iSalary.nFinalNetPay + iRemitPayAdj.nAdjValue);
+    iSalary.nFinalNetPay = roundDecimals(sumSalaryItems(cfgRules) + iNetPayAdj.nAdjValue);
+    iSalary.nFinalRemitPay = roundDecimals(iSalary.nFinalNetPay + iRemitPayAdj.nAdjValue);
   }
 }

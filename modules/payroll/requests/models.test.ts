@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from "vitest";
-import { CConfig, GetUTCSecond, NOT_VALID_Number } from "#records";
+import { CConfig, dayToMicroseconds, unsetTime } from "#records";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CWftSalaryAdj } from "./salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./salary-plan.ts";
@@ -12,7 +12,7 @@ describe("third-party code reads and writes a salary adjustment", () => {
   it("of one employee", () => {
     const blank = new CWftSalaryAdj();
     blank.ResetSalaryAdj({ stEffectiveDay: "2024-02-29" });
-    expect(blank.GetEffectiveDay()).toBe(String(GetUTCSecond("2024-02-29")));
+    expect(blank.GetEffectiveDay()).toBe(String(dayToMicroseconds("2024-02-29")));
     expect([new CWftSalaryAdj(new CConfig()).GetUID(), new CWftSalaryAdj().GetEffectiveDay()]).toEqual([0, ""]);
     const form = new CConfig();
     const section = form.GainSubkey("Salary Adj.");
@@ -21,7 +21,7 @@ describe("third-party code reads and writes a salary adjustment", () => {
     section.WriteString("", "~UserDptSaveRawValue", "Sales");
     section.WriteDouble("", "Current Salary", 5000);
     section.WriteDouble("", "After Adj.", 5200.5);
-    section.WriteQWord("", "Effective Day", GetUTCSecond("2024-03-05"));
+    section.WriteQWord("", "Effective Day", dayToMicroseconds("2024-03-05"));
     const model = new CWftSalaryAdj(form);
     const read = [
       model.GetUID(),
@@ -32,7 +32,7 @@ describe("third-party code reads and writes a salary adjustment", () => {
     ];
     expect(read).toEqual([7, "Lin", "Sales", "5000", "5200.5"]);
     expect([model.GetEffectiveDay(), model.GetEffectiveDayTxt()]).toEqual([
-      String(GetUTCSecond("2024-03-05")),
+      String(dayToMicroseconds("2024-03-05")),
       "2024-03-05",
     ]);
     model.ResetSalaryAdj({ nUID: 8, stUIDSRV: "Chen", fAfterAdj: 6000, stReason: "good", stEffectiveDay: "" });
@@ -44,7 +44,7 @@ describe("third-party code reads and writes a salary adjustment", () => {
       "Chen",
       6000,
     ]);
-    expect(saved.ReadQWord("", "Effective Day")).toBe(String(NOT_VALID_Number));
+    expect(saved.ReadQWord("", "Effective Day")).toBe(String(unsetTime));
     expect([saved.IsValueExist("", "Precursor"), saved.IsValueExist("", "Benefits Changes")]).toEqual([false, false]);
   });
 

@@ -13,7 +13,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   recordClass = CPayRollPrd;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManagePeriods = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE); // may the user manage periods?
+  mayManagePeriods = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
 
   listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
   makeTreeNodes = ({ bAddNone = false } = {}) =>

@@ -5,8 +5,8 @@ import {
   type Column,
   day,
   dword,
-  fullRecord,
-  listRow,
+  defineFullRecord,
+  defineListRow,
   mapColumn,
   nested,
   text,
@@ -38,8 +38,8 @@ const periodColumns = {
 };
 export const lastDayOfMonthCode = 29;
 
-export class CPartPayRollPrd extends listRow(periodColumns) {}
-export class CPayRollPrd extends withRights(fullRecord(periodColumns), {
+export class CPartPayRollPrd extends defineListRow(periodColumns) {}
+export class CPayRollPrd extends withRights(defineFullRecord(periodColumns), {
   Basic: "#hr.pr.period.basic.",
   Cust: "#hr.pr.period.cust.",
 }) {}
@@ -49,9 +49,9 @@ export class CPayRollPrd extends withRights(fullRecord(periodColumns), {
 const ruleSetColumns = { stName: text("Name"), nCity: dword("City"), stDesc: text("Desc") };
 const formulaColumns = { stFormula: text("Formula"), stRemarks: text("Remarks") };
 
-export class CPartPayRollSosec extends listRow(ruleSetColumns) {}
+export class CPartPayRollSosec extends defineListRow(ruleSetColumns) {}
 export class CPayRollSosec extends withRights(
-  fullRecord({ ...ruleSetColumns, iRules: makeSubkeyMapColumn("Rules", nested("", formulaColumns)) }),
+  defineFullRecord({ ...ruleSetColumns, iRules: makeSubkeyMapColumn("Rules", nested("", formulaColumns)) }),
   {
     Basic: "#hr.pr.sosec.basic.",
     Further: "#hr.pr.sosec.further.",
@@ -63,7 +63,7 @@ export class CPayRollSosec extends withRights(
   }
 }
 
-// ---- salary sets of books ----
+// ---- formula sets for salaries ----
 
 const formulaSetColumns = { stName: text("Name"), stDesc: text("Desc") };
 /** A bit for each month. Editors may also set an array of such bits. */
@@ -78,7 +78,7 @@ const payRuleColumns = {
   bHideFromReview: bool("Hide from review"),
   stRemarks: text("Remarks"),
 };
-const FormulaSetRecord = fullRecord({
+const FormulaSetRecord = defineFullRecord({
   ...formulaSetColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
@@ -86,7 +86,7 @@ const FormulaSetRecord = fullRecord({
   iRules: makeSubkeyMapColumn("Rules", nested("", payRuleColumns)),
 });
 
-export class CPartSsob extends listRow(formulaSetColumns) {}
+export class CPartSsob extends defineListRow(formulaSetColumns) {}
 export class CPayRollSsob extends withRights(FormulaSetRecord, {
   Basic: "#hr.pr.ssob.basic.",
   Further: "#hr.pr.ssob.further.",

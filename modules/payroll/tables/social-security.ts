@@ -10,7 +10,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   recordClass = CPayRollSosec;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManageSocialSecurityRules = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE); // may the user manage rules?
+  mayManageSocialSecurityRules = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
   listChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {

@@ -4,8 +4,8 @@ import {
   BIT_MANAGE,
   CConfig,
   dword,
-  FormatColumnQTip,
-  GetValueByType,
+  addTooltip,
+  readDisplayValue,
   qword,
   sentIfNonZero,
 } from "#records";
@@ -32,21 +32,21 @@ interface TrialCalculation {
   iRulesResult?: Record<string, string>;
 }
 
-/** The table of salary sets of books. Each has the formulas for calculating a salary. */
+/** The table of formula sets. Each set has the formulas for calculating a salary. */
 export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   apiPath = "HR/PR/SSoB";
   rowClass = CPartSsob;
   recordClass = CPayRollSsob;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManageFormulaSets = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE); // may the user manage sets of books?
+  mayManageFormulaSets = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
   listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
   listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   removeFormulaSetName = (name?: string): string =>
-    // payslips have rule names like "[Set of books]:Rule", of which this returns "Rule"
+    // payslips have rule names like "[Formula set]:Rule", of which this returns "Rule"
     /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
   CalcSalary = this.request(
@@ -108,6 +108,6 @@ addAliases(CPayRollSsobMgr, {
 
 /** Returns a rule's value as HTML for third-party grids. */
 function formatRuleValue(rules: CConfig, name: string): string {
-  const value = String(GetValueByType(rules, name));
-  return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : FormatColumnQTip(value);
+  const value = String(readDisplayValue(rules, name));
+  return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : addTooltip(value);
 }
