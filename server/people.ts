@@ -1,7 +1,7 @@
 /** People and accounts of the practice company. */
 import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
-import { BlobSha1 } from "../src/core/sha1.ts";
+import { sha1AsBinaryString } from "../src/core/sha1.ts";
 import type { Account, Person } from "./company.ts";
 import { isEnglish } from "./localize.ts";
 
@@ -70,7 +70,7 @@ export function makeAccount(
     readRights: [...readRights],
     rights: { ...rights },
     isSuperUser: false,
-    passwordDigest: BlobSha1(`${login}:${schemeTag}:${password}`),
+    passwordDigest: sha1AsBinaryString(`${login}:${schemeTag}:${password}`),
     standardSettings: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
     customSettings: new CConfig(),
   };

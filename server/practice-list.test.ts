@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
-import { dword, qword, record, sentIfNonZero, text } from "../src/core/record.ts";
+import { defineRecord, dword, qword, sentIfNonZero, text } from "../src/core/record.ts";
 import { PagedService } from "../src/model/paged-service.ts";
 import { grantPermissions } from "./company.ts";
 import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
@@ -8,8 +8,8 @@ import { PracticeList } from "./practice-list.ts";
 import { Refusal } from "./routes.ts";
 
 const slip = { stId: qword("ID"), nEmployee: dword("Employee"), nState: dword("State"), stRemarks: text("Remarks") };
-class CPartSlip extends record({ stId: slip.stId, nState: slip.nState }) {}
-class CSlip extends record(slip) {}
+class CPartSlip extends defineRecord({ stId: slip.stId, nState: slip.nState }) {}
+class CSlip extends defineRecord(slip) {}
 const filters = { nState: sentIfNonZero(dword("State")), stAfter: sentIfNonZero(qword("After")) };
 
 class CSlipMgr extends PagedService<CPartSlip, CSlip> {

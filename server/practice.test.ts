@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { defaultSettings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
-import { BlobSha1, HexHmacSha1 } from "../src/core/sha1.ts";
+import { HexHmacSha1, sha1AsBinaryString } from "../src/core/sha1.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
 
 const module = "BMOD - Test & Try";
@@ -61,7 +61,7 @@ function statusOf(path: string): Promise<number> {
 describe("logging in", () => {
   async function logIn(user: string, password: string, change = (proof: string) => proof): Promise<Response> {
     const challenge = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
-    const digest = BlobSha1(`${user}:${defaultSettings.schemeTag}:${password}`);
+    const digest = sha1AsBinaryString(`${user}:${defaultSettings.schemeTag}:${password}`);
     const proof = change(HexHmacSha1(digest, challenge.headers.get("X-SID")!));
     const headers = { cookie: cookieOf(challenge), "X-User": user, "X-Answer": proof };
     return fetch(`${server.url}/KVB/Auth/LoginAnswer`, { headers });

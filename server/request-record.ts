@@ -1,6 +1,6 @@
 /** Finds the requests that a user may read, and writes a request for the client. */
 import { CConfig } from "../src/core/config.ts";
-import { ReadDate } from "../src/core/date-time.ts";
+import { formatStoredDay } from "../src/core/date-time.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { requestColumns } from "../src/workflow/model/records.ts";
 import type { Company, Person } from "./company.ts";
@@ -73,7 +73,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     stId: request.id,
     stTimestamp: toMicros(request.changedAtMs),
     stReferencedBy: request.successorId,
-    stEffectiveDay: request.effectiveAtMs === 0 ? "" : ReadDate(toMicros(request.effectiveAtMs)),
+    stEffectiveDay: request.effectiveAtMs === 0 ? "" : formatStoredDay(toMicros(request.effectiveAtMs)),
     nApplicant: request.applicant.id,
     nNextApprover: request.approverId,
     nNextTruestee: request.trusteeId,

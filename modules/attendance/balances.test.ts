@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { FormatColumnQTip as tip } from "#records";
+import { addTooltip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { attendanceModel } from "./managers.ts";

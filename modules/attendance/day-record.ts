@@ -1,5 +1,5 @@
 /** The attendance of one employee on one day. The server computes it. */
-import { day, double, dword, exists, key, nested, qword, record, rows, signed, text, time } from "#records";
+import { day, defineRecord, double, dword, exists, key, nested, qword, rows, signed, text, time } from "#records";
 import { timeOfDayColumn } from "./records.ts";
 
 /** The value of a missing time. Other times are minutes after midnight. */
@@ -22,7 +22,7 @@ const sharedColumnsAfterTimes = {
   nLastModifier: dword("Last Modifier"),
 };
 
-export class CPartAttendantLog extends record({
+export class CPartAttendantLog extends defineRecord({
   nId: key(),
   ...sharedColumnsBeforeTimes,
   nStartAttendant: signed("Start Attendant", missingTimeMarker),
@@ -35,7 +35,7 @@ export class CPartAttendantLog extends record({
 const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
-export const detailedDayRecordClass = record({
+export const detailedDayRecordClass = defineRecord({
   ...sharedColumnsBeforeTimes,
   nStartAttendant: timeOfDayColumn("Start Attendant"),
   nStopAttendant: timeOfDayColumn("Stop Attendant"),

@@ -4,12 +4,12 @@ import {
   type CConfig,
   type Column,
   day,
+  defineFullRecord,
+  defineListRow,
   dword,
   exists,
   FormatTimeByOffsetMinutes,
-  fullRecord,
   GetMinutes,
-  listRow,
   mapColumn,
   nested,
   signed,
@@ -36,8 +36,8 @@ const periodColumns = {
   /** 0 not valid, 1 activated, 2 finished. */
   _stState: dword("_State"),
 };
-export class CPartAmPrd extends listRow(periodColumns) {}
-export class CAmPrd extends withRights(fullRecord(periodColumns), {
+export class CPartAmPrd extends defineListRow(periodColumns) {}
+export class CAmPrd extends withRights(defineFullRecord(periodColumns), {
   AmPrdBasic: "#hr.am.period.basic.",
   AmPrdCust: "#hr.am.period.cust.",
 }) {}
@@ -55,7 +55,7 @@ export const scheduleRuleColumns = {
   ),
 };
 
-export class CPartSchdRule extends listRow(scheduleRuleColumns) {}
+export class CPartSchdRule extends defineListRow(scheduleRuleColumns) {}
 
 // ---- vacation types ----
 
@@ -84,7 +84,7 @@ export const vacationTypeColumns = {
   iStaging: nested("Staging", stagedGrantColumns),
 };
 
-export class CPartVacationType extends listRow(vacationTypeColumns) {
+export class CPartVacationType extends defineListRow(vacationTypeColumns) {
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
     if (!this.bEnableStaging) tree.RemoveSubkey("Staging");

@@ -1,5 +1,17 @@
 /** A schedule rule: working hours for each day of the week, holidays, and the times at which employees may punch. */
-import { bool, type Column, double, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
+import {
+  bool,
+  type Column,
+  defineFullRecord,
+  double,
+  dword,
+  key,
+  mapColumn,
+  nested,
+  rows,
+  text,
+  withRights,
+} from "#records";
 import { scheduleRuleColumns, timeOfDayColumn } from "./records.ts";
 
 type WeekDaySchedule = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
@@ -89,7 +101,7 @@ const makePunchWindowColumn: typeof nested = (path, columns) => {
   };
 };
 
-const scheduleRuleRecord = fullRecord({
+const scheduleRuleRecord = defineFullRecord({
   ...scheduleRuleColumns,
   gSchedule: weekScheduleColumn,
   gHolidays: holidaysColumn,

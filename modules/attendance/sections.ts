@@ -2,13 +2,13 @@
 import {
   bool,
   type Column,
+  dayToMicroseconds,
   double,
   dword,
-  GetUTCSecond,
+  formatStoredDay,
   key,
   mapColumn,
   qword,
-  ReadDate,
   receiveOnly,
   rows,
   section,
@@ -26,8 +26,8 @@ const balanceColumns = {
   /** The last day on which the employee can use `rollInMinutes`; "" for no limit. */
   rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
-    (time) => ReadDate(time),
-    (date) => String(GetUTCSecond(date)),
+    (time) => formatStoredDay(time),
+    (date) => String(dayToMicroseconds(date)),
   ),
   usedMinutes: signed("_Used Minutes"),
   remainingMinutes: signed("_Remaining Minutes"),

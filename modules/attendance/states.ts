@@ -1,7 +1,7 @@
 /** Names of a day's states. Records have one letter for each state. */
 import { lpk } from "#client";
 import type { StyledText } from "#forms";
-import { MarkGridColumnBg } from "#records";
+import { colourText } from "#records";
 
 export const allStateLetters = "NSEYTALHO";
 /** E: late, Y: left early, A: absent. */
@@ -32,7 +32,7 @@ export const formatStatesWithRedProblems = (stStates?: AttendanceStateLetters): 
 export const toMarkup = (text: StyledText): string =>
   typeof text === "string"
     ? text
-    : text.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
+    : text.map((one) => (typeof one === "string" ? one : colourText(one.text, "#ff0000"))).join("");
 
 export const formatStatesWithoutProblems = (stStates?: AttendanceStateLetters): string =>
   // leaves out late, early and absent

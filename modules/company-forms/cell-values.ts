@@ -1,6 +1,6 @@
 /** Converts between the fields of a group or row and the values that scripts work with. */
 import { type Field, type Form, isEmptyValue, type Rows, resultText } from "#forms";
-import { ToFixed } from "#records";
+import { roundDecimals } from "#records";
 import { type SectionDefinition, sectionKeyOf } from "./definitions.ts";
 import { valueKeyOf } from "./editors.ts";
 
@@ -28,7 +28,7 @@ export function toFieldValue({ control, decimals }: Field, scriptValue: unknown)
   const number = isEmptyValue(scriptValue) ? Number.NaN : Number(scriptValue);
   if (!Number.isFinite(number)) return null;
   if (control !== "number" || decimals === undefined) return number;
-  return decimals === 0 ? Math.round(number) : ToFixed(number, decimals);
+  return decimals === 0 ? Math.round(number) : roundDecimals(number, decimals);
 }
 
 /** Rounds a formula's result to the field's decimals, or to at most two if the field has none. */

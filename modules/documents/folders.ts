@@ -4,9 +4,9 @@ import {
   BIT_MANAGE,
   BITS_READ,
   type CConfig,
+  colourText,
   type Id,
   joinSegments,
-  MarkGridColumnBg,
   samePath,
   treeFromPaths,
 } from "#records";
@@ -38,7 +38,7 @@ export interface FolderTreeNode {
 function makeTreeNode(name: string, folder: CPartDocTree | undefined, isFolder: boolean): FolderTreeNode {
   return {
     stId: folder?.nId ?? "",
-    text: folder?.bIsDeprecated ? MarkGridColumnBg(name) : name,
+    text: folder?.bIsDeprecated ? colourText(name) : name,
     stNormalText: name,
     sorttext: (folder?._stSeq ?? "") + name,
     stSp: folder?.stSp ?? "",

@@ -2,14 +2,14 @@ import {
   addAliases,
   attachments,
   type Column,
+  defineFullRecord,
+  defineListRow,
+  defineRecord,
   dword,
   editorRows,
-  fullRecord,
   joinSegments,
-  listRow,
   ownId,
   pathSegments,
-  record,
   sentIfGiven,
   subtree,
   text,
@@ -21,7 +21,7 @@ import {
 
 const folderColumns = { stName: text("Name"), _stSeq: text("_SEQ") };
 
-export class CPartDocTree extends listRow(folderColumns) {
+export class CPartDocTree extends defineListRow(folderColumns) {
   getPathSegments(): string[] {
     return pathSegments(this.stName);
   }
@@ -31,7 +31,7 @@ addAliases(CPartDocTree, {
   GetPathName: "getPathSegments",
 });
 
-const FolderRecord = fullRecord({
+const FolderRecord = defineFullRecord({
   ...folderColumns,
   cfgTargetAudience: subtree("Target Audience"),
   ggstTargetAudienceGrdData: editorRows("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr"),
@@ -84,9 +84,9 @@ const documentColumns = {
   stTimestamp: time("Timestamp"),
 };
 
-export class CPartDoc extends record(documentColumns) {}
+export class CPartDoc extends defineRecord(documentColumns) {}
 
-const DocumentRecord = record({
+const DocumentRecord = defineRecord({
   ...documentColumns,
   stContent: text("Content"),
   /** Documents are sorted by this sequence, then by the latest change. */

@@ -1,5 +1,14 @@
 /** Records of the table of currencies. The practice server uses them, too. */
-import { double, fullRecord, type ListRow, listRow, mapColumn, ToFixed, text, withRights } from "#records";
+import {
+  defineFullRecord,
+  defineListRow,
+  double,
+  type ListRow,
+  mapColumn,
+  roundDecimals,
+  text,
+  withRights,
+} from "#records";
 
 const currencyColumns = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
 const exchangeRateColumn = double("Exchange Rate");
@@ -7,24 +16,24 @@ const exchangeRateColumn = double("Exchange Rate");
 /** Exchange rate to the company's own currency, rounded to two decimals for lists. */
 const roundedRateColumn = mapColumn(
   exchangeRateColumn,
-  (value) => ToFixed(value),
+  (value) => roundDecimals(value),
   (value) => value,
 );
 
-export class CPartCurrency extends listRow({
+export class CPartCurrency extends defineListRow({
   ...currencyColumns,
   nExchangeRate: roundedRateColumn,
   stSequence: text("Sequence"),
 }) {
   override AssignFrom(full: ListRow): void {
     super.AssignFrom(full);
-    this.nExchangeRate = ToFixed(this.nExchangeRate);
+    this.nExchangeRate = roundDecimals(this.nExchangeRate);
   }
 }
 
 /** Has the exact exchange rate, because it is sent back when the record is saved. */
 export class CCurrency extends withRights(
-  fullRecord({
+  defineFullRecord({
     ...currencyColumns,
     nExchangeRate: exchangeRateColumn,
     stSequence: text("Sequence"),

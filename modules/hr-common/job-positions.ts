@@ -5,10 +5,10 @@ import {
   BITS_READ,
   BITS_WRITE,
   type CConfig,
+  colourText,
   dword,
   type Id,
-  MarkGridColumnBg,
-  searchRule,
+  makeSearchTest,
 } from "#records";
 import { type JobNode, makePromotionTreeData, makePromotionTreeMapData } from "./job-structure.ts";
 import module from "./module.json";
@@ -97,7 +97,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     { bIncDeprecated = false, bIsRev = false } = {},
   ) {
     const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
-    const isHiddenNumber = hiddenNumberRange === "" ? () => false : searchRule(hiddenNumberRange);
+    const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
     return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
       .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));
@@ -126,7 +126,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stDeprecatedDisValue,
     };
     const namesAndTexts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
-    const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
+    const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? colourText(text) : text);
     return {
       ID: nId,
       PayGrd: nPayGrd,

@@ -2,12 +2,12 @@
 import {
   type CConfig,
   type Column,
+  defineFullRecord,
+  defineListRow,
   dword,
-  fullRecord,
   type Id,
   key,
   LocaleCompare,
-  listRow,
   mapColumn,
   rows,
   sentIf,
@@ -38,10 +38,10 @@ const jobPositionColumns = {
 const makeJobItemsColumn = (list: string) =>
   rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
-export class CPartJobPosition extends listRow(jobPositionColumns) {}
+export class CPartJobPosition extends defineListRow(jobPositionColumns) {}
 
 export class CJobPosition extends withRights(
-  fullRecord({
+  defineFullRecord({
     ...jobPositionColumns,
     gResponsibilitiesList: makeJobItemsColumn("Responsibilities"),
     gQualificationsList: makeJobItemsColumn("Qualifications"),
@@ -76,9 +76,9 @@ const payGradeColumns = {
   stRemarks: text("Remarks"),
 };
 
-export class CPartPayGrd extends listRow(payGradeColumns) {}
+export class CPartPayGrd extends defineListRow(payGradeColumns) {}
 
-export class CPayGrd extends withRights(fullRecord(payGradeColumns), {
+export class CPayGrd extends withRights(defineFullRecord(payGradeColumns), {
   Basic: "#hr.paygrd.basic.",
   Salary: "#hr.paygrd.salary.",
   Cust: "#hr.paygrd.cust.",
@@ -108,9 +108,9 @@ const competencyLevelsColumn: Column<CompetencyLevel[]> = mapColumn(
 
 const competencyColumns = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
 
-export class CPartCmpMdl extends listRow(competencyColumns) {}
+export class CPartCmpMdl extends defineListRow(competencyColumns) {}
 
-export class CCmpMdl extends withRights(fullRecord({ ...competencyColumns, gLvList: competencyLevelsColumn }), {
+export class CCmpMdl extends withRights(defineFullRecord({ ...competencyColumns, gLvList: competencyLevelsColumn }), {
   CmpMdlBasic: "#hr.compmdl.basic.",
   CmpMdlCust: "#hr.compmdl.cust.",
 }) {}
@@ -129,9 +129,9 @@ const bankAccountSetColumns = {
   ),
 };
 
-export class CPartBankAcct extends listRow(bankAccountSetColumns) {}
+export class CPartBankAcct extends defineListRow(bankAccountSetColumns) {}
 
-export class CBankAcct extends withRights(fullRecord(bankAccountSetColumns), {
+export class CBankAcct extends withRights(defineFullRecord(bankAccountSetColumns), {
   Basic: "#hr.bankacct.basic.",
   Further: "#hr.bankacct.further.",
   Cust: "#hr.bankacct.cust.",

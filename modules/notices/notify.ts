@@ -1,5 +1,5 @@
 import { lpk, models, NotificationType, PlaySound, phone, raiseNotification } from "#client";
-import { type CConfig, OmitStr } from "#records";
+import { type CConfig, truncateText } from "#records";
 
 /** Shows a notification in the phone app; browsers have none. */
 export function notifyAboutNotice(notice: CConfig): void {
@@ -7,7 +7,10 @@ export function notifyAboutNotice(notice: CConfig): void {
   const makeNotificationText = async () => {
     const noticeTitle = notice.ReadString("", "Title");
     const authorName = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
-    return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title: noticeTitle, User: authorName }), 80);
+    return truncateText(
+      lpk("gen_ipub.notify.{Title} Published by {User}", { Title: noticeTitle, User: authorName }),
+      80,
+    );
   };
   raiseNotification(NotificationType.INFOPUB, "", makeNotificationText, notice.ReadQWord("", "ID"));
   PlaySound();

@@ -7,12 +7,12 @@ import {
   CDiscuss,
   type Column,
   computed,
+  defineRecord,
   dword,
   editorRows,
   exists,
   ownId,
   qword,
-  record,
   sentIf,
   sentIfGiven,
   subtree,
@@ -36,7 +36,11 @@ const noticeColumns = {
   stSubmitTime: time("SubmitTime"),
 };
 
-export class CPartInfo extends record({ stId: qword("ID"), ...noticeColumns, nPendingState: noticeStateColumn }) {}
+export class CPartInfo extends defineRecord({
+  stId: qword("ID"),
+  ...noticeColumns,
+  nPendingState: noticeStateColumn,
+}) {}
 
 /** The audience, as rows of the desktop version's editor. */
 const audienceColumn = editorRows(
@@ -55,7 +59,7 @@ export const draftColumns = {
   bWithDiz: bool("With Diz"),
 };
 
-const NoticeRecord = record({
+const NoticeRecord = defineRecord({
   stId: ownId(),
   ...noticeColumns,
   stContent: text("Content"),

@@ -4,16 +4,16 @@ import {
   bool,
   type CConfig,
   computed,
+  dayToMicroseconds,
+  defineRecord,
   double,
   dword,
-  GetUTCSecond,
+  formatStoredDay,
   key,
   mapColumn,
   nested,
   ownId,
   qword,
-  ReadDate,
-  record,
   rows,
   text,
   texts,
@@ -46,13 +46,13 @@ const postingColumns = {
   stPrecursor: qword("Precursor"),
 };
 
-export class CPartJobPos extends record(postingColumns) {}
+export class CPartJobPos extends defineRecord(postingColumns) {}
 
 /** Column with the day of an interview. Values that aren't a date, such as "0", are read unchanged. */
 const interviewDayColumn = mapColumn(
   qword("Date"),
-  (value) => (/^[1-9]/.test(value) ? ReadDate(value) : value),
-  (value) => String(GetUTCSecond(value)),
+  (value) => (/^[1-9]/.test(value) ? formatStoredDay(value) : value),
+  (value) => String(dayToMicroseconds(value)),
 );
 const isRequestId = (id: string): boolean => id !== "" && id !== "0";
 
@@ -94,7 +94,7 @@ const postingDetailColumns = {
 };
 
 export class JobPosting extends withRights(
-  record({ ...postingColumns, gAllocations: values("JobCount Alloc.", dword), ...postingDetailColumns }),
+  defineRecord({ ...postingColumns, gAllocations: values("JobCount Alloc.", dword), ...postingDetailColumns }),
   {
     Basic: "#hr.stf.jobpost.basic.",
     Candi: "#hr.stf.jobpost.candi.",

@@ -1,17 +1,17 @@
 /** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
-import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import { defineFullRecord, defineListRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
 const { stCategory, ...talentProviderColumns } = partnerRow;
 
-export class CPartExamPro extends listRow(partnerRow) {}
-export class CPartTalPro extends listRow(talentProviderColumns) {}
+export class CPartExamPro extends defineListRow(partnerRow) {}
+export class CPartTalPro extends defineListRow(talentProviderColumns) {}
 
 export class CExamPro extends withRights(
-  fullRecord({ ...partnerRow, ...partnerDetails }),
+  defineFullRecord({ ...partnerRow, ...partnerDetails }),
   partnerRights("#hr.stf.exampro."),
 ) {}
 
 export class CTalPro extends withRights(
-  fullRecord({ ...talentProviderColumns, ...partnerDetails }),
+  defineFullRecord({ ...talentProviderColumns, ...partnerDetails }),
   partnerRights("#hr.stf.talpro."),
 ) {}

@@ -5,18 +5,18 @@ import {
   type Column,
   certificateRow,
   day,
+  dayToMicroseconds,
+  defineRecord,
   double,
   dword,
-  GetUTCSecond,
+  formatStoredDay,
   key,
   languageRow,
   mapColumn,
   nested,
   ownId,
   qword,
-  ReadDate,
   receiveOnly,
-  record,
   rows,
   schoolRow,
   ToFixedStr,
@@ -37,7 +37,7 @@ const talentColumns = {
   stTimestamp: time("Timestamp"),
 };
 
-export class CPartTalent extends record(talentColumns) {}
+export class CPartTalent extends defineRecord(talentColumns) {}
 
 const makeMonthsColumn = (name: string): Column<string> =>
   mapColumn(
@@ -50,8 +50,8 @@ const makeMonthsColumn = (name: string): Column<string> =>
 const noEndDate = "-2208988800000000";
 const endDateColumn = mapColumn(
   qword("End date", noEndDate),
-  (value) => (String(CConfig.QWordToSigned(value)) === noEndDate ? "" : ReadDate(value)),
-  (value) => (value === "" ? noEndDate : String(GetUTCSecond(value))),
+  (value) => (String(CConfig.QWordToSigned(value)) === noEndDate ? "" : formatStoredDay(value)),
+  (value) => (value === "" ? noEndDate : String(dayToMicroseconds(value))),
 );
 const workExperienceColumns = {
   ID: key(),
@@ -101,7 +101,7 @@ const resumeColumns = {
 };
 
 export class CTalent extends withRights(
-  record({
+  defineRecord({
     ...talentColumns,
     stPortrait: receiveOnly(qword("Portrait")),
     stDesc: text("Desc"),

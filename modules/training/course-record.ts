@@ -1,10 +1,10 @@
 /** The full record of a course. The practice server uses it, too. */
 import {
-  AssignLength,
   type Column,
+  defineFullRecord,
   dword,
-  fullRecord,
   key,
+  padWithZeros,
   qword,
   rows,
   text,
@@ -61,7 +61,7 @@ const lessonsColumn: Column<(LessonRow | LessonValuesByName)[]> = {
   write(tree, list = []) {
     tree.RemoveSubkey("Records");
     list.forEach((lesson, index) => {
-      const row = tree.GainSubkey(`Records\\${AssignLength(index, 4)}`);
+      const row = tree.GainSubkey(`Records\\${padWithZeros(index, 4)}`);
       if (!Array.isArray(lesson)) {
         writeColumns(lessonColumnsByName, row, lesson);
         return;
@@ -73,7 +73,7 @@ const lessonsColumn: Column<(LessonRow | LessonValuesByName)[]> = {
 };
 
 export class CCourse extends withRights(
-  fullRecord({
+  defineFullRecord({
     ...courseColumns,
     stTargets: text("Targets"),
     stContents: text("Contents"),

@@ -1,5 +1,5 @@
 /** The list row of a course. It has its own file, because the names of courses are needed before the full record is loaded. */
-import { dword, listRow, text } from "#records";
+import { defineListRow, dword, text } from "#records";
 
 export const courseColumns = {
   stNumber: text("Number"),
@@ -11,4 +11,4 @@ export const courseColumns = {
   stPrerequisites: text("Prerequisites"),
   _nParticipants: dword("_Participants"),
 };
-export class CPartCourse extends listRow(courseColumns) {}
+export class CPartCourse extends defineListRow(courseColumns) {}

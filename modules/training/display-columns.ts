@@ -5,18 +5,18 @@ import {
   computed,
   copyValue,
   double,
+  formatStoredTime,
   IsEmpty,
   localTime,
   mapColumn,
-  NOT_VALID_Number,
   qword,
-  ReadTime,
   sentIf,
   TimeFormat,
   ToFixedStr,
+  unsetTime,
 } from "#records";
 
-const missingTime = String(NOT_VALID_Number);
+const missingTime = String(unsetTime);
 
 export const makeScoreColumn = (name: string): Column<string> =>
   mapColumn(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
@@ -48,7 +48,7 @@ export const makeMicrosecondTimeColumn = (name: string): Column<string> => ({
 export const makeDayAndTimeColumn = (name: string): Column<string> =>
   computed((tree) => {
     const time = tree.ReadQWord("", name, missingTime);
-    return `${ReadTime(time, TimeFormat.YMD)} ${ReadTime(time, TimeFormat.HM)}`;
+    return `${formatStoredTime(time, TimeFormat.YMD)} ${formatStoredTime(time, TimeFormat.HM)}`;
   });
 
 /** A column with the tree from which the record was read, for `restoreUnchangedValues`. */

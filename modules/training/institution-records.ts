@@ -1,9 +1,9 @@
 /** Records of training institutions. The practice server uses them, too. */
-import { fullRecord, listRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import { defineFullRecord, defineListRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
 
-export class CPartTrnOrg extends listRow(partnerRow) {}
+export class CPartTrnOrg extends defineListRow(partnerRow) {}
 
 export class CTrnOrg extends withRights(
-  fullRecord({ ...partnerRow, ...partnerDetails }),
+  defineFullRecord({ ...partnerRow, ...partnerDetails }),
   partnerRights("#hr.trn.trnins."),
 ) {}

@@ -6,17 +6,17 @@ import {
   type CConfig,
   CDiscuss,
   computed,
+  defineRecord,
   double,
   dword,
   exists,
+  formatStoredTime,
   key,
   nested,
   ownId,
   qword,
-  ReadTime,
   readColumns,
   receiveOnly,
-  record,
   rows,
   subtree,
   TimeFormat,
@@ -66,7 +66,7 @@ const columnsSetByServer = {
   nCreator: receiveOnly(dword("Creator")),
 };
 
-export class CPartLesson extends record({
+export class CPartLesson extends defineRecord({
   nId: ownId(),
   ...lessonPlanColumns,
   ...columnsSetByServer,
@@ -82,12 +82,13 @@ export class CPartLesson extends record({
   override AssignFrom(lesson: CPartLesson | CLesson): void {
     super.AssignFrom(lesson);
     for (const propertyName of Object.keys(timeColumnNames) as (keyof typeof timeColumnNames)[]) {
-      if (isMicroseconds(this[propertyName])) this[propertyName] = ReadTime(this[propertyName], TimeFormat.YMDHM);
+      if (isMicroseconds(this[propertyName]))
+        this[propertyName] = formatStoredTime(this[propertyName], TimeFormat.YMDHM);
     }
   }
 }
 
-const LessonRecord = record({
+const LessonRecord = defineRecord({
   nId: ownId(),
   ...lessonPlanColumns,
   stVenue: text("Venue"),

@@ -1,5 +1,5 @@
 import { lpk } from "#client";
-import { CSV, ReadTime, TimeFormat, ToFixedStr } from "#records";
+import { CSV, formatStoredTime, TimeFormat, ToFixedStr } from "#records";
 import { requestTypeIds } from "./request-types.ts";
 import { courseNameOf } from "./start-tables.ts";
 
@@ -10,7 +10,7 @@ export function formatRequestSummary(requestType: number, summaryCsv: string): s
   const [course = "", begin = "", expenses = ""] = cells;
   return lpk("hr_trn.wfreg.{COURSE} begin with {TIME}, expenses: {EXPENSES}", {
     COURSE: courseNameOf(Number(course)),
-    TIME: ReadTime(begin, TimeFormat.YMDHM),
+    TIME: formatStoredTime(begin, TimeFormat.YMDHM),
     EXPENSES: ToFixedStr(expenses, { bAuto: true }),
   });
 }

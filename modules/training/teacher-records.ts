@@ -1,16 +1,16 @@
 /** Records of teachers: employees, and external teachers of training institutions. The practice server uses them, too. */
 import {
-  AssignLength,
   type Column,
   day,
+  defineRecord,
   dword,
   key,
   mapColumn,
   nested,
   ownId,
+  padWithZeros,
   qword,
   receiveOnly,
-  record,
   rows,
   sentIfGiven,
   subtree,
@@ -42,7 +42,7 @@ const columnsSetByServer = {
 /** The user id of a teacher who is an employee, else 0. */
 const userIdColumns = { nUID: withDefault(dword("UID"), 0) };
 
-export class CPartTeacher extends record({ ...teacherColumns, ...columnsSetByServer, ...userIdColumns }) {}
+export class CPartTeacher extends defineRecord({ ...teacherColumns, ...columnsSetByServer, ...userIdColumns }) {}
 
 const scoreColumns = { Score: makeScoreColumn("Score") };
 /** A row for each past lesson of the teacher. The last cell has the original values; it isn't sent. */
@@ -62,7 +62,7 @@ const lessonsColumn: Column<LessonRow[]> = {
   write(tree, list = []) {
     tree.RemoveSubkey("Lessons");
     list.forEach((lesson, index) => {
-      const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
+      const row = tree.GainSubkey(`Lessons\\${padWithZeros(index, 4)}`);
       writeColumns(lessonRowColumns, row, lesson);
       restoreUnchangedValues(row, lesson[6], scoreColumns);
     });
@@ -76,7 +76,7 @@ const courseIdsColumn = mapColumn(
 );
 
 export class CTeacher extends withRights(
-  record({
+  defineRecord({
     ...teacherColumns,
     stCourses: receiveOnly(text("Courses")),
     gnCourseIds: courseIdsColumn,

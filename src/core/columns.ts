@@ -3,7 +3,14 @@
  * responses and the practice server all use lists of columns. Values are written in the order of the list.
  */
 import { CConfig } from "./config.ts";
-import { GetUTCSecond, GetUTCSecondByDateTime, NOT_VALID_Number, ReadDate, ReadTime, TimeFormat } from "./date-time.ts";
+import {
+  dateTimeToMicroseconds,
+  dayToMicroseconds,
+  formatStoredDay,
+  formatStoredTime,
+  TimeFormat,
+  unsetTime,
+} from "./date-time.ts";
 
 export interface Column<T> {
   /** False if the client only reads the value. */
@@ -90,32 +97,32 @@ export const texts: ColumnFactory<string[]> = defineColumnFactory(
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
-const readMicroseconds = (tree: CConfig, path: string, name: string): string =>
-  tree.ReadQWord(path, name, NOT_VALID_Number);
+const readMicroseconds = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, unsetTime);
 
 /** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => ReadDate(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
+  (tree, path, name, defaultValue) => formatStoredDay(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
-    const microseconds = GetUTCSecond(value);
-    tree.WriteQWord(path, name, Number.isNaN(microseconds) ? NOT_VALID_Number : microseconds);
+    const microseconds = dayToMicroseconds(value);
+    tree.WriteQWord(path, name, Number.isNaN(microseconds) ? unsetTime : microseconds);
   },
 );
 
 function writeLocalTime(tree: CConfig, path: string, name: string, value: string): void {
-  const microseconds = GetUTCSecondByDateTime(value);
-  tree.WriteQWord(path, name, Number.isNaN(microseconds) ? NOT_VALID_Number : microseconds);
+  const microseconds = dateTimeToMicroseconds(value);
+  tree.WriteQWord(path, name, Number.isNaN(microseconds) ? unsetTime : microseconds);
 }
 /** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
 export const time: ColumnFactory<string> = defineColumnFactory(
-  (tree, path, name, defaultValue) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
+  (tree, path, name, defaultValue) =>
+    formatStoredTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
   writeLocalTime,
   true,
 );
 /** A time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: ColumnFactory<string> = defineColumnFactory(
   (tree, path, name, defaultValue) =>
-    ReadTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
+    formatStoredTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
   writeLocalTime,
 );
 

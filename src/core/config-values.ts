@@ -2,7 +2,11 @@ import { CConfig, type ConfigValue } from "./config.ts";
 import { type DecimalOptions, ToFixedStr } from "./numbers.ts";
 
 /** Returns a value for display, formatted by its stored type; "" if it is missing. */
-export function GetValueByType(tree: CConfig, name: string, options?: DecimalOptions): Exclude<ConfigValue, string[]> {
+export function readDisplayValue(
+  tree: CConfig,
+  name: string,
+  options?: DecimalOptions,
+): Exclude<ConfigValue, string[]> {
   if (!tree.IsValueExist("", name)) return "";
   const value = tree.ReadRawValue("", name)!;
   if (Array.isArray(value)) return value.find((member) => member !== "") ?? "";
@@ -20,7 +24,7 @@ export function WriteValueByType(tree: CConfig, name: string, type: number, valu
   else if (textTypes.includes(type)) tree.WriteString(path, name, value);
 }
 
-/** Copies a value with its type. Unlike `GetValueByType`, it copies whole lists and doesn't round decimals. */
+/** Copies a value with its type. Unlike `readDisplayValue`, it copies whole lists and doesn't round decimals. */
 export function copyValue(from: CConfig, to: CConfig, name: string): void {
   const value = from.ReadRawValue("", name);
   if (value === undefined) return;

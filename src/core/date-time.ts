@@ -3,12 +3,12 @@ import { CConfig } from "./config.ts";
 /** Microseconds since 1970. Days are stored as UTC midnight; times are shown in local time. */
 export type Microseconds = number;
 
-export const NOT_VALID_Number = -62135596800000000; // 0001-01-01 in microseconds: means "not set"
+export const unsetTime = -62135596800000000; // 0001-01-01 in microseconds: means "not set"
 
 /** The latest time that `Date` can represent, in microseconds. */
 const maxMicroseconds = 8.64e18;
 
-export const nOneDayMs = 86400000000; // in microseconds, not in milliseconds
+export const oneDayMicroseconds = 86400000000; // in microseconds, not in milliseconds
 
 const makeMonthLengths = (februaryDays: number): number[] => [31, februaryDays, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const;
@@ -28,13 +28,13 @@ const toTwoDigits = (value: number): string => String(value).padStart(2, "0");
 export function millisecondsOf(storedMicroseconds: string | number | null | undefined): number | null {
   if (storedMicroseconds === "" || storedMicroseconds === null || storedMicroseconds === undefined) return null;
   const microseconds = CConfig.QWordToSigned(storedMicroseconds);
-  return microseconds > NOT_VALID_Number && microseconds <= maxMicroseconds ? Math.floor(microseconds / 1000) : null;
+  return microseconds > unsetTime && microseconds <= maxMicroseconds ? Math.floor(microseconds / 1000) : null;
 }
 
-export function GetUTCSecond(day?: string | null): Microseconds {
+export function dayToMicroseconds(day?: string | null): Microseconds {
   // returns microseconds, although the name says "second"
   const dateParts = (day ?? "").split("-");
-  if (dateParts.length !== 3) return NOT_VALID_Number;
+  if (dateParts.length !== 3) return unsetTime;
   const [year, month, date] = dateParts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
   return Date.UTC(year, month - 1, date) * 1000;
 }
@@ -42,7 +42,7 @@ export function GetUTCSecond(day?: string | null): Microseconds {
 export const FormatUTCDate = (date: Date): string =>
   `${date.getUTCFullYear()}-${toTwoDigits(date.getUTCMonth() + 1)}-${toTwoDigits(date.getUTCDate())}`;
 
-export function ReadDate(microseconds: string | number | null | undefined): string {
+export function formatStoredDay(microseconds: string | number | null | undefined): string {
   const milliseconds = millisecondsOf(microseconds);
   return milliseconds === null ? "" : FormatUTCDate(new Date(milliseconds));
 }
@@ -65,15 +65,15 @@ export function FormatTime(date: Date, layout: string = TimeFormat.YMDHMS): stri
   }
 }
 
-export function ReadTime(microseconds: string | number | null | undefined, layout?: string): string {
+export function formatStoredTime(microseconds: string | number | null | undefined, layout?: string): string {
   const milliseconds = millisecondsOf(microseconds);
   return milliseconds === null ? "" : FormatTime(new Date(milliseconds), layout);
 }
 
-export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true): Microseconds {
+export function dateTimeToMicroseconds(text?: string | null, bAddSeconds = true): Microseconds {
   // returns microseconds, although the name says "second"
   const [day, time] = (text ?? "").split(" ");
-  if (!day || !time) return NOT_VALID_Number;
+  if (!day || !time) return unsetTime;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];
   const fullTime = bAddSeconds ? `${time}:00` : time;
   const [hour, minute, second] = fullTime.split(":").map((part) => Number.parseInt(part, 10)) as [

@@ -1,10 +1,10 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "./config.ts";
-import { copyValue, GetValueByType } from "./config-values.ts";
+import { copyValue, readDisplayValue } from "./config-values.ts";
 import * as time from "./date-time.ts";
-import { FormatBigId, ToFixed, ToFixedStr } from "./numbers.ts";
-import { CalcDptPath } from "./record-paths.ts";
-import { HtmlDecode, IsEmpty, ParseJson, ReplaceStrToURL } from "./text.ts";
+import { FormatBigId, roundDecimals, ToFixedStr } from "./numbers.ts";
+import { departmentPathInBranch } from "./record-paths.ts";
+import { HtmlDecode, IsEmpty, linkWebAddresses, ParseJson } from "./text.ts";
 
 describe("dates and times", () => {
   const day = 1709596800000000;
@@ -12,11 +12,11 @@ describe("dates and times", () => {
 
   it.each(["Asia/Shanghai", "America/New_York"])("preserves days and shows times in local time in %s", (zone) => {
     vi.stubEnv("TZ", zone);
-    expect([time.GetUTCSecond("2024-03-05"), time.ReadDate(String(day))]).toEqual([day, "2024-03-05"]);
-    expect(time.ReadTime(day)).toBe(zone === "Asia/Shanghai" ? "2024-03-05 08:00:00" : "2024-03-04 19:00:00");
-    const instant = time.GetUTCSecondByDateTime("2024-03-05 08:30");
-    expect(time.GetUTCSecondByDateTime("2024-03-05 08:30:00")).toBe(instant);
-    expect(time.ReadTime(instant, time.TimeFormat.YMDHM)).toBe("2024-03-05 08:30");
+    expect([time.dayToMicroseconds("2024-03-05"), time.formatStoredDay(String(day))]).toEqual([day, "2024-03-05"]);
+    expect(time.formatStoredTime(day)).toBe(zone === "Asia/Shanghai" ? "2024-03-05 08:00:00" : "2024-03-04 19:00:00");
+    const instant = time.dateTimeToMicroseconds("2024-03-05 08:30");
+    expect(time.dateTimeToMicroseconds("2024-03-05 08:30:00")).toBe(instant);
+    expect(time.formatStoredTime(instant, time.TimeFormat.YMDHM)).toBe("2024-03-05 08:30");
   });
 
   it("reads 24:00, and formats times without separators", () => {
@@ -25,12 +25,16 @@ describe("dates and times", () => {
   });
 
   it("shows an empty text if no time is set", () => {
-    for (const none of [time.NOT_VALID_Number, "", Number.NaN, null, "9223372036854775807"]) {
-      expect(time.ReadDate(none)).toBe("");
+    for (const none of [time.unsetTime, "", Number.NaN, null, "9223372036854775807"]) {
+      expect(time.formatStoredDay(none)).toBe("");
     }
-    expect(time.ReadDate("0")).toBe("1970-01-01");
-    const written = [time.GetUTCSecond("2024-03"), time.GetUTCSecond(null), time.GetUTCSecondByDateTime("2024-03-05")];
-    expect(written).toEqual(Array(3).fill(time.NOT_VALID_Number));
+    expect(time.formatStoredDay("0")).toBe("1970-01-01");
+    const written = [
+      time.dayToMicroseconds("2024-03"),
+      time.dayToMicroseconds(null),
+      time.dateTimeToMicroseconds("2024-03-05"),
+    ];
+    expect(written).toEqual(Array(3).fill(time.unsetTime));
   });
 
   it.each([
@@ -77,7 +81,7 @@ describe("numbers", () => {
   });
 
   it("rounds to two decimals unless another number above 0 is given", () => {
-    expect([ToFixed(1.239, 0), ToFixed(0.1 + 0.2), ToFixed(1.25, 1)]).toEqual([1.24, 0.3, 1.3]);
+    expect([roundDecimals(1.239, 0), roundDecimals(0.1 + 0.2), roundDecimals(1.25, 1)]).toEqual([1.24, 0.3, 1.3]);
   });
 
   it.each([
@@ -103,17 +107,17 @@ describe("texts and values", () => {
   });
 
   it("turns web addresses into links and escapes the rest", () => {
-    const markup = ReplaceStrToURL('<img src=x onerror="a"> www.a.com/?a=1&b=2"');
+    const markup = linkWebAddresses('<img src=x onerror="a"> www.a.com/?a=1&b=2"');
     expect(markup).not.toContain("<img");
     expect(markup).toContain('href="http://www.a.com/?a=1&amp;b=2"');
   });
 
   it("handles long texts without an address or tag quickly", () => {
     const started = performance.now();
-    ReplaceStrToURL("a".repeat(100_000));
+    linkWebAddresses("a".repeat(100_000));
     HtmlDecode("<a".repeat(50_000));
     expect(performance.now() - started).toBeLessThan(500);
-    expect(ReplaceStrToURL("xhttp://a.b")).toContain('href="http://a.b"');
+    expect(linkWebAddresses("xhttp://a.b")).toContain('href="http://a.b"');
   });
 
   it("reads language packs", () => {
@@ -123,7 +127,10 @@ describe("texts and values", () => {
   });
 
   it("returns a department's path relative to its branch", () => {
-    expect([CalcDptPath("HQ", "HQ\\Sales"), CalcDptPath("HQ", "HQS\\East")]).toEqual(["Sales", "HQS\\East"]);
+    expect([departmentPathInBranch("HQ", "HQ\\Sales"), departmentPathInBranch("HQ", "HQS\\East")]).toEqual([
+      "Sales",
+      "HQS\\East",
+    ]);
   });
 
   it("shows and copies values by their type", () => {
@@ -132,7 +139,7 @@ describe("texts and values", () => {
     tree.WriteVStr("", "l", ["", "b", "c"]);
     const copy = new CConfig();
     for (const name of ["d", "l", "none"]) copyValue(tree, copy, name);
-    expect([GetValueByType(tree, "d"), GetValueByType(tree, "l"), GetValueByType(tree, "x")]).toEqual([
+    expect([readDisplayValue(tree, "d"), readDisplayValue(tree, "l"), readDisplayValue(tree, "x")]).toEqual([
       "1.23",
       "b",
       "",

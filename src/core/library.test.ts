@@ -2,8 +2,8 @@ import { describe, expect, it } from "vitest";
 import { CApiNexus } from "./api-nexus.ts";
 import { CKeywordTree } from "./keyword-tree.ts";
 import { CLangPack } from "./lang-pack.ts";
-import { CompileRule, SortTable, searchRule } from "./library.ts";
-import { BlobSha1, HexHmacSha1, HexSha1 } from "./sha1.ts";
+import { makePatternTest, makeSearchTest, SortTable } from "./library.ts";
+import { HexHmacSha1, HexSha1, sha1AsBinaryString } from "./sha1.ts";
 import { CTaskQueue } from "./task-queue.ts";
 
 describe("task queue", () => {
@@ -111,7 +111,7 @@ describe("language pack", () => {
 
 describe("login digests", () => {
   it("answers a challenge as the server expects", () => {
-    const digest = BlobSha1("alice:AB12:secret");
+    const digest = sha1AsBinaryString("alice:AB12:secret");
     expect(digest.length).toBe(20);
     expect(HexHmacSha1(digest, "0123456789abcdef")).toBe("5e8e6dc67716f9b41081c6cb7d29d3002b70b891");
   });
@@ -138,11 +138,11 @@ describe("search rule, sorting and text", () => {
     ["/^a", "cab", false],
     ["", "anything", true],
   ])("rule %s on %s: %s", (rule, text, found) => {
-    expect(CompileRule(rule)(text)).toBe(found);
+    expect(makePatternTest(rule)(text)).toBe(found);
   });
 
   it("searches for an invalid rule as plain text", () => {
-    expect(["a/(b", "ab"].map(searchRule(" /(B"))).toEqual([true, false]);
+    expect(["a/(b", "ab"].map(makeSearchTest(" /(B"))).toEqual([true, false]);
   });
 
   it("sorts by several columns", () => {

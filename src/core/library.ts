@@ -9,7 +9,7 @@ function toRegExpSource(wildcardPattern: string): string {
   });
 }
 
-export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
+export function makePatternTest(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
   // the pattern is a text with the wildcards ? and *, or "/" followed by a regular expression
   if (searchPattern === "") return () => true;
   const regExpSource = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
@@ -21,10 +21,10 @@ export function CompileRule(searchPattern: string, bIgnoreCase = true): (text: s
  * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. U+2006 is removed:
  * iPhones insert it between syllables while the user types with an IME.
  */
-export function searchRule(typedPattern: string): (candidate: string) => boolean {
+export function makeSearchTest(typedPattern: string): (candidate: string) => boolean {
   const trimmedPattern = typedPattern.replaceAll("\u2006", "").trim();
   try {
-    return CompileRule(trimmedPattern);
+    return makePatternTest(trimmedPattern);
   } catch {
     const lowerCaseText = trimmedPattern.toLowerCase();
     return (candidate) => candidate.toLowerCase().includes(lowerCaseText);
@@ -34,7 +34,7 @@ export function searchRule(typedPattern: string): (candidate: string) => boolean
 let sortKeyOf: (text: string) => string = (text) => text;
 
 /** `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
-export function ResetCharcodeMap(map?: Record<string, string> | null): void {
+export function setSortOrder(map?: Record<string, string> | null): void {
   // sets the sort order
   if (!map) sortKeyOf = (text) => text;
   else if (Object.keys(map).length === 0) sortKeyOf = (text) => text.toLowerCase();

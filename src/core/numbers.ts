@@ -29,7 +29,7 @@ export function ToFixedStr(value: unknown, { bRound = true, nDigit, bAuto }: Dec
   return (shiftDecimalPoint(scaleAndRound(decimalPlaces), -decimalPlaces) || 0).toFixed(decimalPlaces);
 }
 
-export function ToFixed(value: unknown, decimals?: number): number {
+export function roundDecimals(value: unknown, decimals?: number): number {
   const decimalPlaces = decimals || 2;
   return shiftDecimalPoint(Math.round(shiftDecimalPoint(Number(value) || 0, decimalPlaces)), -decimalPlaces);
 }
@@ -42,4 +42,4 @@ export function FormatBigId(id: string | number, separator = "-"): string {
   return [...digitGroups, idText.slice(groupStart)].join(separator);
 }
 
-export const AssignLength = (value: unknown, length: number): string => String(value).padStart(length, "0");
+export const padWithZeros = (value: unknown, length: number): string => String(value).padStart(length, "0");

@@ -9,7 +9,7 @@ export const joinSegments = (segments: readonly string[]): string =>
   CSV.Export([segments], CSV.QT_IN_DEMAND, undefined, delimiter, quote);
 
 /** Returns the department's path relative to its branch. */
-export const CalcDptPath = (branchPath: string, departmentPath: string): string =>
+export const departmentPathInBranch = (branchPath: string, departmentPath: string): string =>
   departmentPath.startsWith(`${branchPath}\\`) ? departmentPath.slice(branchPath.length + 1) : departmentPath;
 
 export const samePath = (a: readonly string[], b: readonly string[]): boolean =>

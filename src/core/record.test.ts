@@ -4,8 +4,8 @@ import { BITS_READ } from "./permissions.ts";
 import * as r from "./record.ts";
 
 const money = { stName: r.text("Name"), nExchangeRate: r.double("Exchange Rate"), _bCanUse: r.bool("_Can Use") };
-class CPartCurrency extends r.listRow(money) {}
-class CCurrency extends r.fullRecord({ ...money, stRemarks: r.text("Remarks") }) {
+class CPartCurrency extends r.defineListRow(money) {}
+class CCurrency extends r.defineFullRecord({ ...money, stRemarks: r.text("Remarks") }) {
   CustCanRead() {
     return this.hasRight("#fin.exp.currency.cust.", BITS_READ);
   }
@@ -20,7 +20,7 @@ const hours = (wire: string) =>
 const rules = (noTimes: number) =>
   r.rows("Rules", [r.key(), r.text("Condition"), hours("Minutes"), r.signed("Max. Times", noTimes)], 2);
 const solution = { bWithNatureDay: r.bool("With Nature Day"), gRules: rules(-1) };
-class CVacationType extends r.fullRecord({
+class CVacationType extends r.defineFullRecord({
   ...solution,
   iPendingSolution: r.sentIfGiven(
     r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution }),
@@ -60,8 +60,8 @@ describe("columns", () => {
       "",
     ]);
     expect(new CCurrency().nStatus).toBe(1);
-    const folder = r.makeServerTree(r.record({ stPhrase: r.text("SP") }), { stPhrase: "wjj" });
-    expect(new (r.listRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
+    const folder = r.makeServerTree(r.defineRecord({ stPhrase: r.text("SP") }), { stPhrase: "wjj" });
+    expect(new (r.defineListRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
   });
 
   it("convert values, and keep the order of more than 99 rows", () => {

@@ -2,7 +2,7 @@
 import { readColumns, writeColumns } from "./column-groups.ts";
 import { type Columns, type Id, qword, type RecordClass, text, type ValuesOf } from "./columns.ts";
 import { CConfig } from "./config.ts";
-import { NOT_VALID_Number, ReadTime } from "./date-time.ts";
+import { formatStoredTime, unsetTime } from "./date-time.ts";
 import { BITS_READ, BITS_WRITE } from "./permissions.ts";
 
 export * from "./column-groups.ts";
@@ -63,11 +63,11 @@ export class Row extends RecordBase {
 
 const timestampColumns = {
   _stSp: text("_SP"),
-  stTimestamp: qword("Timestamp", String(NOT_VALID_Number)),
-  stCreated: qword("Created", String(NOT_VALID_Number)),
-  stDeprecated: qword("Deprecated", String(NOT_VALID_Number)),
+  stTimestamp: qword("Timestamp", String(unsetTime)),
+  stCreated: qword("Created", String(unsetTime)),
+  stDeprecated: qword("Deprecated", String(unsetTime)),
 };
-const formatTimestamp = (value: string): string => (value === "0" ? "" : ReadTime(value));
+const formatTimestamp = (value: string): string => (value === "0" ? "" : formatStoredTime(value));
 
 /** Base class for rows of setting tables. */
 export class ListRow extends Row {
@@ -152,9 +152,9 @@ export class FullRecord extends ListRow {
 
 type DefineRecordClass<B> = <const C extends Columns>(columns: C) => RecordClass<ValuesOf<C> & B>;
 
-export const record: DefineRecordClass<Row> = (columns) => makeRecordClass(Row, columns);
-export const listRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(ListRow, columns);
-export const fullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
+export const defineRecord: DefineRecordClass<Row> = (columns) => makeRecordClass(Row, columns);
+export const defineListRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(ListRow, columns);
+export const defineFullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
 
 type RightsByMethod = Record<string, string | readonly [right: string, bits: number]>;
 type PermissionMethodNames<R> = {

@@ -14,10 +14,10 @@ function toHex(bytes: Uint8Array, bUpper: boolean): string {
 const toBinaryString = (bytes: Uint8Array): string => String.fromCharCode(...bytes);
 
 export const HexSha1 = (text: string, bUpper = false): string => toHex(sha1(bytesOf(text)), bUpper);
-export const BlobSha1 = (text: string): string => toBinaryString(sha1(bytesOf(text)));
+export const sha1AsBinaryString = (text: string): string => toBinaryString(sha1(bytesOf(text)));
 export const Sha1UnitTest_ = (): boolean => HexSha1("abc") === "a9993e364706816aba3e25717850c26c9cd0d89d";
 
 export const HexHmacSha1 = (key: string, message: string, bUpper = false): string =>
   toHex(hmac(sha1, bytesOf(key), bytesOf(message)), bUpper);
-export const BlobHmacSha1 = (key: string, message: string): string =>
+export const hmacSha1AsBinaryString = (key: string, message: string): string =>
   toBinaryString(hmac(sha1, bytesOf(key), bytesOf(message)));

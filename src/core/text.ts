@@ -25,7 +25,7 @@ export const withNumber = (name: string, number: string): string => (number ? `$
  */
 export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " ").trim();
 
-export const OmitStr = (text: string, length: number): string =>
+export const truncateText = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
 
 const entitiesByCharacter: Record<string, string> = {
@@ -41,7 +41,7 @@ const charactersByEntity = Object.fromEntries(
 );
 
 /** Removes characters that change the writing direction: "bill\u202efdp.exe" would be shown as "billexe.pdf". */
-export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
+export const removeDirectionMarks = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
 
 export const escapeHtml = (text: string): string =>
   text.replace(/[&<>'"]/g, (character) => entitiesByCharacter[character]!);
@@ -70,11 +70,11 @@ export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): s
   return textWithoutTags.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
 }
 
-export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F7F"): string =>
+export const colourText = (value?: string | number | null, colour = "#7F7F7F"): string =>
   // coloured text
   value ? `<span style="color:${escapeHtml(colour)}">${escapeHtml(String(value))}</span>` : "";
 
-export function FormatColumnQTip(text: string): string {
+export function addTooltip(text: string): string {
   // text with a tooltip
   const escapedText = escapeHtml(text);
   return `<span data-qtip="${escapeHtml(escapedText.replaceAll("\n", "<br/>"))}">${escapedText}</span>`;
@@ -88,7 +88,7 @@ const wordOrAddressPattern =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
 /** Returns markup with links for web addresses. All other text is escaped. */
-export function ReplaceStrToURL(text?: string | null): string {
+export function linkWebAddresses(text?: string | null): string {
   // HTML with links
   if (!text) return "";
   let markupWithLinks = "";

@@ -2,7 +2,7 @@
 import { makeAttachmentRowsColumn } from "../attachments/attachments.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
 import { CConfig } from "../core/config.ts";
-import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
+import { formatStoredTime, TimeFormat, unsetTime } from "../core/date-time.ts";
 import { dword, qword, readColumns, rows, text } from "../core/record.ts";
 import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
@@ -16,7 +16,7 @@ export const discussionColumns = {
       stContent: text("Content"),
       _stPostedBy: text("Posted By"),
       _nAuthorUID: dword("Author"),
-      stTime: qword("Timestamp", String(NOT_VALID_Number)),
+      stTime: qword("Timestamp", String(unsetTime)),
       gAtt: makeAttachmentRowsColumn("Attachments"),
     },
     3,
@@ -59,7 +59,7 @@ export class CDiscuss {
     this.gDizData = gPosts.map(({ stTime, gAtt, ...post }, nSeq) => ({
       ...post,
       nSeq,
-      _stTimestamp: ReadTime(stTime, TimeFormat.YMDHM),
+      _stTimestamp: formatStoredTime(stTime, TimeFormat.YMDHM),
       gAtt: toPostAttachments(gAtt, nSeq),
     }));
   }

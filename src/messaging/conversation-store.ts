@@ -1,7 +1,7 @@
 /** Stores the loaded conversations and messages, and counts unread messages. Sends no requests. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
-import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
+import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { userNameOf, userNamesOf } from "../model/user-names.ts";
@@ -118,7 +118,7 @@ export abstract class ConversationStore extends Service {
    * @param stSent the server's time of the message, because the phone's clock may be wrong
    */
   updateLastContact(id: ConversationId, stSent = ""): void {
-    this.updateConversation(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
+    this.updateConversation(id, () => ({ stTime: formatStoredTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
 
@@ -157,7 +157,7 @@ export abstract class ConversationStore extends Service {
       conversation.stName = row.stName;
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
-    conversation.stTime = ReadTime(row.stLast) || conversation.stTime;
+    conversation.stTime = formatStoredTime(row.stLast) || conversation.stTime;
     conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet

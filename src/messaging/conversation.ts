@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
-import { ReadTime } from "../core/date-time.ts";
+import { formatStoredTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.ts";
 import { latestTimeOf, UnreadCount } from "./unread.ts";
 
@@ -41,7 +41,11 @@ export class CImMsg {
 
   static fromRecord(record: MessageRecord): CImMsg {
     const message = new CImMsg(record.stId, record.cfgArgs);
-    message.AssignFrom({ ...record, stTime: ReadTime(record.stSent), stType: record.stType || BASE_IMSG_BASETYPE.TXT });
+    message.AssignFrom({
+      ...record,
+      stTime: formatStoredTime(record.stSent),
+      stType: record.stType || BASE_IMSG_BASETYPE.TXT,
+    });
     message.stSent = record.stSent;
     return message;
   }

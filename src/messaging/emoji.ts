@@ -2,7 +2,7 @@
 import { clientFileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { loadClientFile } from "../app/page.ts";
-import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
+import { escapeHtml, HtmlDecode, linkWebAddresses, ParseJson } from "../core/text.ts";
 
 /** Finds an emoji. Its length is limited to keep the search fast in long texts. */
 const emojiPattern = /\[##([^\]\r\n]{1,100})\]/;
@@ -51,7 +51,7 @@ export function makeMessageMarkup(text: string): string {
   const textAndEmojiParts = text.length > maxTextLength ? [] : text.split(emojiPattern);
   if (textAndEmojiParts.length === 0 || textAndEmojiParts.length > 2 * maxEmoji) return escapeHtml(text);
   return textAndEmojiParts
-    .map((part, index) => (index % 2 === 1 ? makeEmojiMarkup(part) : ReplaceStrToURL(part)))
+    .map((part, index) => (index % 2 === 1 ? makeEmojiMarkup(part) : linkWebAddresses(part)))
     .join("");
 }
 

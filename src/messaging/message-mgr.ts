@@ -4,7 +4,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
-import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
+import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { qword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { makeSerialQueue } from "../core/shared-work.ts";
@@ -163,7 +163,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     newMessage.AssignFrom({
       nFrom,
       stTo: conversationId,
-      stTime: ReadTime(stSent || null) || GetNowDateTime(),
+      stTime: formatStoredTime(stSent || null) || GetNowDateTime(),
       stBody: stMsg,
     });
     Object.assign(newMessage, { stToken, stSent });

@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import { getToday } from "../app/today.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { plainFileName } from "../core/text.ts";
+import { removeDirectionMarks } from "../core/text.ts";
 import { userNameOf } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.ts";
@@ -13,7 +13,7 @@ import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.t
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
 export const voiceSecondsOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord("Supplements", "Duration");
-export const fileNameOf = ({ cfgArgs }: CImMsg): string => plainFileName(cfgArgs.ReadString("", "Name"));
+export const fileNameOf = ({ cfgArgs }: CImMsg): string => removeDirectionMarks(cfgArgs.ReadString("", "Name"));
 export const fileTypeOf = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
 
 export function messageKindOf(message: CImMsg): MessageKind {

@@ -1,5 +1,5 @@
 /** Columns of messages and conversations in requests and responses. The practice server also uses them. */
-import { NOT_VALID_Number } from "../core/date-time.ts";
+import { unsetTime } from "../core/date-time.ts";
 import {
   bool,
   dword,
@@ -36,7 +36,7 @@ export type GroupChange = Partial<ValuesOf<typeof groupChangeColumns>>;
 /** Smaller ids are ids of users. */
 export const firstGroupId = 4294967295n;
 
-const makeTimeColumn = (serverName: string) => qword(serverName, String(NOT_VALID_Number));
+const makeTimeColumn = (serverName: string) => qword(serverName, String(unsetTime));
 
 /** Columns of a message, in responses and in the pushed event "IM.Msg". */
 export const messageColumns = {

@@ -7,7 +7,7 @@ import { screens } from "../app/screens.ts";
 import { getStartUpQueue, runQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { dword, qword, record, sentIfNonZero, text, writeColumns } from "../core/record.ts";
+import { defineRecord, dword, qword, sentIfNonZero, text, writeColumns } from "../core/record.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 import { Service } from "./service.ts";
@@ -16,7 +16,7 @@ let server: InProcessServer;
 const boxes: unknown[] = [];
 
 const slipColumns = { stName: text("Name"), nState: dword("State") };
-class CPartSlip extends record({ nId: qword("ID"), ...slipColumns }) {}
+class CPartSlip extends defineRecord({ nId: qword("ID"), ...slipColumns }) {}
 class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   apiPath = "HR/Slip";
   rowClass = CPartSlip;

@@ -5,14 +5,14 @@ import type { Routes } from "../../server/routes.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { BITS_WRITE } from "../core/permissions.ts";
-import { dword, ownId, record, sentIfNonZero, text, withRights } from "../core/record.ts";
+import { defineRecord, dword, ownId, sentIfNonZero, text, withRights } from "../core/record.ts";
 import type { Condition } from "./conditions.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 
 const visit = { nId: ownId(), nState: dword("State"), stHost: text("Host") };
-class CPartVisit extends record(visit) {}
-class CVisit extends withRights(record({ ...visit, stReason: text("Reason") }), {
+class CPartVisit extends defineRecord(visit) {}
+class CVisit extends withRights(defineRecord({ ...visit, stReason: text("Reason") }), {
   CanWrite: ["#visit.basic.", BITS_WRITE],
 }) {}
 

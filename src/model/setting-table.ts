@@ -1,7 +1,7 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { NOT_VALID_Number, ReadTime } from "../core/date-time.ts";
+import { formatStoredTime, unsetTime } from "../core/date-time.ts";
 import {
   type Column,
   dword,
@@ -191,14 +191,14 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly requestRevisions = this.request("POST GetRevLst", revisionPageColumns, (response, query) => {
     (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
-      const changeTime = response.ReadQWord(name, "Timestamp", NOT_VALID_Number);
+      const changeTime = response.ReadQWord(name, "Timestamp", unsetTime);
       const operatorId = response.ReadDWord(name, "Operator");
       return [
         name,
         changeTime,
         operatorId,
         response.ReadQWord(name, "WfID"),
-        ReadTime(changeTime),
+        formatStoredTime(changeTime),
         TransRevOperator(operatorId),
       ];
     });

@@ -1,7 +1,7 @@
 /** Helpers for rows of tables: grid rows, display names, lists of choices. */
 import { lpk } from "../app/lpk.ts";
 import type { ListRow } from "../core/record.ts";
-import { MarkGridColumnBg } from "../core/text.ts";
+import { colourText } from "../core/text.ts";
 
 export interface PageRange {
   nOffset?: number | null;
@@ -22,7 +22,7 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: reado
   const isGreyColumn = (column: number) =>
     greyColumns.includes(column) || column >= cellsWithTimes.length - displayTimes.length;
   return cellsWithTimes.map((cell, column) =>
-    isGreyColumn(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell,
+    isGreyColumn(column) ? colourText(cell === 0 ? "" : String(cell)) : cell,
   );
 }
 

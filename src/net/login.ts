@@ -5,7 +5,7 @@ import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { loadHostSettings, loadSettings } from "../app/settings.ts";
 import { pause } from "../core/pause.ts";
-import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
+import { HexHmacSha1, sha1AsBinaryString } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlErrorOf } from "./foreign-html.ts";
@@ -47,7 +47,7 @@ async function makeLoginOrErrorId(typedName: string, password: string): Promise<
   );
   return typeof settingsOrErrorId === "string"
     ? settingsOrErrorId
-    : { user, digest: BlobSha1(`${user}:${settingsOrErrorId.schemeTag}:${password}`) };
+    : { user, digest: sha1AsBinaryString(`${user}:${settingsOrErrorId.schemeTag}:${password}`) };
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;

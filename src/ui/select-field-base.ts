@@ -1,6 +1,6 @@
 /** Base class of the fields whose value is one of many rows. */
 import { lpk } from "../app/lpk.ts";
-import { searchRule } from "../core/library.ts";
+import { makeSearchTest } from "../core/library.ts";
 
 export type CellValue = string | number;
 /** A choice: its cells have the order of `gstFields`. */
@@ -52,7 +52,7 @@ export abstract class SelectFieldBase<C extends SelectFieldConfig> {
 
   /** Returns a function that searches a row's text and its other spelling, such as Pinyin. */
   protected makeMatcher(search: string, textIndex = this.textColumnIndex): (row: ChoiceRow) => boolean {
-    const [matches, phraseIndex] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
+    const [matches, phraseIndex] = [makeSearchTest(search), this.config.nSpFieldIndex ?? 2];
     return (row) => [textIndex, phraseIndex].some((index) => matches(String(row[index] ?? "")));
   }
 

@@ -1,5 +1,5 @@
 /** Attendance days on the practice server: punches, requests, and the state that follows from them. */
-import { type CConfig, GetUTCSecond, makeServerTree, ReadDate, type ValuesOf } from "#records";
+import { type CConfig, dayToMicroseconds, formatStoredDay, makeServerTree, type ValuesOf } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { CPartAttendantLog, missingTimeMarker } from "../day-record.ts";
@@ -34,7 +34,7 @@ interface AttendanceDayData {
   ruleId?: number;
 }
 
-export const toDayNumber = (day: string): number => GetUTCSecond(day) / microsecondsPerDay;
+export const toDayNumber = (day: string): number => dayToMicroseconds(day) / microsecondsPerDay;
 /** Reads a day from a call, in days since 1970. */
 export const readDayNumber = (body: CConfig, name = "Attendant Day"): number =>
   Math.floor(Number(body.ReadQWord("", name)) / microsecondsPerDay);
@@ -112,9 +112,9 @@ export class AttendanceDays {
     const { punches, requests, ruleId } = this.getDayData(person, day);
     const scheduleRule = this.scheduleRuleOf(person, ruleId);
     const dayTree = makeServerTree(CPartAttendantLog, {
-      stTimestamp: `${ReadDate(day * microsecondsPerDay)} 23:00`,
+      stTimestamp: `${formatStoredDay(day * microsecondsPerDay)} 23:00`,
       nEmployee: person.id,
-      stAttendantDay: ReadDate(day * microsecondsPerDay),
+      stAttendantDay: formatStoredDay(day * microsecondsPerDay),
       nAttendantType: person.sections.ReadDWord("#user.hr.attendtype.", "Attendant Type"),
       stEmployeeDpt: person.departmentId,
       nEmployeeSite: person.siteId,

@@ -1,5 +1,5 @@
 /** Business trips and changes of the schedule rule, on the practice server. */
-import { nOneDayMs as microsecondsPerDay } from "#records";
+import { oneDayMicroseconds as microsecondsPerDay } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { requestStoreOf } from "../../../server/requests.ts";

@@ -1,5 +1,5 @@
 /** Leave requests on the practice server. */
-import { FormatUTCDate, GetUTCSecond } from "#records";
+import { dayToMicroseconds, FormatUTCDate } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
@@ -117,7 +117,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     if (!account) continue;
     const leaveDate = new Date(Date.now() - (30 + id) * 86_400_000);
     while ([0, 6].includes(leaveDate.getUTCDay())) leaveDate.setUTCDate(leaveDate.getUTCDate() - 1);
-    const dayMicroseconds = BigInt(GetUTCSecond(FormatUTCDate(leaveDate)));
+    const dayMicroseconds = BigInt(dayToMicroseconds(FormatUTCDate(leaveDate)));
     const spanValues = { "Begin Day": dayMicroseconds, "End Day": dayMicroseconds, "End Offset": minutesPerDay };
     const employeeValues = { Employee: id, "!Dpt": company.findDepartment(departmentId).name };
     const leaveValues = {

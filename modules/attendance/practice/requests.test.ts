@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 
 const employee = 1;
-const day = (text: string) => BigInt(GetUTCSecond(text));
+const day = (text: string) => BigInt(dayToMicroseconds(text));
 function file(type: number, form: ValueTree) {
   const scheme = requestStoreOf(company).schemes.find((one) => one.type === type)!;
   return requestStoreOf(company).addSampleRequest({

@@ -14,7 +14,7 @@ import {
   timeOfDay,
   withSetup,
 } from "#forms";
-import { type CConfig, GetUTCSecond } from "#records";
+import { type CConfig, dayToMicroseconds } from "#records";
 import { type Duration, makeDurationField, recomputeDurationOnChange } from "./duration-field.ts";
 
 interface DayAndTimeFields {
@@ -97,7 +97,7 @@ export function recomputeDayDurationOnChange(
   recomputeDurationOnChange(form, duration, [employee, day, begin, end], async (ask) => {
     const enteredTimes = { BeginOffset: begin.value!, EndOffset: end.value! };
     return {
-      minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...enteredTimes }),
+      minutes: await count(ask, { UID: employee.value!, day: dayToMicroseconds(day.value), ...enteredTimes }),
       dayLength: 0,
     };
   });

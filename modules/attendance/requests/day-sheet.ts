@@ -14,7 +14,7 @@ import {
   textArea,
   user,
 } from "#forms";
-import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
+import { CConfig, dayToMicroseconds, dword, rows, subtree, text } from "#records";
 import { makePrecursorField } from "./applicant.ts";
 import {
   computeFormulasOnChange,
@@ -98,7 +98,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
     GetDay = () => {
       // microseconds, as text
       const { value, present } = this.info.Day!;
-      return present ? String(GetUTCSecond(value)) : "0";
+      return present ? String(dayToMicroseconds(value)) : "0";
     };
     readRows = () => storedRowsColumn.read(this.sectionTrees[definition.sheetSection] ?? new CConfig(), "");
 

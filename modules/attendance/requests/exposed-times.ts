@@ -1,6 +1,6 @@
 /** Getters for third-party code whose names or results differ from those that the fields' declarations create. */
 import type { Field } from "#forms";
-import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import { dayToMicroseconds, FormatTimeByOffsetMinutes } from "#records";
 
 type TimeField = Field<number | null>;
 /** Without a begin time the text is "00:00", without an end time "24:00". */
@@ -9,7 +9,7 @@ export const formatEndTime = ({ value }: TimeField): string => FormatTimeByOffse
 /** 0 means that the manager hasn't entered a time. */
 const formatConfirmedTime = ({ value, text }: TimeField): string => (value ? text : "");
 /** The day as it is saved: microseconds since 1970. An empty day also has such a number. */
-export const toStoredDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
+export const toStoredDay = ({ value }: Field<string>): string => String(dayToMicroseconds(value));
 
 interface ConfirmationSections {
   readonly "Manager Confirm": { readonly "Begin Offset": TimeField; readonly "End Offset": TimeField };

@@ -12,7 +12,7 @@ import {
   rowList,
   textArea,
 } from "#forms";
-import { GetUTCSecond, nOneDayMs } from "#records";
+import { dayToMicroseconds, oneDayMicroseconds } from "#records";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -91,8 +91,8 @@ const loadErrorKey = "hr_am.err.user.al.loadcfg";
 /** Loads the days of the range, earliest first. A long range takes several pages. Some days may have no record. */
 async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
-  const lastDayMicroseconds = GetUTCSecond(end.value);
-  const dayCount = (lastDayMicroseconds - GetUTCSecond(begin.value)) / nOneDayMs + 1;
+  const lastDayMicroseconds = dayToMicroseconds(end.value);
+  const dayCount = (lastDayMicroseconds - dayToMicroseconds(begin.value)) / oneDayMicroseconds + 1;
   const dayQuery = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(lastDayMicroseconds) };
   const attendanceDayMgr = attendanceModel().getAttendanceDayMgr();
   const days: CPartAttendantLog[] = [];

@@ -15,7 +15,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import { makeDurationField, recomputeDurationOnChange } from "./duration-field.ts";
@@ -83,7 +83,7 @@ function addTravelRules(form: Form<typeof formSections>): void {
   form.on([beginDay, begin, endDay, end], updateRequiredTimes);
   updateRequiredTimes();
   recomputeDurationOnChange(form, travelFields["!Duration"], [beginDay, begin, endDay, end], () => {
-    const minutesBetweenDays = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
+    const minutesBetweenDays = (dayToMicroseconds(endDay.value) - dayToMicroseconds(beginDay.value)) / 60_000_000;
     return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };
   });
 }

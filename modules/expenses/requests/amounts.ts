@@ -1,5 +1,5 @@
 /** Calculates amounts without binary rounding errors. The practice server uses it, too. */
-import { ToFixed } from "#records";
+import { roundDecimals } from "#records";
 
 /** Further decimals are rounding errors, such as 78.00000000000001 in requests of other clients. */
 const maxDecimals = 8;
@@ -21,7 +21,7 @@ export function addAmounts(...amounts: number[]): number {
 
 /** Multiplies and rounds to hundredths. */
 export const multiplyAmounts = (a: number, b: number): number =>
-  ToFixed(roundToDecimals(a * b, countDecimals(a) + countDecimals(b)));
+  roundDecimals(roundToDecimals(a * b, countDecimals(a) + countDecimals(b)));
 
 const makeNumberFormatter = (
   minimumFractionDigits: number,

@@ -15,7 +15,7 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { type CConfig, ReadTime, ToFixed } from "#records";
+import { type CConfig, formatStoredTime, roundDecimals } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney } from "./amounts.ts";
 import {
@@ -40,14 +40,16 @@ const linkedPrecursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) }
 const titleOfCategory = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
 const calculateOrganizationPart = (total: CConfig) => ({
-  DptPart: ToFixed((codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0)),
+  DptPart: roundDecimals(
+    (codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0),
+  ),
 });
 
 /** Returns the times as the travel request has stored them for display, or else in local time. */
 function readDisplayTimes(journey: CConfig) {
   const hasDisplayTimes = journey.IsValueExist("", "disDepartTime");
   const readTimeText = (displayName: string, name: string) =>
-    hasDisplayTimes ? codecs.text.read(journey, displayName) : ReadTime(codecs.text.read(journey, name));
+    hasDisplayTimes ? codecs.text.read(journey, displayName) : formatStoredTime(codecs.text.read(journey, name));
   return {
     disDepartTime: readTimeText("disDepartTime", "Depart Time"),
     disArriveTime: readTimeText("disArriveTime", "Arrive Time"),

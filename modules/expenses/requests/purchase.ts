@@ -15,7 +15,7 @@ import {
   textBox,
   withSetup,
 } from "#forms";
-import { type CConfig, ToFixed, ToFixedStr } from "#records";
+import { type CConfig, roundDecimals, ToFixedStr } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney, formatWithUpToTwoDecimals, multiplyAmounts } from "./amounts.ts";
 import {
@@ -117,7 +117,7 @@ export class CWftPurchase extends formModel(formSections, extraGetterNames) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
 const calculateRebatePercent = (subtotal: number, paid: number): number =>
-  subtotal === 0 ? 0 : ToFixed((addAmounts(paid, -subtotal) / subtotal) * 100);
+  subtotal === 0 ? 0 : roundDecimals((addAmounts(paid, -subtotal) / subtotal) * 100);
 
 export const purchase = defineWorkflow({
   id: purchaseTypeId,

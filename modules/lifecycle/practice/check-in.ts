@@ -1,5 +1,5 @@
 /** Check-in requests: they create an employee, who can log in with the employee number and a first password. */
-import { type CConfig, ReadDate, readColumns } from "#records";
+import { type CConfig, formatStoredDay, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
@@ -26,7 +26,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   const [recruitment, contract] = [findSection("Recruitment"), findSection("Contract")];
   const person = findFormerEmployee(company, form) ?? company.addPerson({});
   const name = recruitment.ReadString("", "Name");
-  const hireDay = ReadDate(contract.ReadQWord("", "Begin date")) || person.hireDay;
+  const hireDay = formatStoredDay(contract.ReadQWord("", "Begin date")) || person.hireDay;
   const userTypeId = recruitment.ReadDWord("", "Type");
   Object.assign(person, { name, alias: name, searchPhrase: name.toLowerCase(), userTypeId, hireDay });
   assignPosition(company, person, {

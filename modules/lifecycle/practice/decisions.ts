@@ -1,5 +1,5 @@
 /** Requests about employees: probation, contract, transfer, dismissal, resignation and retirement. */
-import { type CConfig, ReadDate, readColumns } from "#records";
+import { type CConfig, formatStoredDay, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
@@ -40,8 +40,8 @@ function applyTransfer(company: Company, request: StoredRequest): void {
   const effectiveDay = newPosition.ReadQWord("", "Effective Day");
   runOnDay(effectiveDay, () => {
     addPastPosition(person, {
-      BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
-      EndDate: ReadDate(effectiveDay),
+      BeginDate: formatStoredDay(form.ReadQWord("Employee", "!AppointmentDay")),
+      EndDate: formatStoredDay(effectiveDay),
       JobPosition: readEmployeeText("Position"),
       ChildDpt: readEmployeeText("Branch"),
       Dpt: readEmployeeText("Department"),

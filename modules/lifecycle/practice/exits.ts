@@ -1,5 +1,5 @@
 /** Check-out requests: created when an employee is to leave, submitted by HR, approved by IT and HR. */
-import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
+import { dayToMicroseconds, formatStoredDay, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
@@ -23,7 +23,7 @@ export function createCheckOut(company: Company, request: StoredRequest, type: n
     Branch: readEmployeeText("!Branch"),
     Department: readEmployeeText("!Dpt"),
     Manager: readEmployeeText("!Manager"),
-    "Proposed LWD": String(GetUTCSecond(GetNowDate())),
+    "Proposed LWD": String(dayToMicroseconds(GetNowDate())),
   };
   requestStoreOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
 }
@@ -38,7 +38,7 @@ function completeCheckOut(company: Company, { id, form, targetId, decisions }: S
   const leavingType = checkOutSection.ReadDWord("", "Type");
   const effectiveDay = findLatestSection("HR")?.ReadQWord("", "Effective Day") ?? "0";
   const exitRecord = {
-    ExitDate: ReadDate(effectiveDay) || GetNowDate(),
+    ExitDate: formatStoredDay(effectiveDay) || GetNowDate(),
     Type: leavingType,
     Reason: findLatestSection("Exit Interview")?.ReadString("", "Reason") ?? "",
     Position: readText("Position"),
@@ -48,7 +48,7 @@ function completeCheckOut(company: Company, { id, form, targetId, decisions }: S
     WfID: id,
   };
   const newStatus = leavingType === exitType.retired ? userStatus.retired : userStatus.terminated;
-  runOnDay(GetUTCSecond(exitRecord.ExitDate), () =>
+  runOnDay(dayToMicroseconds(exitRecord.ExitDate), () =>
     endEmployment(company, company.people.get(targetId)!, exitRecord, newStatus, push),
   );
 }

@@ -1,5 +1,5 @@
 /** Changes of employees' records on the practice server: contracts, positions and exits. */
-import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
+import { AddUTCMonth, BITS_WRITE, dayToMicroseconds, GetNowDate, writeColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Push, permissionBitsOf } from "../../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../../server/todos.ts";
@@ -21,7 +21,7 @@ type ContractRow = ReturnType<typeof contractAndExitColumns.gCtList.read>[number
 type ExitRow = ReturnType<typeof contractAndExitColumns.gExitList.read>[number];
 
 const isWithinReminderPeriod = (day = ""): boolean =>
-  day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriodMs;
+  day !== "" && dayToMicroseconds(day) / 1000 - Date.now() < reminderPeriodMs;
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, sections }: Person, push: Push): void {

@@ -1,6 +1,6 @@
 /** Updates the employee's department and site in the loaded user list on the day when a transfer becomes effective. */
 import { models } from "#client";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 import { runAt } from "../run-at.ts";
 import type { TransferForm } from "./transfer.ts";
 
@@ -11,7 +11,7 @@ export function applyTransferWhenDue({ fields }: TransferForm): void {
   const nId = UID.value ?? 0;
   const newAssignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   const isManager = asManager.value;
-  runAt(GetUTCSecond(day.value) / 1000, () => {
+  runAt(dayToMicroseconds(day.value) / 1000, () => {
     const userMgr = models().GetUserMgr();
     const employee = userMgr.GetUserEntityById(nId);
     if (employee) Object.assign(employee, newAssignment, { stBranch: newAssignment.stBranch || employee.stBranch });

@@ -11,7 +11,7 @@ import {
   type Picker,
   type PrecursorQuery,
 } from "#forms";
-import { CalcDptPath, type CConfig } from "#records";
+import { type CConfig, departmentPathInBranch } from "#records";
 
 /**
  * Makes `GetCurUserExt` return this person's data, because third-party code reads the data there. Returns the person's
@@ -100,7 +100,7 @@ interface DepartmentFields {
 /** The saved department can be a path that begins with the branch. The branch has its own field, so it isn't shown twice. */
 export function omitBranchFromDepartment({ fields }: { fields: { Employee: DepartmentFields } }): void {
   const { "!Branch": branch, "!Dpt": department } = fields.Employee;
-  department.text = CalcDptPath(branch.value, department.value);
+  department.text = departmentPathInBranch(branch.value, department.value);
 }
 
 /** For "Renew from this", which copies a request: the new request is linked to the precursor of the old one. */

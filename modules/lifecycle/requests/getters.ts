@@ -1,10 +1,10 @@
 /** Getters for third-party code. They also exist for checklist items that the scheme doesn't have. */
 import type { Field } from "#forms";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 
 /** A day in the server's format, or `missingValue` if the form doesn't have the field. */
 export const toServerDay = ({ present, value }: Field<string>, missingValue: unknown): unknown =>
-  present || value ? String(GetUTCSecond(value)) : missingValue;
+  present || value ? String(dayToMicroseconds(value)) : missingValue;
 
 const toMemberName = (name: string): string => name.replace(/[ ._!]/g, "");
 

@@ -1,5 +1,5 @@
 /** Notices on the practice server: their audience, and who has read them. */
-import { type CConfig, ReadTime, readColumns } from "#records";
+import { type CConfig, formatStoredTime, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { DiscussionThread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
@@ -62,7 +62,7 @@ export class NoticeBoard {
   // ---- authors ----
 
   addSampleNotice(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
-    const id = this.notices.add({ stSubmitTime: ReadTime(String(time * 1000)), ...notice }, time);
+    const id = this.notices.add({ stSubmitTime: formatStoredTime(String(time * 1000)), ...notice }, time);
     if (hasThread) this.startThread(id);
     if (isReadByAll) this.readerIdsByNotice.set(id, new Set(this.company.people.keys()));
     return id;

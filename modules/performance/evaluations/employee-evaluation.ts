@@ -7,6 +7,7 @@ import {
   bool,
   type CConfig,
   computed,
+  defineRecord,
   double,
   dword,
   exists,
@@ -16,7 +17,6 @@ import {
   pathSegments,
   qword,
   readColumns,
-  record,
   rows,
   signed,
   text,
@@ -89,7 +89,7 @@ const goalsByIdColumn = computed((tree): Record<string, Goal> => {
   );
 });
 
-const EvaluationRecord = record({
+const EvaluationRecord = defineRecord({
   stSeq: key(),
   ...employeeEvaluationColumns,
   n1rdTrustee: dword("1rd Trustee"),

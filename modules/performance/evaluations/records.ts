@@ -9,13 +9,13 @@ import {
   type CConfig,
   computed,
   day,
+  defineRecord,
   double,
   dword,
   exists,
   key,
   mapColumn,
   qword,
-  record,
   rows,
   sentIfGiven,
   sentIfNonZero,
@@ -72,7 +72,11 @@ const feedbackColumns = {
   ...reviewScoreColumns,
 };
 
-export class CPart360Check extends record({ ...rowIdColumns, ...feedbackColumns, stTimestamp: time("Timestamp") }) {}
+export class CPart360Check extends defineRecord({
+  ...rowIdColumns,
+  ...feedbackColumns,
+  stTimestamp: time("Timestamp"),
+}) {}
 
 type CompetencyScore = [id: number, level: number, score: number | ""];
 
@@ -83,7 +87,7 @@ const makeCompetencyColumn = (readScore: typeof readCurrentUserScore) =>
       .map(([id, level]): CompetencyScore => [id, level, readScore(tree, String(id))]),
   );
 
-const FeedbackRecord = record({
+const FeedbackRecord = defineRecord({
   stId: key(),
   ...feedbackColumns,
   stJobName: text("JobName"),
@@ -117,7 +121,7 @@ const departmentEvaluationColumns = {
   ...reviewScoreColumns,
 };
 
-export class CPartDptCheck extends record({
+export class CPartDptCheck extends defineRecord({
   ...rowIdColumns,
   ...departmentEvaluationColumns,
   stTimestamp: time("Timestamp"),
@@ -146,7 +150,7 @@ function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
   return criteriaLevels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
-const DepartmentEvaluationRecord = record({
+const DepartmentEvaluationRecord = defineRecord({
   stId: key(),
   ...departmentEvaluationColumns,
   nTrustee: dword("Trustee"),
@@ -212,4 +216,4 @@ export const employeeEvaluationColumns = {
   nFinalGrade: dword("Final Grade"),
 };
 
-export class CPartEmployeCheck extends record({ stSeq: key(), ...employeeEvaluationColumns }) {}
+export class CPartEmployeCheck extends defineRecord({ stSeq: key(), ...employeeEvaluationColumns }) {}

@@ -1,5 +1,5 @@
 /** Columns of goals and their plans, in records and in requests. */
-import { type Column, day, double, dword, mapColumn, nested, sentIf, ToFixed, text } from "#records";
+import { type Column, day, double, dword, mapColumn, nested, roundDecimals, sentIf, text } from "#records";
 import { makePeopleGroupsColumn, quantityScaleColumns } from "./plans.ts";
 
 export const goalColumns = {
@@ -28,7 +28,7 @@ export const projectColumns = {
 /** Completed part of a project: 75 in the client, 0.75 on the server. */
 export const completionPercentageColumn: Column<number> = mapColumn(
   double("Percentage"),
-  (fraction) => ToFixed(fraction * 100, 8),
+  (fraction) => roundDecimals(fraction * 100, 8),
   (percent) => percent / 100,
 );
 

@@ -1,9 +1,9 @@
 import { lpk, models, Service } from "#client";
-import { addAliases, type CConfig, dword, key, qword, record, rows, sentIfGiven, text, time } from "#records";
+import { addAliases, type CConfig, defineRecord, dword, key, qword, rows, sentIfGiven, text, time } from "#records";
 import { pendingStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
 
 /** A project or routine that the user has to work on. */
-export class CPartPlan extends record({
+export class CPartPlan extends defineRecord({
   stSeq: key(),
   stTimestamp: time("Timestamp"),
   nPeriod: dword("Period"),

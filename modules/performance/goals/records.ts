@@ -8,12 +8,12 @@ import {
   CDiscuss,
   computed,
   day,
+  defineRecord,
   double,
   dword,
   type Id,
   key,
   qword,
-  record,
   rows,
   SortTable,
   text,
@@ -62,7 +62,7 @@ const routineRowColumns = {
   nTotalReviewers: dword("TotalReviewers"),
 };
 
-export class CPartEmpGoal extends record({
+export class CPartEmpGoal extends defineRecord({
   nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
@@ -70,7 +70,7 @@ export class CPartEmpGoal extends record({
   gRoutine: rows("Routine", { ...routineRowColumns, nWeightedScore: dword("WeightedScore") }, "index"),
 }) {}
 
-const GoalRecord = record({
+const GoalRecord = defineRecord({
   nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
@@ -123,7 +123,7 @@ export class CEmpGoal extends withRights(GoalRecord, {
 
 const discussionColumn = computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz")));
 
-const ProjectRecord = record({
+const ProjectRecord = defineRecord({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stTimestamp: time("_Timestamp"),
@@ -151,7 +151,7 @@ const progressEntriesColumn = rows(
   "index",
 );
 
-const RoutineRecord = record({
+const RoutineRecord = defineRecord({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stCreateTime: time("_CreateTime"),

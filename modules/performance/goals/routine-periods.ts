@@ -1,5 +1,16 @@
 /** Periods of a routine, with scores, cumulated values and proposals for the next score. */
-import { CConfig, computed, double, key, nOneDayMs, qword, ReadDate, rows, ToFixedStr, time } from "#records";
+import {
+  CConfig,
+  computed,
+  double,
+  formatStoredDay,
+  key,
+  oneDayMicroseconds,
+  qword,
+  rows,
+  ToFixedStr,
+  time,
+} from "#records";
 
 /** The score is a double, or a whole number on some servers. */
 const scoreColumn = computed((tree) => {
@@ -34,7 +45,7 @@ export const cumulatedValuesColumn = computed((tree) => {
   const valueByPeriodEnd: Record<string, CumulatedValue | undefined> = {};
   const storedValuesTree = tree.getSubkeyOrEmpty("CumuValues");
   storedValuesTree.forEachValue((_, end) => {
-    valueByPeriodEnd[end] = { name: ReadDate(end), value: storedValuesTree.ReadDouble("", end) };
+    valueByPeriodEnd[end] = { name: formatStoredDay(end), value: storedValuesTree.ReadDouble("", end) };
   });
   return valueByPeriodEnd;
 });
@@ -66,8 +77,8 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
   const periodEnds = routine.gnAvaPrdEndList;
   return periodEnds.map((end, index) => {
-    const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : ReadDate(periodEnds[index - 1]);
-    const periodText = `${periodBegin} - ${ReadDate(Number(end) - nOneDayMs)}`;
+    const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : formatStoredDay(periodEnds[index - 1]);
+    const periodText = `${periodBegin} - ${formatStoredDay(Number(end) - oneDayMicroseconds)}`;
     const cumulatedValue = routine.iCumuValues[end]?.value;
     const periodScore = routine.iScores[end];
     if (periodScore) {

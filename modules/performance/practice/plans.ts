@@ -1,5 +1,5 @@
 /** Scores of projects and routines, on the practice server. */
-import { CConfig, readColumns, ToFixed } from "#records";
+import { CConfig, readColumns, roundDecimals } from "#records";
 import { planStates, planTypes } from "../codes.ts";
 import { quantityScoreColumns } from "../goals/plans.ts";
 
@@ -29,7 +29,7 @@ const isScoredByQuantity = (plan: CConfig): boolean => plan.IsSubkeyExist("Ratio
 export const calculateProjectScore = (plan: CConfig): number =>
   isScoredByQuantity(plan)
     ? interpolateScore(plan, plan.ReadDouble("", "Quantity"))
-    : ToFixed(plan.ReadDouble("", "Percentage") * 100);
+    : roundDecimals(plan.ReadDouble("", "Percentage") * 100);
 
 // ---- routines ----
 

@@ -2,7 +2,7 @@
  * Code for all types of evaluations on the practice server. Evaluations are stored as config trees, in the format in
  * which they are sent.
  */
-import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
+import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, defineRecord } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
@@ -17,7 +17,7 @@ const wholeTreeColumn: Column<CConfig> = {
   write: (tree, value) => tree.Replace("", value),
 };
 
-export class StoredEvaluation extends record({ tree: wholeTreeColumn }) {
+export class StoredEvaluation extends defineRecord({ tree: wholeTreeColumn }) {
   get state(): number {
     return this.tree.ReadDWord("", "State");
   }

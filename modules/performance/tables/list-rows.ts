@@ -1,5 +1,5 @@
 /** Rows of the tables of settings. The columns are sent in this order. */
-import { day, dword, listRow, receiveOnly, text } from "#records";
+import { day, defineListRow, dword, receiveOnly, text } from "#records";
 
 export const dateRangeColumns = { stBegin: day("Begin"), stEnd: day("End") };
 
@@ -10,14 +10,14 @@ export const periodColumns = {
   _st360State: dword("_360State"),
   _nDptState: dword("_DptState"),
 };
-export class CPartPePrd extends listRow(periodColumns) {}
+export class CPartPePrd extends defineListRow(periodColumns) {}
 
 export const targetColumns = {
   stCategory: text("Category"),
   stTarget: text("Target"),
   nSignificance: dword("Significance"),
 };
-export class CPartDptPeTarget extends listRow(targetColumns) {}
+export class CPartDptPeTarget extends defineListRow(targetColumns) {}
 
 /** The name is a path: the names of the folders, then the record's own name. */
 export const pathColumns = {
@@ -26,5 +26,5 @@ export const pathColumns = {
   /** Sort key: records of one folder are sorted by this text followed by their name. */
   _stSeq: text("_SEQ"),
 };
-export class CPartPersonPeTarget extends listRow(pathColumns) {}
-export class CPartGoalModel extends listRow(pathColumns) {}
+export class CPartPersonPeTarget extends defineListRow(pathColumns) {}
+export class CPartGoalModel extends defineListRow(pathColumns) {}

@@ -1,6 +1,6 @@
 /** Methods for records whose `stName` is a path: the names of the folders, then the record's own name. */
 import { markFormer } from "#client";
-import { addAliases, type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
+import { addAliases, colourText, type FullRecord, joinSegments, type RecordClass } from "#records";
 import { lastSegmentOf } from "./path-table.ts";
 
 export interface NamedByPath {
@@ -18,7 +18,7 @@ export function addPathNameMethods<T extends FullRecord & { stName: string }>(
     GetName({ bAddDeprecatedPrefix = true, bUseGrayColor = false } = {}): string {
       const name = lastSegmentOf(this);
       if (!this.bIsDeprecated || !bAddDeprecatedPrefix) return name;
-      return bUseGrayColor ? MarkGridColumnBg(name) : markFormer(name, true);
+      return bUseGrayColor ? colourText(name) : markFormer(name, true);
     }
     SetFullPathName(segments: readonly string[]): void {
       if (segments.length > 0) this.stName = joinSegments(segments);

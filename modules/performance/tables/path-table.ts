@@ -1,6 +1,6 @@
 /** Tables whose rows have a path as name: the names of the folders, then the row's own name. */
 import { type Operation, SettingTable } from "#client";
-import { type FullRecord, type ListRow, MarkGridColumnBg, pathSegments, treeFromPaths } from "#records";
+import { colourText, type FullRecord, type ListRow, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
 
 interface PathTreeNode {
@@ -41,7 +41,7 @@ export abstract class PathTable<
       };
       if (!row) return Object.assign(node, { [flagName]: false });
       const { nId: stId, _stSeq, _stSp: stSp } = row;
-      if (row.bIsDeprecated) Object.assign(node, { text: MarkGridColumnBg(lastSegment), hidden: !bIncDeprecated });
+      if (row.bIsDeprecated) Object.assign(node, { text: colourText(lastSegment), hidden: !bIncDeprecated });
       return Object.assign(node, { [flagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + lastSegment });
     });
   }

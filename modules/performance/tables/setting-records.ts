@@ -1,10 +1,10 @@
 /** Records of evaluation periods and department targets. The practice server uses them, too. */
-import { day, dword, fullRecord, key, mapColumn, nested, rows, text, withRights } from "#records";
+import { day, defineFullRecord, dword, key, mapColumn, nested, rows, text, withRights } from "#records";
 import { dateRangeColumns, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
 
-const PeriodRecord = fullRecord({
+const PeriodRecord = defineFullRecord({
   ...periodColumns,
   iEmployeePePrdDef: nested("Employee", {
     /** Employees who were hired after this day have no mid-term evaluation. */
@@ -34,7 +34,7 @@ const criteriaLevelsColumn = mapColumn(
 
 export const formatScoreBand = (floor: number): string => `${floor}-${floor + 9}`;
 
-export class CDptPeTarget extends withRights(fullRecord({ ...targetColumns, gCriteria: criteriaLevelsColumn }), {
+export class CDptPeTarget extends withRights(defineFullRecord({ ...targetColumns, gCriteria: criteriaLevelsColumn }), {
   Basic: "#hr.pe.dpttarget.basic.",
   Cust: "#hr.pe.dpttarget.cust.",
 }) {

@@ -1,12 +1,12 @@
 /** Columns of goal templates (one goal each) and goal samples (several goals each). The practice server uses them, too. */
-import { type CConfig, dword, fullRecord, text } from "#records";
+import { type CConfig, defineFullRecord, dword, text } from "#records";
 import { makeNumberedEntriesColumn, makeProjectsColumn, makeRoutinesColumn, planNumberColumn } from "../goals/plans.ts";
 import { pathColumns } from "./list-rows.ts";
 
 export const templateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
 export const templateRoutinesColumn = makeRoutinesColumn("Schd Tasks\\Routine");
 
-export class GoalTemplate extends fullRecord({
+export class GoalTemplate extends defineFullRecord({
   ...pathColumns,
   stGoal: text("Goal"),
   nPercentage: dword("Percentage"),
@@ -25,7 +25,7 @@ export const sampleGoalsColumn = makeNumberedEntriesColumn("Sample", {
   iRoutine: sampleRoutinesColumn,
 });
 
-export class GoalSample extends fullRecord({ ...pathColumns, iGoals: sampleGoalsColumn }) {
+export class GoalSample extends defineFullRecord({ ...pathColumns, iGoals: sampleGoalsColumn }) {
   /** Writes the subkey "Sample" even if there are no goals. */
   override write(tree: CConfig, server = false): CConfig {
     tree.GainSubkey("Sample");

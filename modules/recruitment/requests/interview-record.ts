@@ -14,7 +14,7 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { type CConfig, ToFixed } from "#records";
+import { type CConfig, roundDecimals } from "#records";
 import { jobTitleOf } from "../jobs.ts";
 
 const recordSectionName = "Interview Record";
@@ -122,7 +122,7 @@ function averageScoreOf(scoreFields: readonly Field[]): number {
   const knownScores = scoreFields.map(({ value }) => Number(value)).filter((value) => value !== 0);
   return knownScores.length === 0
     ? 0
-    : ToFixed(knownScores.reduce((sum, value) => sum + value, 0) / knownScores.length);
+    : roundDecimals(knownScores.reduce((sum, value) => sum + value, 0) / knownScores.length);
 }
 
 export function connectInterviewRecordFields({ on }: Pick<Form, "on">, record: InterviewRecordFields): void {

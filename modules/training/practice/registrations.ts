@@ -1,5 +1,5 @@
 /** Registrations for lessons on the practice server. */
-import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
+import { dateTimeToMicroseconds, GetNowDateTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
@@ -53,7 +53,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     },
     makeSummaryValues(request) {
       const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];
-      return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
+      return lesson ? [lesson.nCourse, dateTimeToMicroseconds(lesson.stBegin), lesson.fExpenses] : "";
     },
     onApproved(request) {
       lessons.change(lessonIdIn(request), (lesson) => {

@@ -1,5 +1,5 @@
 /** Sample lessons: one in each state, and more than a page of open ones. */
-import { ReadTime, TimeFormat } from "#records";
+import { formatStoredTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { skipPush } from "../../../server/todos.ts";
@@ -8,7 +8,7 @@ import { addFeedbackTodos, type LessonList, makeLessonList } from "./lessons.ts"
 
 const oneDayMs = 86_400_000;
 const formatTimeDaysFromNow = (days: number, hour: number): string =>
-  ReadTime(String((new Date().setHours(hour, 0, 0, 0) + days * oneDayMs) * 1000), TimeFormat.YMDHM);
+  formatStoredTime(String((new Date().setHours(hour, 0, 0, 0) + days * oneDayMs) * 1000), TimeFormat.YMDHM);
 
 const departmentsAndSites = [
   ["13", 1],

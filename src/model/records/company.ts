@@ -1,6 +1,6 @@
 /** Columns of users, departments, sites and places. The practice server uses them, too. */
 import type { CConfig } from "../../core/config.ts";
-import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
+import { bool, defineRecord, dword, type Id, key, nested, rows, subtree, text, texts } from "../../core/record.ts";
 
 /** Response of GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
 export const loggedInUserColumns = {
@@ -14,7 +14,7 @@ export const loggedInUserColumns = {
 };
 
 /** Row of "User\\Content" in the response of GET /KVB/LCore/BatchRetriveList. */
-export class CPartUser extends record({
+export class CPartUser extends defineRecord({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   stName: text("Name"),
   stAlias: text("Alias"),
@@ -28,7 +28,7 @@ export class CPartUser extends record({
 }) {}
 
 /** Row in the response of GET /KVB/LCore/User/RetriveList. */
-export class CUserTableRow extends record({
+export class CUserTableRow extends defineRecord({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   nType: dword("Type"),
   nMgr: dword("Manager"),
@@ -38,7 +38,7 @@ export class CUserTableRow extends record({
   stEMail: text("EMail"),
 }) {}
 
-export class CPartGroup extends record({
+export class CPartGroup extends defineRecord({
   stId: key(),
   stName: text("Name"),
   stSp: text("_SP"),
@@ -48,7 +48,7 @@ export class CPartGroup extends record({
 }) {}
 
 /** Sites, places, cost centres, roles and employee types. */
-export class CNamed extends record({
+export class CNamed extends defineRecord({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   stName: text("Name"),
   stSp: text("_SP"),
@@ -59,7 +59,7 @@ const contactColumns = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: te
 const recruitmentColumns = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
 
 /** Response of POST /KVB/LCore/User/Get. */
-export class CUser extends record({
+export class CUser extends defineRecord({
   stName: text("Name"),
   stNumber: text("Number"),
   stBranch: text("Branch"),
@@ -82,4 +82,4 @@ export class CUser extends record({
 }
 
 /** Response of POST /KVB/LCore/Site/Get. */
-export class CSite extends record({ stName: text("Name"), cfgExt: subtree("Ext.") }) {}
+export class CSite extends defineRecord({ stName: text("Name"), cfgExt: subtree("Ext.") }) {}

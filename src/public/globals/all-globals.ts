@@ -9,7 +9,7 @@ import { screens } from "../../app/screens.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
-import { CalcDptPath } from "../../core/record-paths.ts";
+import { departmentPathInBranch } from "../../core/record-paths.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
 import { CBrowserMgr } from "../../model/browser-mgr.ts";
@@ -98,7 +98,7 @@ const QXMS = {
   ...permissions,
   MIMETYPE,
   ...configValues,
-  CalcDptPath,
+  CalcDptPath: departmentPathInBranch,
   ...values,
   ...messageTypes,
   CWftValueReader,

@@ -2,24 +2,24 @@
 
 import {
   clockOf,
+  dayToMicroseconds,
   FormatTime,
   FormatUTCDate,
+  formatStoredDay,
   GetDaysOfMonth,
-  GetUTCSecond,
   type Microseconds,
   millisecondsOf,
-  NOT_VALID_Number,
-  nOneDayMs,
-  ReadDate,
+  oneDayMicroseconds,
   TimeFormat,
   timesOfDay,
+  unsetTime,
 } from "../../core/date-time.ts";
-import { AssignLength } from "../../core/numbers.ts";
+import { padWithZeros } from "../../core/numbers.ts";
 
 const microsecondsPerHour = 3600000000;
 const microsecondsPerMinute = 60000000;
 
-const toTwoDigits = (value: number): string => AssignLength(value, 2);
+const toTwoDigits = (value: number): string => padWithZeros(value, 2);
 
 function parseThreeNumbers(text: string, separator: string): [number, number, number] | false {
   const parts = text.split(separator);
@@ -50,7 +50,7 @@ function parseTimeParts(text: string, separator = ":") {
 function convertClockToMicroseconds(text?: string | null, separator = ":"): Microseconds {
   const hourAndMinute = (text ?? "").split(separator).map((part) => Number.parseInt(part, 10));
   return hourAndMinute.length !== 2 || hourAndMinute.some(Number.isNaN)
-    ? NOT_VALID_Number
+    ? unsetTime
     : hourAndMinute[0]! * microsecondsPerHour + hourAndMinute[1]! * microsecondsPerMinute;
 }
 
@@ -133,7 +133,7 @@ function subtractOneMonth(dateText: string): string {
 }
 
 const countDaysBetween = (a: string, b: string): number =>
-  Math.abs(Math.round((GetUTCSecond(a) - GetUTCSecond(b)) / nOneDayMs));
+  Math.abs(Math.round((dayToMicroseconds(a) - dayToMicroseconds(b)) / oneDayMicroseconds));
 
 function addDays(date: Date, days: number): Date;
 function addDays(date: Date, days: number, bAsText: true): string;
@@ -145,7 +145,7 @@ function addDays(date: Date, days: number, bAsText = false): Date | string {
 function calculateAge(birthday: string | number): number {
   // a time before 1970 is a negative number, so its minus isn't a separator
   const isDateText = /^\d+-/.test(String(birthday));
-  const birthdayText = ReadDate(isDateText ? GetUTCSecond(String(birthday)) : birthday);
+  const birthdayText = formatStoredDay(isDateText ? dayToMicroseconds(String(birthday)) : birthday);
   if (birthdayText === "") return 0;
   const today = FormatUTCDate(new Date());
   const years = Number.parseInt(today, 10) - Number.parseInt(birthdayText, 10);

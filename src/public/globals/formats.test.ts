@@ -2,8 +2,8 @@ import { expect, it, vi } from "vitest";
 import { setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { AddUTCMonth, GetUTCSecond, NOT_VALID_Number } from "../../core/date-time.ts";
-import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.ts";
+import { AddUTCMonth, dayToMicroseconds, unsetTime } from "../../core/date-time.ts";
+import { colourText, HtmlDecode, linkWebAddresses } from "../../core/text.ts";
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
@@ -19,15 +19,11 @@ it("lists and parses times of day", () => {
     ["00:00:00", "00:00:00"],
     ["00:30:00", "00:30:00"],
   ]);
-  expect(["08:30", "08:", ""].map((text) => GetMicroSecondByHM(text))).toEqual([
-    30600000000,
-    NOT_VALID_Number,
-    NOT_VALID_Number,
-  ]);
+  expect(["08:30", "08:", ""].map((text) => GetMicroSecondByHM(text))).toEqual([30600000000, unsetTime, unsetTime]);
 });
 
 it("gives date pickers the parts of a day", () => {
-  const time = GetUTCSecond("2026-03-12");
+  const time = dayToMicroseconds("2026-03-12");
   const picked = { year: 2026, month: "03", day: 12 };
   expect(pickerDateFunctions.ReadDate(time, { bForMobileDatePicker: true })).toEqual(picked);
   expect([
@@ -57,17 +53,21 @@ it("shows a message if an amount is too long to be written", () => {
 
 it("computes the age, also for people born before 1970", () => {
   vi.setSystemTime("2026-03-01T12:00:00Z");
-  const birthdays = ["1960-03-01", GetUTCSecond("1960-03-02"), String(GetUTCSecond("1960-03-01")), "1990-3-1", ""];
+  const birthdays = [
+    "1960-03-01",
+    dayToMicroseconds("1960-03-02"),
+    String(dayToMicroseconds("1960-03-01")),
+    "1990-3-1",
+    "",
+  ];
   expect(birthdays.map(GetAge)).toEqual([66, 65, 66, 36, 0]);
   vi.useRealTimers();
 });
 
 it("accepts missing arguments", () => {
   expect(AddUTCMonth("2020-01-15", 12, "", -1)).toBe("2021-01-14");
-  expect([HtmlDecode(), HtmlDecode(null), ReplaceStrToURL(), MarkGridColumnBg(), MarkGridColumnBg(0)]).toEqual(
-    Array(5).fill(""),
-  );
-  expect(MarkGridColumnBg(5)).toContain(">5<");
+  expect([HtmlDecode(), HtmlDecode(null), linkWebAddresses(), colourText(), colourText(0)]).toEqual(Array(5).fill(""));
+  expect(colourText(5)).toContain(">5<");
 });
 
 it("formats versions and grouped amounts", () => {

@@ -1,6 +1,6 @@
 /** Functions for amounts, versions and bits, for third-party code, which knows them by the names at the end. */
 import { ShowInfo } from "../../app/boxes.ts";
-import { AssignLength, ToFixedStr } from "../../core/numbers.ts";
+import { padWithZeros, ToFixedStr } from "../../core/numbers.ts";
 import { escapeHtml } from "../../core/text.ts";
 
 const nextIdAfter = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
@@ -13,7 +13,7 @@ function toBinaryDigits(value: unknown): string | 0 {
 function formatVersion(version?: number): string | number | undefined {
   if (!version) return version;
   const [major, minor, build] = [version >>> 27, (version >>> 22) & 31, (version >>> 11) & 2047];
-  return `${major}.${minor}.${build}-${AssignLength(version & 2047, 4)}`;
+  return `${major}.${minor}.${build}-${padWithZeros(version & 2047, 4)}`;
 }
 
 function addThousandsSeparators(value: unknown, { bAddDecimals = true } = {}): unknown {

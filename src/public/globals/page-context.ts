@@ -15,7 +15,7 @@ import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
-import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
+import { ggDAYS_IN_MONTH, oneDayMicroseconds } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
@@ -88,7 +88,7 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
   screens.hideInfoTip = () => pageTip.Hide();
   const appGlobal = {
     ...contextFunctions,
-    nOneDayMs,
+    nOneDayMs: oneDayMicroseconds,
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,

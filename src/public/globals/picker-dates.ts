@@ -1,5 +1,5 @@
 /** Date functions with an option for third-party date pickers: it returns year, month and day as an object. */
-import { FormatUTCDate, ReadDate } from "../../core/date-time.ts";
+import { FormatUTCDate, formatStoredDay } from "../../core/date-time.ts";
 
 const formatForPicker = (day: string, { bForMobileDatePicker = false } = {}) => {
   if (day === "" || !bForMobileDatePicker) return day;
@@ -10,5 +10,6 @@ const formatForPicker = (day: string, { bForMobileDatePicker = false } = {}) => 
 type PickerOptions = Parameters<typeof formatForPicker>[1];
 export const pickerDateFunctions = {
   FormatUTCDate: (date: Date, options?: PickerOptions) => formatForPicker(FormatUTCDate(date), options),
-  ReadDate: (time: Parameters<typeof ReadDate>[0], options?: PickerOptions) => formatForPicker(ReadDate(time), options),
+  ReadDate: (time: Parameters<typeof formatStoredDay>[0], options?: PickerOptions) =>
+    formatForPicker(formatStoredDay(time), options),
 };

@@ -48,7 +48,7 @@ import * as moreTexts from "./texts.ts";
 import { CFileUpload } from "./uploads.ts";
 
 const { RetriveHeaderVarible, Swap16, Swap32, ...otherTextFunctions } = moreTexts;
-const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
+const { HexSha1, sha1AsBinaryString, Sha1UnitTest_, HexHmacSha1, hmacSha1AsBinaryString } = sha1;
 
 /** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
 const cookieAndPointerFunctions = { ...cookies, ...pointerHooks };
@@ -71,7 +71,10 @@ export const TOLM = {
     HasLongPollingSupport: () => true,
     HookHostAppEnv() {},
   },
-  CRYPTO: { HASH: { HexSha1, BlobSha1, Sha1UnitTest_ }, MAC: { HexHmacSha1, BlobHmacSha1 } },
+  CRYPTO: {
+    HASH: { HexSha1, BlobSha1: sha1AsBinaryString, Sha1UnitTest_ },
+    MAC: { HexHmacSha1, BlobHmacSha1: hmacSha1AsBinaryString },
+  },
   HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
   stRootOfLibtolm: "libtolm",
 };

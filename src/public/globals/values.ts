@@ -1,5 +1,5 @@
 /** Small functions for texts, lists and dates, for third-party code, which knows them by the names at the end. */
-import { AssignLength } from "../../core/numbers.ts";
+import { padWithZeros } from "../../core/numbers.ts";
 
 /** A string is used as a regular expression. */
 function replaceMatches(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
@@ -43,7 +43,7 @@ function formatDate(date: Date, pattern: string): string {
   return pattern.replace(/y+|([MdHhmsqSE])\1*/g, (letters) => {
     if (letters[0] === "y") return String(date.getFullYear()).slice(letters.length === 2 ? -2 : 0);
     const part = parts[letters[0]!]!;
-    return letters.length > 1 && typeof part === "number" ? AssignLength(part, 2) : String(part);
+    return letters.length > 1 && typeof part === "number" ? padWithZeros(part, 2) : String(part);
   });
 }
 

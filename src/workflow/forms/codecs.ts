@@ -1,6 +1,6 @@
 /** How the values of forms are read from and written to config trees, by type. */
 import { CConfig } from "../../core/config.ts";
-import { GetUTCSecond, ReadDate } from "../../core/date-time.ts";
+import { dayToMicroseconds, formatStoredDay } from "../../core/date-time.ts";
 import type { ValueCodec } from "./form-field.ts";
 
 export type Codec<V> = Pick<ValueCodec<V>, "read" | "write" | "none">;
@@ -57,7 +57,7 @@ export const codecs: { [W in keyof ValueTypeByCodec]: Codec<ValueTypeByCodec[W]>
 export const dayCodec: Codec<string> = {
   read(tree, name) {
     const storedDay = String(tree.ReadRawValue("", name) ?? "0");
-    return storedDay === "0" ? "" : /^\d{4}-/.test(storedDay) ? storedDay : ReadDate(storedDay);
+    return storedDay === "0" ? "" : /^\d{4}-/.test(storedDay) ? storedDay : formatStoredDay(storedDay);
   },
-  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
+  write: (tree, name, value) => tree.WriteQWord("", name, dayToMicroseconds(value)),
 };

@@ -2,7 +2,7 @@
 import { defaultFormId, moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
-import { GetValueByType, WriteValueByType } from "../../core/config-values.ts";
+import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Sections, Workflow } from "./field.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
@@ -25,13 +25,13 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
   }
   const valueCodec = {
     control: columnType === CConfig.TYPE_BOOL ? "check" : "text",
-    read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
+    read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? readDisplayValue(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, columnType, value),
   };
   return fieldType(valueCodec, name, {
     required: required && columnType !== CConfig.TYPE_BOOL,
     // the values in the scheme are the initial values
-    start: () => GetValueByType(columns, name) as unknown,
+    start: () => readDisplayValue(columns, name) as unknown,
   });
 }
 

@@ -1,7 +1,7 @@
 /** The employee whom a request is about, and the employee's data that is saved with the request. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { CalcDptPath } from "../../core/record-paths.ts";
+import { departmentPathInBranch } from "../../core/record-paths.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { autofill, clearFields } from "./autofill.ts";
@@ -30,7 +30,7 @@ const employeeDetails = {
     "~UserDptSaveRawValue",
     ({ stBranch, stDepartment }: CUser) => {
       const [branch, department] = [groupNameOf(stBranch), groupNameOf(stDepartment)];
-      return branch && department ? CalcDptPath(branch, department) : department;
+      return branch && department ? departmentPathInBranch(branch, department) : department;
     },
   ],
   manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().GetMgrName(nId)],

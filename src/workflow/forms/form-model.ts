@@ -3,7 +3,7 @@ import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { makeDictionary } from "../../core/config-node.ts";
 import { copyValue } from "../../core/config-values.ts";
-import { ReadDate } from "../../core/date-time.ts";
+import { formatStoredDay } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSectionName, CBaseWft } from "./base-wft.ts";
@@ -21,7 +21,7 @@ function parseThirdPartyValue(field: Field, value: unknown): unknown {
     const [hours, minutes] = valueText.split(":").map(Number) as [number, number];
     return hours * 60 + minutes;
   }
-  return field.control === "day" && /^-?\d+$/.test(valueText) ? ReadDate(valueText) : value;
+  return field.control === "day" && /^-?\d+$/.test(valueText) ? formatStoredDay(valueText) : value;
 }
 
 /** The context for code that only reads a request. */

@@ -2,7 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import { NOT_VALID_Number } from "../../core/date-time.ts";
+import { unsetTime } from "../../core/date-time.ts";
 import type { FieldContext, Options } from "./field.ts";
 import type { FormField, ValueCodec } from "./form-field.ts";
 
@@ -95,7 +95,7 @@ export class StoredValue<V> {
     const storedValue = String(tree.ReadRawValue(path, name));
     const isZeroOrFalse = ["0", "false"].includes(storedValue);
     if (isChoiceListOrFormula(tree, path, name)) return false;
-    if (isBlank) return !isZeroOrFalse && storedValue !== "" && storedValue !== String(NOT_VALID_Number);
+    if (isBlank) return !isZeroOrFalse && storedValue !== "" && storedValue !== String(unsetTime);
     // if the field offers "<None>", an empty saved text can belong to that choice, and isn't a mark
     const canBeUnanswered = !readOnly && !(this.options.none && this.options.savedText);
     return !(canBeUnanswered && isZeroOrFalse && isMarkedUnanswered(tree, key));

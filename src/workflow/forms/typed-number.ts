@@ -1,5 +1,5 @@
 /** Parses and formats numbers in text fields. If `unit` is 60, minutes are shown as hours. */
-import { ToFixed } from "../../core/numbers.ts";
+import { roundDecimals } from "../../core/numbers.ts";
 
 export interface NumberFormat {
   unit?: number;
@@ -35,7 +35,7 @@ export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat =
   if (!(Math.abs(value) < maxTypedNumber)) return undefined;
   if (unit !== 1) return Math.round(removeRoundingError(value * unit));
   if (decimals === 0) return Number.isInteger(value) ? value : undefined;
-  return decimals ? ToFixed(value, decimals) : removeRoundingError(value);
+  return decimals ? roundDecimals(value, decimals) : removeRoundingError(value);
 }
 
 /** Uses only as many digits as parsing needs to give the same amount again: 20 minutes are 0.33 hours. */

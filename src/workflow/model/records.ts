@@ -6,11 +6,11 @@ import {
   bool,
   type Column,
   day,
+  defineRecord,
   dword,
   nested,
   ownId,
   qword,
-  record,
   rows,
   sentIfGiven,
   sentIfNonZero,
@@ -119,7 +119,7 @@ export const approvalDecisionColumns = {
 };
 
 /** A row of GET /KVB/LCore/WFS/RetriveList. */
-export class CPartWfs extends record({
+export class CPartWfs extends defineRecord({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   stName: text("Name"),
   stSp: text("_SP"),
@@ -129,7 +129,7 @@ export class CPartWfs extends record({
 export const approvalStepNamesColumn = rows("Ap", [text("Code"), text("Name")], 2);
 
 /** A scheme, as in the response of POST /KVB/LCore/WFS/Get. */
-export const SchemeRecord = record({
+export const SchemeRecord = defineRecord({
   nType: dword("Type"),
   bExtension: bool("Extension"),
   cfgColumns: subtree("Columns"),

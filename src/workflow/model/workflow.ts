@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
 import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
-import { computed, record, type ValuesOf } from "../../core/record.ts";
+import { computed, defineRecord, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { userNameOf } from "../../model/user-names.ts";
@@ -39,7 +39,7 @@ function makeApprovalRow(step: ValuesOf<typeof requestColumns>["gApprovals"][num
 }
 
 /** A request of an employee, such as a leave, with its form, approvals and attachments. */
-export class CWorkFlow extends record({
+export class CWorkFlow extends defineRecord({
   ...requestColumns,
   iDiz: computed((response) => new CDiscuss(response.getSubkeyOrEmpty("Diz"))),
   /** Sent with the create request, so that a retry after a lost response doesn't create a second one. */

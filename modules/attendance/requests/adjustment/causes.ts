@@ -2,7 +2,7 @@
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
-import { type CConfig, GetUTCSecond, nOneDayMs } from "#records";
+import { type CConfig, dayToMicroseconds, oneDayMicroseconds } from "#records";
 import { requestTypeIds } from "../../request-types.ts";
 import { type Duration, recomputeDurationOnChange } from "../duration-field.ts";
 import { CWftLeave } from "../leave.ts";
@@ -167,7 +167,9 @@ export function addTravelRules(form: AdjustmentForm, balance: AdjustedBalance): 
   function updateDayCount(): void {
     clearEndIfBeforeBegin(begin, end);
     const hasBothDays = begin.value !== "" && end.value !== "";
-    days.value = hasBothDays ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
+    days.value = hasBothDays
+      ? (dayToMicroseconds(end.value) - dayToMicroseconds(begin.value)) / oneDayMicroseconds + 1
+      : null;
   }
   form.on([begin, end], updateDayCount);
   watch(
