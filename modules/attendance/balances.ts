@@ -1,6 +1,6 @@
 /** An employee's balance of one vacation type. */
 import { lpk } from "#client";
-import { FormatColumnQTip, type ValuesOf } from "#records";
+import { addTooltip, type ValuesOf } from "#records";
 import { formatMinutesAsDays } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
@@ -23,10 +23,10 @@ export class VacationBalance {
     return Number(this.values.type);
   }
   get type(): CPartVacationType | null {
-    return attendanceModel().GetVaTypeMgr().GetEntityById(this.typeId);
+    return attendanceModel().getVacationTypeMgr().GetEntityById(this.typeId);
   }
   get typeName(): string {
-    return attendanceModel().GetVaTypeMgr().GetNameById(this.typeId);
+    return attendanceModel().getVacationTypeMgr().GetNameById(this.typeId);
   }
   get isUsable(): boolean {
     return this.values.remainingMinutes > 0 && this.values.remainingTimes !== 0;
@@ -42,7 +42,7 @@ export class VacationBalance {
   /** Hours that count as one day of this leave. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : attendanceModel().GetSchdRuleMgr().hoursPerDayOf(this.scheduleRuleId);
+    return this.type.bWithNatureDay ? 24 : attendanceModel().getScheduleRuleMgr().hoursPerDayOf(this.scheduleRuleId);
   }
   formatDuration = (minutes: number): string => formatMinutesAsDays(minutes, this.dayLength);
 
@@ -64,7 +64,7 @@ export class VacationBalance {
       "RI Dur.": this.formatDuration(rollInMinutes),
       "RI LDay": rollInLastDay || lpk("<Any>"),
     };
-    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", placeholderValues));
+    return addTooltip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", placeholderValues));
   }
 
   /** The balance as a table row. Desktop pages read its cells by index. Durations have tooltips, because columns are narrow. */
@@ -81,7 +81,7 @@ export class VacationBalance {
       oneShotMinutes,
     } = this.values;
     const { usedTimes, remainingTimes, totalUsedMinutes, totalUsedTimes } = this.values;
-    const formatWithTooltip = (minutes: number) => FormatColumnQTip(this.formatDuration(minutes));
+    const formatWithTooltip = (minutes: number) => addTooltip(this.formatDuration(minutes));
     return [
       type,
       initialMinutes,
@@ -93,7 +93,7 @@ export class VacationBalance {
       remainingTimes,
       rollInLastDay,
       this.typeName,
-      FormatColumnQTip(this.availableText),
+      addTooltip(this.availableText),
       this.availableTimesText,
       formatWithTooltip(remainingMinutes),
       remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(remainingTimes),
@@ -101,7 +101,7 @@ export class VacationBalance {
       totalUsedTimes,
       formatWithTooltip(totalUsedMinutes),
       formatNumberOfTimes(totalUsedTimes),
-      FormatColumnQTip(this.grantedText),
+      addTooltip(this.grantedText),
       rollInMinutes,
       usedMinutes,
       frozenMinutes,

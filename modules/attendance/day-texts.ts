@@ -50,7 +50,7 @@ export function toDesktopGridRow(row: CPartAttendantLog): (string | number)[] {
     dayTexts.startWork,
     dayTexts.stopWork,
     nSchdRule,
-    nSchdRule === 0 ? "" : attendanceModel().GetSchdRuleMgr().GetNameById(nSchdRule),
+    nSchdRule === 0 ? "" : attendanceModel().getScheduleRuleMgr().GetNameById(nSchdRule),
   ];
 }
 
@@ -64,7 +64,6 @@ interface RequestFormatters {
 /** A day with the requests that affect it. */
 export class CAttendantLog extends detailedDayRecordClass {
   makeRequestGridRows(formatters: RequestFormatters): (string | number)[][] {
-    // one grid row for each request that affects the day
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
       const placeholderValues = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };

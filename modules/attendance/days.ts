@@ -57,11 +57,11 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   Recalculate = this.request("POST Recalculate", employeeAndDayColumns);
   setScheduleRuleOfDay = this.request("POST ResetSchdRule", { ...employeeAndDayColumns, nSchdRule: dword("SchdRule") });
 
-  mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE); // may the user manage attendance?
-  mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE); // may the user change attendance?
-  maySearchAttendance = () => this.HasPermission("#hr.am.attend.query.", BITS_READ); // may the user search attendance?
-  mayReadBasicValues = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ); // may the user read basic values?
-  mayChangeDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE); // may the user change details?
+  mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
+  mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
+  maySearchAttendance = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
+  mayReadBasicValues = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
+  mayChangeDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
 }
 
 addAliases(CAttendantLogMgr, {

@@ -34,7 +34,7 @@ export class CDefaultCheckTypeMgr extends Service {
   });
   GetAdvOptInfo = () => this.advancedOptions; // the loaded advanced options
   SetAdvOpt = this.request("PUT SetAdvOpt", () => this.advancedOptions);
-  mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE); // may the user change them?
+  mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
 
 addAliases(CDefaultCheckTypeMgr, {

@@ -5,9 +5,9 @@ import {
   BIT_MANAGE,
   bool,
   double,
+  formatStoredDay,
+  formatStoredTime,
   qword,
-  ReadDate,
-  ReadTime,
   sentIf,
   sentIfGiven,
   TimeFormat,
@@ -26,7 +26,7 @@ export class CUserExt extends withRights(extension(userRecordSections), {
   Attendtype: "#user.hr.attendtype.",
 }) {
   /** `TranslateVacationInfo` updates the texts in these rows. */
-  declare visibleBalanceRows: VacationBalance["desktopRow"][]; // the visible balances as rows of desktop pages
+  declare visibleBalanceRows: VacationBalance["desktopRow"][];
 
   override Import(info: RecordExtInfo): void {
     super.Import(info);
@@ -125,7 +125,11 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
     if (!response.bOk) punchResult.failure = response;
     else if (response.value.isAccepted) {
       const { time, day } = response.value;
-      Object.assign(punchResult, { isAccepted: true, stTime: ReadTime(time, TimeFormat.HM), stDay: ReadDate(day) });
+      Object.assign(punchResult, {
+        isAccepted: true,
+        stTime: formatStoredTime(time, TimeFormat.HM),
+        stDay: formatStoredDay(day),
+      });
     }
     const { stErrId, stErrMsg } = punchResult.failure ?? { stErrId: "", stErrMsg: "" };
     fnCb?.(punchResult.isAccepted, punchResult.stTime, punchResult.stDay, response.bOk, stErrId, stErrMsg);

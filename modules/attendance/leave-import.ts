@@ -1,6 +1,6 @@
 /** Creates and submits a leave request for each row of a CSV file. Only desktop pages offer it. */
 import { lpk, models, type Result, ShowError } from "#client";
-import { CConfig, CSV, GetMinutes, GetUTCSecond, withNumber } from "#records";
+import { CConfig, CSV, dayToMicroseconds, GetMinutes, withNumber } from "#records";
 import { formatMinutesAsDays } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 
@@ -29,19 +29,22 @@ async function findEmployee(employeeNumber: string) {
   if (!user || !userResult?.bOk)
     throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
   const { iSchd } = attendanceModel().getEmployeeAttendanceMgr().create(userResult.value);
-  return { ...user, dayLength: attendanceModel().GetSchdRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
+  return { ...user, dayLength: attendanceModel().getScheduleRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
 }
 
 /** Creates the form of a leave request. Its values have the names of earlier clients, which the server expects in an import. */
 async function createLeaveForm(cells: readonly string[]): Promise<CConfig> {
   const [number = "", type = "", beginDay = "", begin = "", endDay = "", end = "", reason = ""] = cells;
   const employee = await findEmployee(number);
-  const { stName } = await getValueOrThrow(attendanceModel().GetVaTypeMgr().load(type), "hr_am.err.set.vat.loadcfg");
-  const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(GetUTCSecond(day))) as [string, string];
+  const { stName } = await getValueOrThrow(
+    attendanceModel().getVacationTypeMgr().load(type),
+    "hr_am.err.set.vat.loadcfg",
+  );
+  const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(dayToMicroseconds(day))) as [string, string];
   const [BeginOffset, EndOffset] = [GetMinutes(begin), GetMinutes(end)];
   const durationQuery = { UID: employee.nId, BeginDay, BeginOffset, EndDay, EndOffset, nHDayOpt: 0 };
   const leaveMinutes = await getValueOrThrow(
-    attendanceModel().GetSchdRuleMgr().CalcWorkingDuration(durationQuery),
+    attendanceModel().getScheduleRuleMgr().CalcWorkingDuration(durationQuery),
     "err.wfe.reset",
   );
 

@@ -17,21 +17,21 @@ declare global {
 
 export class CHRAMModelMgr extends TablesMgr {
   apiPath = "HR/AM";
-  vacationPeriodMgr = new CAmPrdMgr(); // vacation periods
-  scheduleRuleMgr = new CSchdRuleMgr(); // schedule rules
-  vacationTypeMgr = new CVacationTypeMgr(); // vacation types
-  defaultAttendanceTypeMgr = new CDefaultCheckTypeMgr(); // default attendance types
-  attendanceDayMgr = new CAttendantLogMgr(); // attendance days
-  employeeAttendanceMgr = new CHRAMUserExtMgr(); // attendance data of employees
-  siteAttendanceMgr = new CHRAMSiteExtMgr(); // attendance data of sites
+  vacationPeriodMgr = new CAmPrdMgr();
+  scheduleRuleMgr = new CSchdRuleMgr();
+  vacationTypeMgr = new CVacationTypeMgr();
+  defaultAttendanceTypeMgr = new CDefaultCheckTypeMgr();
+  attendanceDayMgr = new CAttendantLogMgr();
+  employeeAttendanceMgr = new CHRAMUserExtMgr();
+  siteAttendanceMgr = new CHRAMSiteExtMgr();
 
-  getVacationPeriodMgr = () => this.vacationPeriodMgr; // vacation periods
-  GetSchdRuleMgr = () => this.scheduleRuleMgr; // schedule rules
-  GetVaTypeMgr = () => this.vacationTypeMgr; // vacation types
-  getDefaultAttendanceTypeMgr = () => this.defaultAttendanceTypeMgr; // default attendance types
-  getAttendanceDayMgr = () => this.attendanceDayMgr; // attendance days
-  getEmployeeAttendanceMgr = () => this.employeeAttendanceMgr; // attendance data of employees
-  getSiteAttendanceMgr = () => this.siteAttendanceMgr; // attendance data of sites
+  getVacationPeriodMgr = () => this.vacationPeriodMgr;
+  getScheduleRuleMgr = () => this.scheduleRuleMgr;
+  getVacationTypeMgr = () => this.vacationTypeMgr;
+  getDefaultAttendanceTypeMgr = () => this.defaultAttendanceTypeMgr;
+  getAttendanceDayMgr = () => this.attendanceDayMgr;
+  getEmployeeAttendanceMgr = () => this.employeeAttendanceMgr;
+  getSiteAttendanceMgr = () => this.siteAttendanceMgr;
 
   override reuseStartupResponse(start?: StartTables): this {
     setDayQueryFields(this.attendanceDayMgr);
@@ -61,6 +61,8 @@ addAliases(CHRAMModelMgr, {
   mdlUserExtMgr: "employeeAttendanceMgr",
   mdlSiteExtMgr: "siteAttendanceMgr",
   GetAmPrdMgr: "getVacationPeriodMgr",
+  GetSchdRuleMgr: "getScheduleRuleMgr",
+  GetVaTypeMgr: "getVacationTypeMgr",
   GetDefaultCheckTypeMgr: "getDefaultAttendanceTypeMgr",
   GetAttendantLogMgr: "getAttendanceDayMgr",
   GetExtUserMgr: "getEmployeeAttendanceMgr",

@@ -1,5 +1,5 @@
 import { gridRow, lpk, markFormer, models, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, FormatColumnQTip, type Id } from "#records";
+import { addAliases, addTooltip, BIT_MANAGE, type Id } from "#records";
 import module from "./module.json";
 import { CAmPrd, CPartAmPrd } from "./records.ts";
 
@@ -9,9 +9,9 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   rowClass = CPartAmPrd;
   recordClass = CAmPrd;
 
-  listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the periods as choices
+  listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
-  mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE); // may the user manage periods?
+  mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
   detailCellsOf(id: Id) {
     const row = this.GetEntityById(id);
@@ -25,7 +25,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
   makePeriodGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the periods as grid rows
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "va_prd");
 }
@@ -60,7 +60,7 @@ function formatScope(scope: string): string {
   ];
   const scopeTypeIndex = scopeTypes.findIndex((one) => one.code === code);
   if (scopeTypeIndex < 0) return "";
-  return FormatColumnQTip(
+  return addTooltip(
     `${lpk("hr_am.evaprd.scope_type_list", null, scopeTypeIndex)} - ${scopeTypes[scopeTypeIndex]!.name()}`,
   );
 }

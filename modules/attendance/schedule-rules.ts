@@ -29,7 +29,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   rowClass = CPartSchdRule;
   recordClass = ScheduleRuleForEditor;
 
-  listRuleChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>"); // the rules as choices
+  listRuleChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   /** Working hours of a day; 0 for an unknown rule. */
   hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
@@ -78,7 +78,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
   makeRuleGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the rules as grid rows
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   detailCellsOf(id: Id) {
     const row = this.GetEntityById(id);
@@ -86,13 +86,12 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   }
 
   makeTreeNodes(bWithAny = false) {
-    // the rules as nodes of a tree view
     const ruleChoices: [Id, string, string][] = this.choices();
     if (bWithAny) ruleChoices.push(["", lpk("<Any>"), ""]);
     return ruleChoices.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
-  mayManageRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE); // may the user manage rules?
+  mayManageRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
   loadDefaultRuleOptions = this.loadDefaultOptions(module.name, "schd_rule");
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
 }

@@ -4,7 +4,7 @@ import { CPartSchdRule, CPartVacationType } from "./records.ts";
 
 const scheduleRules = new NamedRows(CPartSchdRule);
 const vacationTypes = new NamedRows(CPartVacationType);
-const tablesBeforeViewLoads = { GetSchdRuleMgr: () => scheduleRules, GetVaTypeMgr: () => vacationTypes };
+const tablesBeforeViewLoads = { getScheduleRuleMgr: () => scheduleRules, getVacationTypeMgr: () => vacationTypes };
 
 export const createTablesLoadedAtStartUp = () =>
   new StartTables("HR/AM", { SchdRule: scheduleRules.take, Type: vacationTypes.take });

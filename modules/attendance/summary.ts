@@ -1,6 +1,6 @@
 /** One-line summaries for the request lists. The server stores a line of CSV cells with each request. */
 import { lpk, models } from "#client";
-import { CConfig, CSV, ReadDate } from "#records";
+import { CConfig, CSV, formatStoredDay } from "#records";
 import { formatMinutesAsDays } from "./durations.ts";
 import { requestTypeIds as types } from "./request-types.ts";
 import { getTablesForSummaries } from "./start-tables.ts";
@@ -28,7 +28,7 @@ class SummaryCells {
   textAt = (index: number): string => this.summaryCells[index] ?? "";
   numberAt = (index: number): number => CConfig.DWordToSigned(Number(this.textAt(index)));
   hasValueAt = (index: number): boolean => this.textAt(index) !== "" && this.textAt(index) !== "0";
-  dayAt = (index: number): string => ReadDate(this.textAt(index));
+  dayAt = (index: number): string => formatStoredDay(this.textAt(index));
   /** The title that a list of the language pack has for the cell's number. */
   translatedCodeAt = (index: number, list: string): string =>
     this.textAt(index) === "" ? "" : lpk(list, null, Number(this.textAt(index)));
@@ -36,18 +36,20 @@ class SummaryCells {
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   hoursPerDayOf(type: string, index: number, rule = ""): number {
-    const vacationType = getTablesForSummaries().GetVaTypeMgr().GetEntityById(type);
+    const vacationType = getTablesForSummaries().getVacationTypeMgr().GetEntityById(type);
     if (!vacationType) return 0;
     if (vacationType.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return getTablesForSummaries().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
+    if (!this.hasDayLength) return getTablesForSummaries().getScheduleRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.textAt(index).split("/")[1]) / 60 || 0;
   }
 }
 
 const vacationTypeNameOf = (id: string): string =>
-  getTablesForSummaries().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+  getTablesForSummaries().getVacationTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const scheduleRuleNameOf = (id: string): string =>
-  id === "0" ? lpk("<None>") : (getTablesForSummaries().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
+  id === "0"
+    ? lpk("<None>")
+    : (getTablesForSummaries().getScheduleRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
   cells.translatedCodeAt(index, "hr_am.wf.matype_list");
 
@@ -83,7 +85,7 @@ function summarizeOvertime(cells: SummaryCells): string {
   if (cells.textAt(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...placeholderValues,
-      VaType: getTablesForSummaries().GetVaTypeMgr().GetNameById(cells.textAt(3)),
+      VaType: getTablesForSummaries().getVacationTypeMgr().GetNameById(cells.textAt(3)),
     });
   }
   return cells.textAt(1) === "2"

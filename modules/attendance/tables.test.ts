@@ -15,7 +15,7 @@ const retired = "Deprecated:QWORD=1609459200000000";
 describe("the tables", () => {
   it("load in one request; a missing part clears its table, an error changes nothing", async () => {
     await attendanceModel().loadTables();
-    expect(attendanceModel().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
+    expect(attendanceModel().getScheduleRuleMgr().GetNameById(2)).toBe("夜班");
     expect(attendanceModel().getVacationPeriodMgr().listPeriodChoices().at(-1)).toEqual([0, "〈Any〉", ""]);
     expect(attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade()).toEqual([
       ["0", 2],
@@ -24,12 +24,12 @@ describe("the tables", () => {
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refusedCalls.add(call);
     await attendanceModel().loadTables();
-    expect([attendanceModel().GetVaTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
+    expect([attendanceModel().getVacationTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
     startInProcessServer([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
     await attendanceModel().loadTables();
-    expect(attendanceModel().GetSchdRuleMgr().GetNameById(1)).toBe("A");
+    expect(attendanceModel().getScheduleRuleMgr().GetNameById(1)).toBe("A");
     expect([
-      attendanceModel().GetVaTypeMgr().getTypesIndexedById(),
+      attendanceModel().getVacationTypeMgr().getTypesIndexedById(),
       attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade(),
     ]).toEqual([[], []]);
   });
@@ -44,7 +44,7 @@ describe("the tables", () => {
   });
 
   it("have names of current, former and unknown schedule rules, and the choices of a site", () => {
-    const rules = attendanceModel().GetSchdRuleMgr();
+    const rules = attendanceModel().getScheduleRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
     rules.refill(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
     expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
@@ -62,7 +62,7 @@ describe("the tables", () => {
 
   it("skip and report a row that can't be read; an earlier revision doesn't change the current names", async () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
-    const rules = attendanceModel().GetSchdRuleMgr();
+    const rules = attendanceModel().getScheduleRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
     rules.refill(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
     const found = [7, 8].map((id) => rules.GetNameById(id));
@@ -79,7 +79,7 @@ describe("the tables", () => {
   });
 
   it("save a schedule rule's week and holidays unchanged, and accept the desktop editor's rows", async () => {
-    const rules = attendanceModel().GetSchdRuleMgr();
+    const rules = attendanceModel().getScheduleRuleMgr();
     practice.server.userId = 4;
     await rules.load(1);
     const rule = rules.getCurrent();

@@ -23,13 +23,13 @@ beforeEach(() => {
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: attendance }));
   const live = "Deprecated:QWORD=0";
   attendance
-    .GetSchdRuleMgr()
+    .getScheduleRuleMgr()
     .refill(
       parseTree(
         `[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`,
       ),
     );
-  attendance.GetVaTypeMgr().refill(
+  attendance.getVacationTypeMgr().refill(
     parseTree(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
       [Content\\3]\nName:STRING=Old\nDeprecated:QWORD=1609459200000000`),
   );

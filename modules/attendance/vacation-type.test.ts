@@ -75,7 +75,7 @@ describe("a vacation type", () => {
   });
 
   it("can't be used before the types that must come first are used up; types that refer to each other in a circle cause no endless loop", () => {
-    const types = attendanceModel().GetVaTypeMgr();
+    const types = attendanceModel().getVacationTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
     types.refill(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
@@ -88,7 +88,7 @@ describe("a vacation type", () => {
   });
 
   it("keeps the values that the server computes when the user changes the name", async () => {
-    const types = attendanceModel().GetVaTypeMgr();
+    const types = attendanceModel().getVacationTypeMgr();
     practice.server.userId = 4;
     await types.load(1);
     types.getCurrent().stName = "年休假";
@@ -99,7 +99,7 @@ describe("a vacation type", () => {
   });
 
   it("has a name even if only an employee's list contains it", async () => {
-    const types = attendanceModel().GetVaTypeMgr();
+    const types = attendanceModel().getVacationTypeMgr();
     types.refill(new CConfig());
     const given: unknown[] = [];
     await types.loadTypesOfEmployee(12, (...all: unknown[]) => given.push(all[0], all[1]));

@@ -4,10 +4,10 @@ import {
   type CConfig,
   type Column,
   day,
+  defineFullRecord,
   dword,
   editorRows,
   exists,
-  fullRecord,
   type Id,
   key,
   nested,
@@ -123,7 +123,7 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
 const fullStagedVacationColumns = { ...stagedGrantColumns, nPAAlgm: dword("PA Algm.") };
 const futureRulesKey = "Pending Solution";
 
-const vacationTypeRecord = fullRecord({
+const vacationTypeRecord = defineFullRecord({
   ...vacationTypeColumns,
   iStaging: nested("Staging", fullStagedVacationColumns),
   stSalaryFormula: text("Salary Formula"),
@@ -153,7 +153,7 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
 }) {
-  declare isGrantedAutomatically: boolean; // is the type granted automatically? If not, its conditions aren't saved
+  declare isGrantedAutomatically: boolean; // if not, its conditions aren't saved
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

@@ -72,7 +72,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 
   // ---- the editor ----
 
-  formatHiddenState = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0); // display text
+  formatHiddenState = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
 
   private readonly toGridRow = (row: CPartVacationType) => {
     const [, ...cells] = makeVacationTypeRow(row);
@@ -93,15 +93,15 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     return gridRow(row, [...cells, ...detailCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
   makeTypeGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
-    this.makeGridRows(this.toGridRow, bWithRetired, bRevision); // the types as grid rows
+    this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   detailCellsOf(id: Id) {
     const row = super.GetEntityById(id);
     return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
-  mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE); // may the user manage types?
-  loadTypesWithoutLoadMask = (id: number) => this.loadTypesOfEmployee(id, null, null, { bShowLoadMask: false }); // asynchronous
+  mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
+  loadTypesWithoutLoadMask = (id: number) => this.loadTypesOfEmployee(id, null, null, { bShowLoadMask: false });
   loadDefaultTypeOptions = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",

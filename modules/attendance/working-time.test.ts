@@ -15,7 +15,7 @@ describe("the server computes", () => {
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
     const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };
     const result = await attendanceModel()
-      .GetSchdRuleMgr()
+      .getScheduleRuleMgr()
       .CalcWorkingDuration({ ...span, ...more });
     return result.bOk && result.value;
   };
@@ -34,7 +34,7 @@ describe("the server computes", () => {
     // a night shift
     practice.server.company.people.get(5)!.sections.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
     expect(await ask(5, "2024-03-01", 1320, "2024-03-02", 360)).toBe(450);
-    const rules = attendanceModel().GetSchdRuleMgr();
+    const rules = attendanceModel().getScheduleRuleMgr();
     const night = { UID: 5, BeginDay: day("2024-03-01"), BeginOffset: 1380, EndDay: day("2024-03-02"), EndOffset: 60 };
     expect(await rules.CalcWorkingDurationInSingleDay(night)).toEqual({ bOk: true, value: 120 });
   });
@@ -42,7 +42,7 @@ describe("the server computes", () => {
   it("overtime before and after work, over midnight, and on days off", async () => {
     const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
       const result = await attendanceModel()
-        .GetSchdRuleMgr()
+        .getScheduleRuleMgr()
         .CalcOvertimeDuration({ UID: 1, Date: day(date), BeginOffset, EndOffset, bCalcDoubleEnd });
       return result.bOk && result.value;
     };
@@ -60,7 +60,7 @@ describe("the server computes", () => {
     const given: unknown[][] = [];
     const query = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
     let sent = "";
-    const rules = attendanceModel().GetSchdRuleMgr();
+    const rules = attendanceModel().getScheduleRuleMgr();
     const answer = ({ body }: ApiCall) => {
       sent = body.toIni();
       return tree("Duration:DWORD=4294967295");

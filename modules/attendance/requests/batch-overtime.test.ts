@@ -10,7 +10,7 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 const submits = (form: object) => batchOvertimeRequestType.events!.BeforeSubmit!(form as never, {} as never);
-const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
+const rules = () => models().mdlHRAMMgr!.getScheduleRuleMgr();
 
 async function begin(options?: object) {
   const { model, open, exportColumns } = tryForms(practice, batchOvertimeRequestType, CWftBatchOtInfo);

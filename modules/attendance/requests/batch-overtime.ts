@@ -1,7 +1,7 @@
 /** Overtime of several employees on one day: one row for each employee. The server computes the durations. */
 import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { type BatchOvertimeForm, CWftBatchOtInfo, hasSameTimesInAllRows, type OvertimeRow } from "./batch-sheet.ts";
@@ -20,11 +20,11 @@ function recomputeRowDurationOnChange(
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
     const dayQuery = {
       UID: Employee.value!,
-      Date: String(GetUTCSecond(day.value)),
+      Date: String(dayToMicroseconds(day.value)),
       bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork,
     };
     const timeSpan = { BeginOffset: begin.value!, EndOffset: end.value! };
-    const scheduleRuleMgr = attendanceModel().GetSchdRuleMgr();
+    const scheduleRuleMgr = attendanceModel().getScheduleRuleMgr();
     return { minutes: await ask(scheduleRuleMgr.CalcOvertimeDuration({ ...dayQuery, ...timeSpan })), dayLength: 0 };
   }
   // the day and common times don't trigger this row alone: after their changes, `computeAllDurations` computes all rows

@@ -17,7 +17,7 @@ import {
   timeOfDay,
   user,
 } from "#forms";
-import { addAliases, CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
+import { addAliases, CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { makePrecursorField } from "./applicant.ts";
@@ -165,17 +165,16 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
     return this.fields["OT Sheet"].Grid;
   }
   getDayInMicroseconds = () => {
-    // microseconds, as text
     const overtimeDay = this.fields["OT Info"].Date.value;
-    return overtimeDay === "" ? "0" : String(GetUTCSecond(overtimeDay));
+    return overtimeDay === "" ? "0" : String(dayToMicroseconds(overtimeDay));
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
-  makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties); // rows for third-party code
+  makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties);
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOfSection("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
-  hasMealAllowanceColumn = () => this.hasSheetColumn("MA Type"); // is there a column for meal allowances?
-  hasPresenceTypeColumn = () => this.hasSheetColumn("Present Type"); // is there a column for the place of work?
-  hasRemarksColumn = () => this.hasSheetColumn("Remarks"); // is there a column for remarks?
+  hasMealAllowanceColumn = () => this.hasSheetColumn("MA Type");
+  hasPresenceTypeColumn = () => this.hasSheetColumn("Present Type");
+  hasRemarksColumn = () => this.hasSheetColumn("Remarks");
   get iOTSheetUseCol() {
     const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCellTypes).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };

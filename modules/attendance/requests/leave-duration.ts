@@ -1,6 +1,6 @@
 /** Computes the duration of a leave: in calendar days or in working hours, depending on the vacation type. */
 import type { Ask } from "#forms";
-import { GetUTCSecond } from "#records";
+import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
@@ -15,14 +15,14 @@ export async function countLeaveMinutes(
   employeeId: number,
   readHolidayCountingModeOfScheme: () => number | Promise<number>,
 ): Promise<number> {
-  const [from, to] = [spanFields["Begin Day"], spanFields["End Day"]].map(({ value }) => GetUTCSecond(value)) as [
+  const [from, to] = [spanFields["Begin Day"], spanFields["End Day"]].map(({ value }) => dayToMicroseconds(value)) as [
     number,
     number,
   ];
   if (bWithNatureDay) return (to - from) / 60_000_000 + minutesPerDay;
   return ask(
     attendanceModel()
-      .GetSchdRuleMgr()
+      .getScheduleRuleMgr()
       .CalcWorkingDuration({
         UID: employeeId,
         BeginDay: String(from),

@@ -23,7 +23,7 @@ function addVacationTypeRules(form: LeaveForm): void {
 
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
 async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacationType[]>> {
-  const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
+  const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
   if (employeeId !== models().GetAppMgr().GetLoginUserId()) return vacationTypeMgr.loadTypesOfEmployee(employeeId);
   return { bOk: true, value: vacationTypeMgr.getTypesIndexedById().filter(Boolean) };
 }
@@ -60,7 +60,7 @@ function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
         if (!isSaved) employee.input(null);
       });
       const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().set(person);
-      hoursPerDay = attendanceModel().GetSchdRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
+      hoursPerDay = attendanceModel().getScheduleRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);
     },

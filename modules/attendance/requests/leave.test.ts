@@ -69,7 +69,7 @@ describe("a leave request", () => {
   it("never shows the duration of an earlier choice, and has no duration after an error", async () => {
     const form = await open(columns, { isBlank: true });
     const answers: ((minutes: number) => void)[] = [];
-    const rules = models().mdlHRAMMgr!.GetSchdRuleMgr();
+    const rules = models().mdlHRAMMgr!.getScheduleRuleMgr();
     rules.CalcWorkingDuration = () => new Promise((resolve) => answers.push((value) => resolve({ bOk: true, value })));
     info()["Vacation Type"].input(1);
     info()["Begin Day"].input("2024-03-01");

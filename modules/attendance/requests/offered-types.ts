@@ -5,7 +5,7 @@ import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
 export const toTypeChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
-const getVacationTypeMgr = () => attendanceModel().GetVaTypeMgr();
+const getVacationTypeMgr = () => attendanceModel().getVacationTypeMgr();
 export const listAllTypeChoices = (): Choice<number>[] => {
   const vacationTypes = getVacationTypeMgr().getTypesIndexedById();
   return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toTypeChoice);

@@ -15,7 +15,7 @@ beforeEach(async () => {
 const tryOvertime = () => tryForms(practice, overtimeRequestType, CWftOT);
 const tryAttendance = () => tryForms(practice, specialAttendanceRequestType, CWftSpecialCheckAttend);
 const submits = (form: LiveForm) => overtimeRequestType.events!.BeforeSubmit!(form as never, {} as never);
-const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
+const rules = () => models().mdlHRAMMgr!.getScheduleRuleMgr();
 
 it("special attendance of a deleted employee shows an error that names the employee", async () => {
   const { open } = tryAttendance();

@@ -85,7 +85,7 @@ const makeOvertimeMinutesCounter =
     const countsOvertimeBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
     return ask(
       attendanceModel()
-        .GetSchdRuleMgr()
+        .getScheduleRuleMgr()
         .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork }),
     );
   };

@@ -15,7 +15,7 @@ import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
 import { toStoredDay } from "./exposed-times.ts";
 
-const ruleNameOf = (ruleId: number): string => attendanceModel().GetSchdRuleMgr().GetNameById(ruleId);
+const ruleNameOf = (ruleId: number): string => attendanceModel().getScheduleRuleMgr().GetNameById(ruleId);
 
 const formSections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
@@ -67,7 +67,7 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().set(site).iSchd;
-      rule.choices = rowChoices(attendanceModel().GetSchdRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
+      rule.choices = rowChoices(attendanceModel().getScheduleRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
     },
   });
 }

@@ -10,7 +10,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { nOneDayMs } from "#records";
+import { oneDayMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
 import { addApplicantRules, applicantFields, makePrecursorField } from "./applicant.ts";
@@ -60,9 +60,9 @@ export class CWftSpecialCheckAttend extends formModel(formSections, {
 
 /** If the end is before the begin, it is on the next day. */
 const countWorkingMinutes: CountMinutes = (ask, { day, ...times }) => {
-  const endDayMicroseconds = times.EndOffset < times.BeginOffset ? day + nOneDayMs : day;
+  const endDayMicroseconds = times.EndOffset < times.BeginOffset ? day + oneDayMicroseconds : day;
   const timeSpan = { ...times, BeginDay: String(day), EndDay: String(endDayMicroseconds) };
-  return ask(attendanceModel().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
+  return ask(attendanceModel().getScheduleRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
 };
 
 export const specialAttendanceRequestType = defineWorkflow({

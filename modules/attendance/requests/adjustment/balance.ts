@@ -52,7 +52,7 @@ export class AdjustedBalance {
   get dayLength(): number {
     if (this.type?.bWithNatureDay) return 24;
     return attendanceModel()
-      .GetSchdRuleMgr()
+      .getScheduleRuleMgr()
       .hoursPerDayOf(this.employeeAttendanceData?.iSchd._nSchdRule ?? 0);
   }
 

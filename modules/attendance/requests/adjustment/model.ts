@@ -1,7 +1,7 @@
 /** The model of vacation adjustments for third-party code. */
 import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
-import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
+import { addAliases, type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedTimesMarker } from "./amounts.ts";
@@ -32,27 +32,27 @@ const fieldWithUnitByOldName: Record<string, readonly [section: string, key: str
 };
 /** Members that aren't values of the form, with the getters that return them. */
 const getterByOldName = {
-  nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
-  stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
-  nAdjDurationSaveValue: "GetVacationAdj",
-  stAdjDurationSaveRawValueTxt: "GetVacationAdjTxt",
-  nAdjDurationsResultSaveValue: "GetVacationAdjResultSV",
-  stAdjDurationsResultSaveRawValueTxt: "GetVacationAdjResultTxt",
-  nBeforeAdjRollRemainingMinutes: "GetVacationRollInAdjBeforeAdjRM",
-  stBeforeAdjRollRemainingMinutesSRVTxt: "GetVacationRollInAdjBeforeAdjRMTxt",
-  nAdjRollDurationsSaveValue: "GetVacationRollInAdj",
-  stAdjRollDurationsSaveRawValueTxt: "GetVacationRollInAdjTxt",
-  stAdjRollDurationsResultSaveRawValueTxt: "GetVacationRollInAdjResultTxt",
-  nLeaveDurationSV: "GetLeaveInfoLeaveDuration",
-  nDayLen: "GetLeaveInfoLeaveDayLen",
-  stLeaveDurationSRVTxt: "GetLeaveInfoLeaveDurationTxt",
+  nBeforeAdjRemainingMinutes: "getRemainingMinutesBefore",
+  stBeforeAdjRemainingMinutesSRVTxt: "getRemainingTimeTextBefore",
+  nAdjDurationSaveValue: "getChangeInHoursOrDays",
+  stAdjDurationSaveRawValueTxt: "getChangeText",
+  nAdjDurationsResultSaveValue: "getRemainingMinutesAfter",
+  stAdjDurationsResultSaveRawValueTxt: "getRemainingTimeTextAfter",
+  nBeforeAdjRollRemainingMinutes: "getCarriedOverMinutesBefore",
+  stBeforeAdjRollRemainingMinutesSRVTxt: "getCarriedOverTimeTextBefore",
+  nAdjRollDurationsSaveValue: "getCarriedOverChangeInHoursOrDays",
+  stAdjRollDurationsSaveRawValueTxt: "getCarriedOverChangeText",
+  stAdjRollDurationsResultSaveRawValueTxt: "getCarriedOverTimeTextAfter",
+  nLeaveDurationSV: "getPlannedMinutes",
+  nDayLen: "getHoursPerDayOfPlannedLeave",
+  stLeaveDurationSRVTxt: "getPlannedDurationText",
   nAdjBeginDay: "GetLeaveInfoAdjBeginDaySV",
   nAdjEndDay: "GetLeaveInfoAdjEndDaySV",
-  nLeaveAdjDurationSV: "GetLeaveInfoLeaveAdjDuration",
-  nAdjDayLen: "GetLeaveInfoLeaveAdjDayLen",
-  stLeaveAdjDurationSRVTxt: "GetLeaveInfoLeaveAdjDurationTxt",
+  nLeaveAdjDurationSV: "getActualMinutes",
+  nAdjDayLen: "getHoursPerDayOfActualLeave",
+  stLeaveAdjDurationSRVTxt: "getActualDurationText",
   stDaysSVTxt: "GetTravelDaysTxt",
-  fCompMinutesSV: "GetCompensationInfoCompMinutesSV",
+  fCompMinutesSV: "getCompensationInHoursOrDays",
 } as const;
 type ResetSectionFunction = (values: Record<string, unknown>) => void;
 
@@ -60,18 +60,18 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly nAnyTimesFlag1 = unlimitedTimesMarker; // means "any number of times" in fields
-  readonly nAnyTimesFlag2 = -1; // means "any number of times" on the server
+  readonly unlimitedUsesInFields = unlimitedTimesMarker;
+  readonly unlimitedUsesOnServer = -1;
 
   constructor(form?: CConfig) {
     super(form);
     this.setPrecursorSectionName("iVacationInfo");
     Object.assign(this, {
-      ResetVacationAdj: this.makeResetWithUnits(this.ResetVacationAdj),
-      ResetCompensationInfo: this.makeResetWithUnits(this.ResetCompensationInfo),
+      ResetVacationAdj: this.setUnitsAfterReset(this.ResetVacationAdj),
+      ResetCompensationInfo: this.setUnitsAfterReset(this.ResetCompensationInfo),
     });
   }
-  private makeResetWithUnits(reset: ResetSectionFunction): ResetSectionFunction {
+  private setUnitsAfterReset(reset: ResetSectionFunction): ResetSectionFunction {
     return (values) => {
       reset(values);
       for (const [property, [section, key]] of Object.entries(fieldWithUnitByOldName)) {
@@ -100,7 +100,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get info() {
     return this.fields["Vacation Info"];
   }
-  GetEmployee = () => this.info.Employee.value ?? 0; // the employee's id
+  getEmployeeId = () => this.info.Employee.value ?? 0;
   GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
   GetVacationType = () => this.info["Vacation Type"].value ?? 0; // the type's id
   GetReason = () => this.info.Reason.value;
@@ -108,25 +108,24 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get balance() {
     return this.fields["Vacation Adj."];
   }
-  GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]); // remaining minutes
-  GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text; // as text
-  GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]); // change in hours or days
-  GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text; // text of the change
-  GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? ""; // minutes after the change
-  GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text; // balance after the change
-  GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? ""; // in minutes
-  GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text; // as text
-  GetVacationRollInAdj = () => {
-    // change of the rolled-in time, in hours or days
-    const rollInField = this.balance["Roll-in Minutes Detla"];
-    return rollInField.value === null ? "" : amountInUnitOf(rollInField);
+  getRemainingMinutesBefore = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
+  getRemainingTimeTextBefore = () => this.balance["!Before Adj Remaining Minutes"].text;
+  getChangeInHoursOrDays = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
+  getChangeText = () => this.balance["Remaining Minutes Detla"].text;
+  getRemainingMinutesAfter = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
+  getRemainingTimeTextAfter = () => this.balance["!AdjDurationsResult"].text;
+  getCarriedOverMinutesBefore = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
+  getCarriedOverTimeTextBefore = () => this.balance["!Before Adj Roll Minutes"].text;
+  getCarriedOverChangeInHoursOrDays = () => {
+    const carriedOverChangeField = this.balance["Roll-in Minutes Detla"];
+    return carriedOverChangeField.value === null ? "" : amountInUnitOf(carriedOverChangeField);
   };
-  GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text; // text of the change
-  GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text; // text of the result
-  GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0; // before the change
-  GetVacationAdjBeforeRemainingTimesTxt = () => displayedCountOf(this.balance["!Remaining Times"]);
-  GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? ""; // change of the number of times
-  GetVacationAdjAdjResultTimes = () => displayedCountOf(this.balance["!AdjTimesResult"]); // times after the change
+  getCarriedOverChangeText = () => this.balance["Roll-in Minutes Detla"].text;
+  getCarriedOverTimeTextAfter = () => this.balance["!AdjRollDurationsResult"].text;
+  getRemainingUsesBefore = () => this.balance["!Remaining Times"].value ?? 0;
+  getRemainingUsesTextBefore = () => displayedCountOf(this.balance["!Remaining Times"]);
+  getChangeOfRemainingUses = () => this.balance["!AdjTimes"].value ?? "";
+  getRemainingUsesTextAfter = () => displayedCountOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
@@ -134,17 +133,17 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   }
   GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
-  GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
+  getPlannedBeginTimeText = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
-  GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
-  GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]); // planned minutes
-  GetLeaveInfoLeaveDayLen = () => dayLengthOf(this.leave["!LeaveDuration"]); // hours of a day
-  GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
-  GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]); // actual begin
-  GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true); // actual end
-  GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]); // actual minutes
-  GetLeaveInfoLeaveAdjDayLen = () => dayLengthOf(this.leave["!AdjLeaveDuration"]); // hours of a day
-  GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
+  getPlannedEndTimeText = () => this.leave["!End Offset"].text;
+  getPlannedMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
+  getHoursPerDayOfPlannedLeave = () => dayLengthOf(this.leave["!LeaveDuration"]);
+  getPlannedDurationText = () => this.leave["!LeaveDuration"].text;
+  getActualBeginTime = () => timeTextOf(this.leave["Begin Offset"]);
+  getActualEndTime = () => timeTextOf(this.leave["End Offset"], true);
+  getActualMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
+  getHoursPerDayOfActualLeave = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
+  getActualDurationText = () => this.leave["!AdjLeaveDuration"].text;
 
   private get travel() {
     return this.fields["Travel Info"];
@@ -156,6 +155,39 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetTravelEndDayTxt = () => this.travel["!End Day"].value;
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
-  GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
-  GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]); // hours or days
+  getCompensationMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
+  getCompensationInHoursOrDays = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
 }
+
+addAliases(CWftChangeVacation, {
+  nAnyTimesFlag1: "unlimitedUsesInFields",
+  nAnyTimesFlag2: "unlimitedUsesOnServer",
+  GetEmployee: "getEmployeeId",
+  GetVacationAdjBeforeAdjRM: "getRemainingMinutesBefore",
+  GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBefore",
+  GetVacationAdj: "getChangeInHoursOrDays",
+  GetVacationAdjTxt: "getChangeText",
+  GetVacationAdjResultSV: "getRemainingMinutesAfter",
+  GetVacationAdjResultTxt: "getRemainingTimeTextAfter",
+  GetVacationRollInAdjBeforeAdjRM: "getCarriedOverMinutesBefore",
+  GetVacationRollInAdjBeforeAdjRMTxt: "getCarriedOverTimeTextBefore",
+  GetVacationRollInAdj: "getCarriedOverChangeInHoursOrDays",
+  GetVacationRollInAdjTxt: "getCarriedOverChangeText",
+  GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfter",
+  GetVacationAdjBeforeRemainingTimes: "getRemainingUsesBefore",
+  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingUsesTextBefore",
+  GetVacationAdjAdjTimes: "getChangeOfRemainingUses",
+  GetVacationAdjAdjResultTimes: "getRemainingUsesTextAfter",
+  GetLeaveInfoBeginOffsetTxt: "getPlannedBeginTimeText",
+  GetLeaveInfoEndOffsetTxt: "getPlannedEndTimeText",
+  GetLeaveInfoLeaveDuration: "getPlannedMinutes",
+  GetLeaveInfoLeaveDayLen: "getHoursPerDayOfPlannedLeave",
+  GetLeaveInfoLeaveDurationTxt: "getPlannedDurationText",
+  GetLeaveInfoAdjBeginOffset: "getActualBeginTime",
+  GetLeaveInfoAdjEndOffset: "getActualEndTime",
+  GetLeaveInfoLeaveAdjDuration: "getActualMinutes",
+  GetLeaveInfoLeaveAdjDayLen: "getHoursPerDayOfActualLeave",
+  GetLeaveInfoLeaveAdjDurationTxt: "getActualDurationText",
+  GetCompensationInfoCompMinutes: "getCompensationMinutes",
+  GetCompensationInfoCompMinutesSV: "getCompensationInHoursOrDays",
+});

@@ -125,7 +125,7 @@ describe("a manual adjustment", () => {
     expect([info()["Vacation Type"].value, ...shown()]).toEqual([null, "", "", "", ""]);
     await form.isReadyToSave();
     expect([info()["Vacation Type"].value, shown()[0]]).toEqual([1, "1 hours"]);
-    const types = models().mdlHRAMMgr!.GetVaTypeMgr();
+    const types = models().mdlHRAMMgr!.getVacationTypeMgr();
     types.loadTypesOfEmployee = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
     info().Employee.input(3);
     await form.isReadyToSave();
@@ -488,7 +488,7 @@ it("vacation types that arrive late for a previous employee are ignored", async 
   const form = await begin("假期调整");
   const { Employee: employee, "Vacation Type": type } = info();
   type.input(1);
-  const types = models().mdlHRAMMgr!.GetVaTypeMgr();
+  const types = models().mdlHRAMMgr!.getVacationTypeMgr();
   const answers: (() => void)[] = [];
   types.loadTypesOfEmployee = ((id: number) =>
     new Promise((resolve) => {

@@ -28,7 +28,7 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
     async fill(person, isSaved, ask) {
       if (isSaved) return;
       balance.setEmployee(person);
-      const vacationTypeMgr = attendanceModel().GetVaTypeMgr();
+      const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
       const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || vacationTypeMgr.mayManageVacationTypes()
