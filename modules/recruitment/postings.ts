@@ -87,7 +87,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   setPostingPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
+  listPostingChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
   listCandidateStates = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
   listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview(); // candidates without an interview
@@ -108,4 +108,5 @@ addAliases(CJobPosMgr, {
   RefreshJobPosTbl: "setPostingPage",
   GetCandiState: "listCandidateStates",
   GetWfeCanUseCandi: "listCandidatesWithoutInterview",
+  GetComboInfo: "listPostingChoices",
 });

@@ -24,7 +24,7 @@ it("third-party code can fill postings and talents from its own response", () =>
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
   postings.setPostingPage(response);
   talents.setTalentPage(response);
-  for (const choices of [postings.GetComboInfo(), talents.GetComboInfo()]) {
+  for (const choices of [postings.listPostingChoices(), talents.listTalentChoices()]) {
     expect(choices).toEqual([
       ["5", "A", ""],
       ["9007199254740993", "B", ""],
@@ -143,7 +143,7 @@ describe("talents", () => {
     await talents.GetById(nId);
     expect([talents.getCurrentTalent().iResume.nGender, talents.getCurrentTalent().stPortrait]).toEqual([1, portrait]);
     await talents.RetriveList({ stDpt: "14" });
-    expect(talents.GetComboInfo({ bAddNone: true })).toEqual([
+    expect(talents.listTalentChoices({ bAddNone: true })).toEqual([
       [nId, "Ann", ""],
       [0, "〈None〉", ""],
     ]);

@@ -83,7 +83,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       models().GetSiteGeoMgr().GetCityNameById(row.nSite),
       getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);
-  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
+  listTalentChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
   setTalentPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
@@ -111,4 +111,5 @@ addAliases(CTalentMgr, {
   GetDefaultCust: "loadDefaultTalentOptions",
   GetListInfo: "makeTalentGridRows",
   RefreshTalentTbl: "setTalentPage",
+  GetComboInfo: "listTalentChoices",
 });

@@ -1,10 +1,10 @@
 /** The module's request types. */
-import { hire } from "./hire.ts";
+import { hireRequestType } from "./hire.ts";
 import { interviewRequestType } from "./interview.ts";
 import { requisitionRequestType } from "./requisition.ts";
 
 export const requestTypes: readonly { id: number; title: string; model: unknown }[] = [
   requisitionRequestType,
-  hire,
+  hireRequestType,
   interviewRequestType,
 ];

@@ -177,7 +177,7 @@ function autofillFromInterview(form: HireForm): void {
   });
 }
 
-export const hire = defineWorkflow({
+export const hireRequestType = defineWorkflow({
   id: requestTypeIds.nHireWftId,
   title: "hr_stf.Hire Process",
   model: CWftHire,

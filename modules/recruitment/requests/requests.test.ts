@@ -6,7 +6,7 @@ import type { Field } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftHire, hire } from "./hire.ts";
+import { CWftHire, hireRequestType } from "./hire.ts";
 import { CWftInterview, interviewRequestType } from "./interview.ts";
 import { CWftJobRequstion, requisitionRequestType } from "./requisition.ts";
 
@@ -314,7 +314,7 @@ describe("a hire", () => {
       }).id;
     const [id, empty] = [seed({ "Interview Info": { ...info, ...job } }), seed({})];
     Object.assign(scheme, { checkRequest, onSubmitted, onApproved });
-    const { model, open, exportColumns } = tryForms(practice, hire, CWftHire);
+    const { model, open, exportColumns } = tryForms(practice, hireRequestType, CWftHire);
     const schemeColumns = tree(exportColumns());
     schemeColumns.RemoveValue("Hire Info", missingColumn);
     const form = await open(schemeColumns.toIni(), { isBlank: true });
@@ -371,7 +371,7 @@ describe("a hire", () => {
   });
 
   it("has unanswered fields if the server has created the draft for an uploaded file", async () => {
-    const { model, open, exportColumns } = tryForms(practice, hire, CWftHire);
+    const { model, open, exportColumns } = tryForms(practice, hireRequestType, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
     const request = new CWorkFlow("7", tree(""));
     request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);

@@ -5,7 +5,7 @@ import { CConfig } from "../../../src/core/config.ts";
 import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftHire, hire } from "./hire.ts";
+import { CWftHire, hireRequestType } from "./hire.ts";
 import { CWftInterview, interviewRequestType } from "./interview.ts";
 import { CWftJobRequstion, requisitionRequestType } from "./requisition.ts";
 
@@ -141,10 +141,11 @@ it("an interviewer's saved record keeps its values, and further suitable jobs ar
 });
 
 it("the successor of a rejected hire is linked to the same interview and to the rejected hire", async () => {
-  const { open } = tryForms(practice, hire, CWftHire);
+  const { open } = tryForms(practice, hireRequestType, CWftHire);
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
-  if (hire.prepareSuccessor) hire.prepareSuccessor(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
+  if (hireRequestType.prepareSuccessor)
+    hireRequestType.prepareSuccessor(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
   expect([findRequestsToLink(form.requestPickers), form.precursorPicker?.value]).toEqual([
     ["5", "727415193600000789"],
     "727415193600000789",
@@ -183,7 +184,7 @@ it("a hire from an earlier version keeps all values, and all digits of its ids",
     Job Position:DWORD=81
     ~~JobPositionName:STRING=Gardener [G]
     Others:STRING=Flat`;
-  const { open } = tryForms(practice, hire, CWftHire);
+  const { open } = tryForms(practice, hireRequestType, CWftHire);
   const form = (await open(stored)).export();
   expect(lines(form.ObtainSubkey("Hire Info")).sort()).toEqual(
     [
@@ -277,7 +278,7 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
   ],
   [
     "hire",
-    hire,
+    hireRequestType,
     CWftHire,
     `[Hire Info]
     JobPosting:QWORD=727415193600000123
@@ -334,7 +335,7 @@ it.each([
     "[Interview Info]\nSite:DWORD=0",
     ["CandiID", "Name", "JobGrade", "JobLevel"],
   ],
-  ["hire", hire, CWftHire, "[Hire Info]\nSite:DWORD=0", ["As Manager", "!Manager"]],
+  ["hire", hireRequestType, CWftHire, "[Hire Info]\nSite:DWORD=0", ["As Manager", "!Manager"]],
 ])(
   "some values of the %s are saved even if the scheme lacks their columns",
   async (_, type, Model, columns, relatedValues) => {
