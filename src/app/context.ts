@@ -68,7 +68,7 @@ export const [RegistViewportReadyCb, GetViewportReadyCb] = makeHookList<CTaskQue
 export const [RegistMainNavListClickCb, GetMainNavListClickCb] = makeHookList<string>();
 
 const installedModuleNameByKey = new Map<string, string>();
-export const addInstalledModule = (name: string, value: string): void => {
-  installedModuleNameByKey.set(name, value);
+export const addInstalledModule = (key: string, moduleName: string): void => {
+  installedModuleNameByKey.set(key, moduleName);
 };
-export const getInstalledModuleName = (name: string): string | undefined => installedModuleNameByKey.get(name);
+export const getInstalledModuleName = (key: string): string | undefined => installedModuleNameByKey.get(key);

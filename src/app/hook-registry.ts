@@ -101,10 +101,10 @@ export class CBModeWindowMgrCtl {
   }
 
   addFormBuilder = this.formBuilders.add;
-  /** True also for types that have no form for phones: see `IsSupportWft`. */
+  /** True also for types that have no form for phones: see `hasPhoneForm`. */
   isTypeRegistered = this.formBuilders.has;
-  hasPhoneForm = (requestType: number): boolean => this.formBuilders.get(requestType) !== null; // has a form
-  buildForm = this.formBuilders.run; // builds the form of a request type
+  hasPhoneForm = (requestType: number): boolean => this.formBuilders.get(requestType) !== null;
+  buildForm = this.formBuilders.run;
 
   addActionHook<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
     this.actionHooks.set(requestType, { ...this.actionHooks.get(requestType), [name]: hook });
@@ -118,7 +118,7 @@ export class CBModeWindowMgrCtl {
     return hooks ? hooks[name] : null;
   }
 
-  addFollowUpRequestHook = this.followUpRequestHooks.add; // for requests created from an earlier one
+  addFollowUpRequestHook = this.followUpRequestHooks.add;
   runFollowUpRequestHook = this.followUpRequestHooks.run;
 
   addApplicantFormHook = this.applicantFormHooks.addIfGiven;
@@ -128,15 +128,15 @@ export class CBModeWindowMgrCtl {
   runApproveFormHook = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
     this.approveFormHooks.run(null, requestType, argument);
 
-  addSummaryFormatter(translator: RequestSummaryFormatter, types: readonly number[] = []): void {
-    this.summaryFormatters.set(translator.stCategory, translator);
-    for (const type of types) this.categoryByType.set(type, translator.stCategory);
+  addSummaryFormatter(formatter: RequestSummaryFormatter, requestTypes: readonly number[] = []): void {
+    this.summaryFormatters.set(formatter.stCategory, formatter);
+    for (const requestType of requestTypes) this.categoryByType.set(requestType, formatter.stCategory);
   }
   getSummaryFormatter(category: string): RequestSummaryFormatter | null {
     return this.summaryFormatters.get(category) ?? null;
   }
-  summaryFormatterOf(type: number): RequestSummaryFormatter | undefined {
-    return this.summaryFormatters.get(this.categoryByType.get(type) ?? "");
+  summaryFormatterOf(requestType: number): RequestSummaryFormatter | undefined {
+    return this.summaryFormatters.get(this.categoryByType.get(requestType) ?? "");
   }
 
   forbidCreatingType = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
@@ -158,13 +158,13 @@ export class CBModeWindowMgrCtl {
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
-  addTodoTextHook = this.todoTextHooks.add; // the hook returns the text of a to-do
+  addTodoTextHook = this.todoTextHooks.add;
   todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
-  getTodoTextHook = this.todoTextHooks.get; // returns the hook of a type, or null
+  getTodoTextHook = this.todoTextHooks.get;
 
-  addMessageTextHook = this.messageTextHooks.add; // the hook returns the text of a message
+  addMessageTextHook = this.messageTextHooks.add;
   messageTextOf = (type: string, id: string): string => String(this.messageTextHooks.run(undefined, type, id) ?? "");
-  getMessageTextHook = this.messageTextHooks.get; // returns the hook of a type, or null
+  getMessageTextHook = this.messageTextHooks.get;
 }
 
 addAliases(CBModeWindowMgrCtl, {

@@ -39,8 +39,8 @@ export const lpk = (key: string, values?: PlaceholderValues | null, index = 0): 
 };
 
 /** Returns the first `count` texts of a key that has a list of texts, with their indexes. */
-export const lpkList = (key: string, count: number): [code: number, title: string][] =>
-  Array.from({ length: count }, (_, code) => [code, lpk(key, null, code)]);
+export const lpkList = (keyOfTexts: string, count: number): [index: number, text: string][] =>
+  Array.from({ length: count }, (_, index) => [index, lpk(keyOfTexts, null, index)]);
 
 export const lpkTip = (key: string, values?: PlaceholderValues): string =>
   fillPlaceholders(languagePack.value.GetTip(key), values);

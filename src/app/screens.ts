@@ -65,7 +65,7 @@ export const screens = {
     globalThis.alert?.(text);
   },
   /** Hides the tip at the top of the page, which third-party pages may show. */
-  hideInfoTip(): void {},
+  hideInfoTip(): void {}, // only the main page has such a tip, and replaces this function
   goTo,
   /**
    * Login and main page replace each other in the history, so that "back" leads to where the user came from. If the

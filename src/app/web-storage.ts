@@ -16,12 +16,12 @@ export const readJson = <T>(text: string | null): T | null => tryOrUndefined(() 
 
 /** Returns "" if there is no value. */
 export const readLocalStorage = (key: string): string =>
-  stores.map((store) => tryOrUndefined(() => store().getItem(key))).find(Boolean) ?? "";
+  stores.map((getStorage) => tryOrUndefined(() => getStorage().getItem(key))).find(Boolean) ?? "";
 
 export function writeLocalStorage(key: string, value: string): void {
   // first removes the old value: this frees its space, and the old value isn't read if the new one can't be stored
-  for (const store of stores) tryOrUndefined(() => store().removeItem(key));
-  if (value !== "") stores.some((store) => tryOrUndefined(() => [store().setItem(key, value)]));
+  for (const getStorage of stores) tryOrUndefined(() => getStorage().removeItem(key));
+  if (value !== "") stores.some((getStorage) => tryOrUndefined(() => [getStorage().setItem(key, value)]));
 }
 
 /** Returns null if there is no value. */
@@ -40,7 +40,7 @@ export const makeSessionFlag = (key: string) => ({
   get isSet(): boolean {
     return readSessionStorage(key) === "true";
   },
-  set(isSet = true): void {
-    writeSessionStorage(key, isSet ? "true" : null);
+  set(isFlagSet = true): void {
+    writeSessionStorage(key, isFlagSet ? "true" : null);
   },
 });

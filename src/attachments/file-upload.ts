@@ -77,8 +77,9 @@ function errorTextOf(reply: Reply): string {
 const addMissingType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
 
-export const uploadUrl = (url: string): string =>
-  `${url}${url.includes("?") ? "" : makeCacheBustingQuery()}&locale=${GetLocale()}&result_format=ext`;
+export const uploadUrl = (recordUrl: string): string =>
+  // the address with the parameters that each upload needs
+  `${recordUrl}${recordUrl.includes("?") ? "" : makeCacheBustingQuery()}&locale=${GetLocale()}&result_format=ext`;
 
 /** Reads the JSON of a response, which may be wrapped in HTML. */
 export function parseUploadResponse(text: string): UploadResponse {
