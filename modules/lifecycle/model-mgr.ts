@@ -1,3 +1,4 @@
+import { addAliases } from "#records";
 import { CHREMUserExtMgr } from "./extensions.ts";
 
 declare global {
@@ -7,6 +8,10 @@ declare global {
 }
 
 export class CHREMModelMgr {
-  private readonly userExtensionMgr = new CHREMUserExtMgr();
-  GetExtUserMgr = () => this.userExtensionMgr; // users' data of this module
+  private readonly contractAndExitMgr = new CHREMUserExtMgr();
+  getContractAndExitMgr = () => this.contractAndExitMgr; // users' data of this module
 }
+
+addAliases(CHREMModelMgr, {
+  GetExtUserMgr: "getContractAndExitMgr",
+});

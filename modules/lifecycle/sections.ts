@@ -2,11 +2,11 @@
 import { type Column, day, double, dword, key, qword, rows, sentIf, text } from "#records";
 
 /** Replaces the number of months if the user has set an end date instead. */
-export const CONTRACT_INVALID_PERIOD = "-";
+export const noMonthsMark = "-";
 
 const sentIfSet = (column: Column<string>) => sentIf(column, (value) => value && value !== "0");
 const makeMonthsColumn = (name: string) =>
-  sentIf(double(name) as Column<number | typeof CONTRACT_INVALID_PERIOD>, (value) => value !== CONTRACT_INVALID_PERIOD);
+  sentIf(double(name) as Column<number | typeof noMonthsMark>, (value) => value !== noMonthsMark);
 
 export const contractColumns = {
   stSeq: key(),

@@ -63,13 +63,13 @@ export function addEmploymentSchemes(company: Company): void {
   const requestStore = requestStoreOf(company);
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
-  const commonOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
+  const commonSchemeOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
   const requireEmployee = (request: StoredRequest) => void findEmployee(company, request);
   const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createCheckOut(company, request, type, push);
 
   requestStore.addScheme({
-    ...commonOptions,
+    ...commonSchemeOptions,
     name: localize("试用期转正|End of Probation"),
     searchWords: "probation",
     type: 66307,
@@ -89,7 +89,7 @@ export function addEmploymentSchemes(company: Company): void {
   });
 
   requestStore.addScheme({
-    ...commonOptions,
+    ...commonSchemeOptions,
     name: localize("合同续签|Contract Renewal"),
     searchWords: "contract renewal",
     type: 66308,
@@ -108,7 +108,7 @@ export function addEmploymentSchemes(company: Company): void {
   });
 
   requestStore.addScheme({
-    ...commonOptions,
+    ...commonSchemeOptions,
     name: localize("员工调动|Transfer"),
     searchWords: "transfer",
     type: 66309,
@@ -128,7 +128,7 @@ export function addEmploymentSchemes(company: Company): void {
   });
 
   requestStore.addScheme({
-    ...commonOptions,
+    ...commonSchemeOptions,
     name: localize("员工辞退|Dismissal"),
     searchWords: "dismissal",
     type: 66311,

@@ -11,7 +11,7 @@ export const userStatus = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8
 export const hrUserId = 3;
 export const mayEditHrData = (user: Person): boolean =>
   user.account !== undefined && (permissionBitsOf({ user }, "#user.hr.") & BITS_WRITE) > 0;
-const reminderPeriodMs = 30 * 86_400_000;
+const reminderLeadTimeMs = 30 * 86_400_000;
 
 /** Runs a function when the day begins in the server's time zone. */
 export const runOnDay = (day: string | number, run: () => void): void =>
@@ -20,8 +20,8 @@ export const runOnDay = (day: string | number, run: () => void): void =>
 type ContractRow = ReturnType<typeof contractAndExitColumns.gCtList.read>[number];
 type ExitRow = ReturnType<typeof contractAndExitColumns.gExitList.read>[number];
 
-const isWithinReminderPeriod = (day = ""): boolean =>
-  day !== "" && dayToMicroseconds(day) / 1000 - Date.now() < reminderPeriodMs;
+const isWithinReminderLeadTime = (day = ""): boolean =>
+  day !== "" && dayToMicroseconds(day) / 1000 - Date.now() < reminderLeadTimeMs;
 
 /** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
 function updateReminders(company: Company, { id, status, sections }: Person, push: Push): void {
@@ -29,8 +29,8 @@ function updateReminders(company: Company, { id, status, sections }: Person, pus
   const latestContract = contractAndExitColumns.gCtList.read(sections, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
   const dueReminders = {
-    66307: status === userStatus.onProbation && isWithinReminderPeriod(latestContract?._ProbEnd),
-    66308: !hasLeft && isWithinReminderPeriod(latestContract?._Enddate),
+    66307: status === userStatus.onProbation && isWithinReminderLeadTime(latestContract?._ProbEnd),
+    66308: !hasLeft && isWithinReminderLeadTime(latestContract?._Enddate),
   };
   for (const [name, isDue] of Object.entries(dueReminders)) {
     const todoType = Number(name);
@@ -98,7 +98,7 @@ export function seedContracts(company: Company): void {
     const beginDate = AddUTCMonth(GetNowDate(), isOnProbation ? (endsSoon ? -5 : -1) : endsSoon ? -35 : -(id % 24));
     const endDateAfter = (months: number) => AddUTCMonth(beginDate, months, "-", endsSoon ? -10 : -1);
     const probationTerms = isOnProbation ? { Probation: 6, _ProbEnd: endDateAfter(6) } : {};
-    const employerTerms = {
+    const employerValues = {
       Employer: company.branchIdOf(departmentId),
       EmployerPath: company.findDepartment("1").name,
     };
@@ -110,6 +110,6 @@ export function seedContracts(company: Company): void {
       _Enddate: endDateAfter(36),
       ...probationTerms,
     };
-    addContract(company, person, { ...contract, ...employerTerms }, skipPush);
+    addContract(company, person, { ...contract, ...employerValues }, skipPush);
   }
 }

@@ -1,21 +1,21 @@
 /** The module's request types. */
 import { models } from "#client";
-import { checkIn } from "./check-in.ts";
-import { checkOut } from "./check-out.ts";
-import { contractRenewal } from "./contract.ts";
-import { dismissal } from "./dismissal.ts";
-import { resignation, retirement } from "./leaving.ts";
-import { probation } from "./probation.ts";
+import { checkInRequestType } from "./check-in.ts";
+import { checkOutRequestType } from "./check-out.ts";
+import { contractRenewalRequestType } from "./contract.ts";
+import { dismissalRequestType } from "./dismissal.ts";
+import { resignationRequestType, retirement } from "./leaving.ts";
+import { probationRequestType } from "./probation.ts";
 import { transfer } from "./transfer.ts";
 
 const typesWithoutTables = [
-  dismissal,
+  dismissalRequestType,
   retirement,
-  resignation,
-  probation,
-  contractRenewal,
-  checkIn,
-  checkOut,
+  resignationRequestType,
+  probationRequestType,
+  contractRenewalRequestType,
+  checkInRequestType,
+  checkOutRequestType,
   transfer,
 ];
 

@@ -8,13 +8,13 @@ export function applyTransferWhenDue({ fields }: TransferForm): void {
   const { Department, Site, Branch, "As Manager": asManager, "Effective Day": day } = fields.Transfer;
   const { UID } = fields.Employee;
   if (![Department, UID, Site, Branch, day].every(({ present }) => present)) return;
-  const nId = UID.value ?? 0;
+  const employeeId = UID.value ?? 0;
   const newAssignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
-  const isManager = asManager.value;
+  const isNewManager = asManager.value;
   runAt(dayToMicroseconds(day.value) / 1000, () => {
     const userMgr = models().GetUserMgr();
-    const employee = userMgr.GetUserEntityById(nId);
+    const employee = userMgr.GetUserEntityById(employeeId);
     if (employee) Object.assign(employee, newAssignment, { stBranch: newAssignment.stBranch || employee.stBranch });
-    if (isManager) userMgr.UpdateGroupManager({ stDptId: newAssignment.stDepartment, nMgrId: nId });
+    if (isNewManager) userMgr.UpdateGroupManager({ stDptId: newAssignment.stDepartment, nMgrId: employeeId });
   });
 }

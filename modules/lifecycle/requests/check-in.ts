@@ -31,8 +31,8 @@ import {
   probationEndField,
   showMonths,
 } from "./contract-dates.ts";
-import { handleNewEmployee } from "./new-employee.ts";
-import { makeBooleanChoices, makePrecursorField, makeStatusChoices } from "./snapshot-fields.ts";
+import { finishCheckIn } from "./new-employee.ts";
+import { makeBooleanChoices, makeEmployeeStatusChoices, makePrecursorField } from "./snapshot-fields.ts";
 
 const othersLabelKey = "hr_em.wf.Others:";
 const checklistItems = {
@@ -108,7 +108,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
     required: true,
     optionalColumn: true,
     start: () => 0,
-    choices: () => makeStatusChoices(2),
+    choices: () => makeEmployeeStatusChoices(2),
   }),
 });
 
@@ -174,7 +174,7 @@ function showContractMonths({ editable, fields: { Contract } }: CheckInForm): vo
   showMonths(Contract.Probation, Contract["Prob End"], "<None>");
 }
 
-export const checkIn = defineWorkflow({
+export const checkInRequestType = defineWorkflow({
   id: 66305,
   title: "hr_em.Check In WF",
   model: CWftCheckIn,
@@ -187,5 +187,5 @@ export const checkIn = defineWorkflow({
   shownRules: { Contract: showContractMonths },
   // a copied check-in is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
-  events: { OnAfterSubmit: handleNewEmployee },
+  events: { OnAfterSubmit: finishCheckIn },
 });

@@ -111,7 +111,7 @@ function fillInProposedDay({ fields, trees }: CheckOutForm): void {
   if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
 }
 
-export const checkOut = defineWorkflow({
+export const checkOutRequestType = defineWorkflow({
   id: 66306,
   title: "hr_em.Check Out WF",
   model: CWftCheckOut,

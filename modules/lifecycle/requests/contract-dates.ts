@@ -2,7 +2,7 @@
 import { lpk } from "#client";
 import { date, type Field, type FieldType, type Form, number, withSetup } from "#forms";
 import { AddUTCMonth, day, ToFixedStr } from "#records";
-import { CONTRACT_INVALID_PERIOD } from "../sections.ts";
+import { noMonthsMark } from "../sections.ts";
 
 type MonthsField = Field<number | null>;
 const maxMonths = 1200;
@@ -39,7 +39,7 @@ export const contractEndField = saveOnlyIfSet(
 );
 
 /** Last day of a contract that begins on this day. A fraction of a month counts as that part of 30 days. */
-function lastDayOf(begin: string, months: number): string {
+function endDateAfter(begin: string, months: number): string {
   const wholeMonths = Math.trunc(months);
   return AddUTCMonth(begin, wholeMonths, "-", Math.round((months - wholeMonths) * 30) - 1);
 }
@@ -54,7 +54,7 @@ export function linkEndDateAndMonths(
   const updateEndDate = (isNewNumber: boolean) => {
     if (begin.value === "") return;
     const { value } = monthsField;
-    if (value !== null && value > 0 && value <= maxMonths) end.value = lastDayOf(begin.value, value);
+    if (value !== null && value > 0 && value <= maxMonths) end.value = endDateAfter(begin.value, value);
     else if (isNewNumber) end.value = "";
   };
   // changing the begin doesn't clear an end date that the user has set
@@ -72,8 +72,8 @@ export function linkEndDateAndMonths(
 export function showMonths(monthsField: MonthsField, end: Field<string>, endlessKey: string): void {
   if (monthsField.value !== null)
     monthsField.text = `${ToFixedStr(monthsField.value, { bAuto: true })} ${lpk("Months")}`;
-  else monthsField.text = end.value === "" ? lpk(endlessKey) : CONTRACT_INVALID_PERIOD;
+  else monthsField.text = end.value === "" ? lpk(endlessKey) : noMonthsMark;
 }
 
 export const formatMonths = ({ value }: MonthsField): string =>
-  value === null ? CONTRACT_INVALID_PERIOD : ToFixedStr(value, { bAuto: true });
+  value === null ? noMonthsMark : ToFixedStr(value, { bAuto: true });

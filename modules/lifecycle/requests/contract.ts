@@ -2,35 +2,35 @@
 import { date, defineWorkflow, department, type Form, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEndField, formatMonths, linkEndDateAndMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
 import { autofillEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
-import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
+import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeContractEndField,
-  makeDetailNaming,
   makeEmployeeDetailFields,
+  makeEmployeeDetailNames,
   makeEmployeeField,
   makePrecursorField,
   makeUserStatusField,
   makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const detailNaming = makeDetailNaming("UserRenewOrStop");
+const employeeDetailNames = makeEmployeeDetailNames("UserRenewOrStop");
 
 const renewalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: makeEmployeeField(),
-    ...makeEmployeeDetailFields(detailNaming),
-    "!Type": makeUserTypeField(detailNaming, {
+    ...makeEmployeeDetailFields(employeeDetailNames),
+    "!Type": makeUserTypeField(employeeDetailNames, {
       name: "UserType",
       legacyNames: "UserType",
       readOnly: false,
       required: true,
     }),
-    "!Status": makeUserStatusField(detailNaming),
-    "!HireEndDate": makeContractEndField(detailNaming),
+    "!Status": makeUserStatusField(employeeDetailNames),
+    "!HireEndDate": makeContractEndField(employeeDetailNames),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Renew: makeProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
+    Renew: makeYesNoProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scoreFields,
   }),
@@ -79,7 +79,7 @@ function showContractMonths({ editable, fields: { Contract } }: RenewalForm): vo
   if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
 }
 
-export const contractRenewal = defineWorkflow({
+export const contractRenewalRequestType = defineWorkflow({
   id: 66308,
   title: "hr_em.Contract WF",
   model: CWftRenewOrStop,

@@ -5,8 +5,8 @@ import { scoreFields, scoreGetters } from "./scores.ts";
 import {
   employmentRequestsQuery,
   makeContractEndField,
-  makeDetailNaming,
   makeEmployeeDetailFields,
+  makeEmployeeDetailNames,
   makeEmployeeField,
   makeHireDayField,
   makePrecursorField,
@@ -14,17 +14,17 @@ import {
   makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const detailNaming = makeDetailNaming("UserFire");
+const employeeDetailNames = makeEmployeeDetailNames("UserFire");
 
 const dismissalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, ...employmentRequestsQuery }),
     UID: makeEmployeeField(),
-    ...makeEmployeeDetailFields(detailNaming),
-    "!Type": makeUserTypeField(detailNaming, { legacyNames: "UserType" }),
-    "!HireDate": makeHireDayField(detailNaming, { readOnly: false, required: true }),
-    "!Status": makeUserStatusField(detailNaming),
-    "!EndDate": makeContractEndField(detailNaming),
+    ...makeEmployeeDetailFields(employeeDetailNames),
+    "!Type": makeUserTypeField(employeeDetailNames, { legacyNames: "UserType" }),
+    "!HireDate": makeHireDayField(employeeDetailNames, { readOnly: false, required: true }),
+    "!Status": makeUserStatusField(employeeDetailNames),
+    "!EndDate": makeContractEndField(employeeDetailNames),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };
@@ -38,7 +38,7 @@ export class CWftFire extends formModel(dismissalSections, {
   }
 }
 
-export const dismissal = defineWorkflow({
+export const dismissalRequestType = defineWorkflow({
   id: 66311,
   title: "hr_em.Fire WF",
   model: CWftFire,

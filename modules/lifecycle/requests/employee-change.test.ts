@@ -3,9 +3,9 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
-import { CWftFire, dismissal } from "./dismissal.ts";
-import { CWftHireOrFire, probation } from "./probation.ts";
+import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftFire, dismissalRequestType } from "./dismissal.ts";
+import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;
@@ -14,9 +14,9 @@ beforeEach(async () => {
 });
 
 const types: [name: string, type: { id: number }, model: new () => object, exportFor: number][] = [
-  ["contract", contractRenewal, CWftRenewOrStop, 3],
-  ["probation", probation, CWftHireOrFire, 3],
-  ["dismissal", dismissal, CWftFire, 3],
+  ["contract", contractRenewalRequestType, CWftRenewOrStop, 3],
+  ["probation", probationRequestType, CWftHireOrFire, 3],
+  ["dismissal", dismissalRequestType, CWftFire, 3],
   ["transfer", transfer, CWftTransfer, 0],
 ];
 
@@ -78,8 +78,8 @@ describe.each(types)("the %s request", (...type) => {
 });
 
 it.each([
-  ["contract", contractRenewal, CWftRenewOrStop, "Contract", "Employer", "12"],
-  ["dismissal", dismissal, CWftFire, "Employee", "!HireDate", "2020-01-01"],
+  ["contract", contractRenewalRequestType, CWftRenewOrStop, "Contract", "Employer", "12"],
+  ["dismissal", dismissalRequestType, CWftFire, "Employee", "!HireDate", "2020-01-01"],
 ] as const)("a %s draft without details loads them when it is opened, and keeps what was typed", async (...row) => {
   const [, type, Model, section, key, typed] = row;
   const forms = () => tryForms<CWftFire>(practice, type, Model as never);
@@ -115,7 +115,7 @@ it("a contract requires the employee type if the employee has none", async () =>
 });
 
 it("a department that is saved as a path is shown without its branch", async () => {
-  const { model, open } = tryForms(practice, dismissal, CWftFire);
+  const { model, open } = tryForms(practice, dismissalRequestType, CWftFire);
   const employee = "[Employee]\nUID:DWORD=1\n!Branch:STRING=HQ\n!Dpt:STRING=HQ\\Sales";
   await open(employee, { editable: false });
   expect(model.fields.Employee["!Dpt"].text).toBe("Sales");

@@ -17,11 +17,11 @@ import { type CConfig, departmentPathInBranch } from "#records";
  * Makes `GetCurUserExt` return this person's data, because third-party code reads the data there. Returns the person's
  * contracts and exits.
  */
-export function setCurrentExtensions(person: Person) {
+export function setCurrentPerson(person: Person) {
   models().mdlHRCMNMgr?.getUserHrDataMgr().set(person);
-  return models().mdlHREMMgr!.GetExtUserMgr().set(person);
+  return models().mdlHREMMgr!.getContractAndExitMgr().set(person);
 }
-const contractEndOf = (person: Person): string => setCurrentExtensions(person).GetLastContractEndDate() ?? "";
+const contractEndOf = (person: Person): string => setCurrentPerson(person).GetLastContractEndDate() ?? "";
 
 /** Functions that read the details from the employee's record, by key of the field. */
 const detailReaders: Record<string, (person: Person) => string | number> = {
@@ -57,7 +57,7 @@ export function hideUntilEmployeeChosen(
   details: readonly Field[],
 ): void {
   const updateVisibility = () => {
-    for (const detail of details) detail.hidden = !employee.value;
+    for (const detailField of details) detailField.hidden = !employee.value;
   };
   on([employee], updateVisibility);
   updateVisibility();

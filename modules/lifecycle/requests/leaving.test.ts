@@ -4,7 +4,7 @@ import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftResign, CWftRetire, resignation, retirement } from "./leaving.ts";
+import { CWftResign, CWftRetire, resignationRequestType, retirement } from "./leaving.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -45,7 +45,7 @@ it.each([
   [true, ["Name then", "恒远精密\\销售部", "Part-time", "合同工"], 0],
   [false, ["Name then", "", "Part-time", ""], undefined],
 ])("saved texts aren't replaced by current ones; editable: %s", async (editable, expected, status) => {
-  const { model, open } = tryForms(practice, resignation, CWftResign);
+  const { model, open } = tryForms(practice, resignationRequestType, CWftResign);
   const form = await open(legacyRequest, { editable });
   const { "!Employee": name, "!Dpt": department, "!Status": state, "!Type": type } = model.fields.Employee;
   expect([name, department, state, type].map(({ text }) => text)).toEqual(expected);
@@ -56,21 +56,21 @@ it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
   "if %s fails, the form shows an error and can't overwrite the saved request",
   async (call) => {
     practice.server.refusedCalls.add(call);
-    const { open } = tryForms(practice, resignation, CWftResign);
+    const { open } = tryForms(practice, resignationRequestType, CWftResign);
     const form = await open(legacyRequest);
     expect([form.state, await form.isReadyToSave(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
   },
 );
 
 it("a request that renews another one gets the same precursor", async () => {
-  const { model, open, exportColumns } = tryForms(practice, resignation, CWftResign);
+  const { model, open, exportColumns } = tryForms(practice, resignationRequestType, CWftResign);
   const form = await open(exportColumns(), { isBlank: true });
   const requestWithPrecursor = (id: string) => {
     const cfgModelForm = new CConfig();
     cfgModelForm.WriteQWord("Employee", "Precursor", id);
     return { nModelWfeId: "9", cfgModelForm };
   };
-  const renew = resignation.prepareSuccessor as (form: object, from: object) => void;
+  const renew = resignationRequestType.prepareSuccessor as (form: object, from: object) => void;
   const { Precursor } = model.fields.Employee;
   renew(form, requestWithPrecursor("0"));
   // the renewed request is always linked, so that it can't be renewed twice

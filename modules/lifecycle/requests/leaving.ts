@@ -14,7 +14,7 @@ import {
 } from "#forms";
 import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
 import {
-  type DetailNaming,
+  type EmployeeDetailNames,
   employmentRequestsQuery,
   makeBooleanChoices,
   makeContractEndField,
@@ -24,16 +24,16 @@ import {
 } from "./snapshot-fields.ts";
 
 const legacyNameOf = (detail: string) => `~${detail}SaveRawValue`;
-const detailNaming: DetailNaming = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
+const employeeDetailNames: EmployeeDetailNames = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
 
 const commonFields = {
   Precursor: makePrecursorField({ nExportFor: 4, ...employmentRequestsQuery }),
   "!Employee": alwaysSaved(
     readOnlyText("usr.Name:", { with: "Reason", legacyNames: legacyNameOf("UseName"), name: legacyNameOf("UseName") }),
   ),
-  ...makeEmployeeDetailFields(detailNaming),
-  "!Status": makeUserStatusField(detailNaming),
-  "!EndDate": makeContractEndField(detailNaming),
+  ...makeEmployeeDetailFields(employeeDetailNames),
+  "!Status": makeUserStatusField(employeeDetailNames),
+  "!EndDate": makeContractEndField(employeeDetailNames),
 };
 const resignationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
@@ -81,7 +81,7 @@ function fillUserDetails(form: LeavingForm): void {
 
 const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkSamePrecursor };
 
-export const resignation = defineWorkflow({
+export const resignationRequestType = defineWorkflow({
   ...commonWorkflowOptions,
   id: 66310,
   title: "hr_em.Resign WF",

@@ -5,10 +5,10 @@ import { setLanguagePack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, checkIn } from "./check-in.ts";
-import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
-import { CWftFire, dismissal } from "./dismissal.ts";
-import { CWftHireOrFire, probation } from "./probation.ts";
+import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
+import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftFire, dismissalRequestType } from "./dismissal.ts";
+import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;
@@ -17,8 +17,8 @@ beforeEach(async () => {
 });
 
 it.each([
-  ["Renew", contractRenewal, CWftRenewOrStop],
-  ["Positive", probation, CWftHireOrFire],
+  ["Renew", contractRenewalRequestType, CWftRenewOrStop],
+  ["Positive", probationRequestType, CWftHireOrFire],
 ] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
   const { open } = tryForms<object>(practice, type, Model);
   const sent = async (columns: string) =>
@@ -32,7 +32,9 @@ it.each([
 });
 
 it("if the scheme has no column for the employee, the employee's details are saved empty", async () => {
-  const form = await tryForms(practice, dismissal, CWftFire).open("[Employee]\nPrecursor:QWORD=0", { isBlank: true });
+  const form = await tryForms(practice, dismissalRequestType, CWftFire).open("[Employee]\nPrecursor:QWORD=0", {
+    isBlank: true,
+  });
   expect(form.fieldGroups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
   const noDay = "QWORD=-62135596800000000";
   expect(lines(form.export().ObtainSubkey("Employee"))).toEqual(
@@ -50,7 +52,7 @@ it("without the common HR module the forms open, with empty lists and invalid po
   Object.assign(models(), { mdlHRCMNMgr: undefined });
   const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
   setLanguagePack(new CLangPack(Object.assign({}, ...packs)));
-  const { model, open, exportColumns } = tryForms(practice, checkIn, CWftCheckIn);
+  const { model, open, exportColumns } = tryForms(practice, checkInRequestType, CWftCheckIn);
   const opened = await open(exportColumns(), { isBlank: true });
   expect(opened.state).toBe("ready");
   const { Recruitment, Job } = model.fields;

@@ -26,7 +26,7 @@ function addToUserList(response: CConfig, { fields }: CheckInForm): void {
     });
 }
 
-export function handleNewEmployee(form: CheckInForm): void {
+export function finishCheckIn(form: CheckInForm): void {
   const response = models().GetWorkFlowMgr().GetSubmitReturnData();
   showFirstPassword(response);
   addToUserList(response, form);

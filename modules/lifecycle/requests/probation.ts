@@ -2,13 +2,13 @@
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
 import { toServerDay } from "./getters.ts";
-import { makeProposalField, scoreFields, scoreGetters } from "./scores.ts";
+import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
-  makeDetailNaming,
   makeEmployeeDetailFields,
+  makeEmployeeDetailNames,
   makeEmployeeField,
+  makeEmployeeStatusChoices,
   makePrecursorField,
-  makeStatusChoices,
 } from "./snapshot-fields.ts";
 
 const onProbationStatus = 2;
@@ -20,12 +20,16 @@ const probationSections = {
       choices: ({ models }) =>
         rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbationStatus })),
     }),
-    ...makeEmployeeDetailFields(makeDetailNaming("UserHireOrFire")),
-    Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => makeStatusChoices(2) }),
+    ...makeEmployeeDetailFields(makeEmployeeDetailNames("UserHireOrFire")),
+    Status: choice("dword", "usr.Status:", {
+      required: true,
+      start: () => 0,
+      choices: () => makeEmployeeStatusChoices(2),
+    }),
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Positive: makeProposalField("hr_em.prob.Type:", "hr_em.prob.lst_type"),
+    Positive: makeYesNoProposalField("hr_em.prob.Type:", "hr_em.prob.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scoreFields,
   }),
@@ -43,7 +47,7 @@ export class CWftHireOrFire extends formModel(probationSections, {
   }
 }
 
-export const probation = defineWorkflow({
+export const probationRequestType = defineWorkflow({
   id: 66307,
   title: "hr_em.Probation WF",
   model: CWftHireOrFire,

@@ -3,7 +3,7 @@ import { choice, type Field, type FieldType, makeChoicesFromTexts } from "#forms
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
-export const makeProposalField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
+export const makeYesNoProposalField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,
@@ -26,13 +26,13 @@ export const scoreFields = Object.fromEntries(
   evaluationCriteria.map((criterion) => [`Evaluation\\${criterion}`, makeScoreField(criterion)]),
 ) as Record<`Evaluation\\${Criterion}`, FieldType<ScoreField>>;
 
-interface SuggestionFields {
+interface FieldsWithScores {
   readonly Suggestion: Readonly<Record<`Evaluation\\${Criterion}`, ScoreField>>;
 }
 /** These getters return "" if there is no score. */
 export const scoreGetters = Object.fromEntries(
   evaluationCriteria.map((criterion) => [
     `Get${criterion}`,
-    ({ Suggestion }: SuggestionFields) => Suggestion[`Evaluation\\${criterion}`].value ?? "",
+    ({ Suggestion }: FieldsWithScores) => Suggestion[`Evaluation\\${criterion}`].value ?? "",
   ]),
-) as Record<`Get${Criterion}`, (fields: SuggestionFields) => number | "">;
+) as Record<`Get${Criterion}`, (fields: FieldsWithScores) => number | "">;

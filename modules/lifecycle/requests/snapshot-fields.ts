@@ -12,7 +12,7 @@ import {
   userType,
 } from "#forms";
 
-export const makeStatusChoices = (count = 9) => makeChoicesFromTexts("list.basic.user.status", count);
+export const makeEmployeeStatusChoices = (count = 9) => makeChoicesFromTexts("list.basic.user.status", count);
 /**
  * Choices true and false, with two texts of the language pack.
  * @param firstValue the value that the first text stands for
@@ -28,7 +28,7 @@ export const makeEmployeeField = (options?: Options<number | null>) =>
   user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...options });
 
 /** Names of the employee's details. They differ between the request types. */
-export interface DetailNaming {
+export interface EmployeeDetailNames {
   /** The form only has the details if this value exists in their section. */
   with: string;
   /** Name in requests of earlier versions, such as "~UserFireBranchSaveRawValue". */
@@ -36,41 +36,44 @@ export interface DetailNaming {
   /** Name of the field for third-party code. */
   fieldNameOf(detail: string): string;
 }
-export const makeDetailNaming = (type: string): DetailNaming => ({
+export const makeEmployeeDetailNames = (type: string): EmployeeDetailNames => ({
   with: "UID",
   legacyNameOf: (detail) => `~${type}${detail}SaveRawValue`,
   fieldNameOf: (detail) => (detail === "EndDate" ? "_EndDate" : `_User${detail}`),
 });
 
-const makeTextFieldOptions = (names: DetailNaming, detail: string) => ({
+const makeTextFieldOptions = (names: EmployeeDetailNames, detail: string) => ({
   with: names.with,
   legacyNames: names.legacyNameOf(detail),
   name: names.fieldNameOf(detail),
 });
-const makeDetailTextField = (names: DetailNaming, detail: string, label: string) =>
+const makeDetailTextField = (names: EmployeeDetailNames, detail: string, label: string) =>
   alwaysSaved(readOnlyText(label, makeTextFieldOptions(names, detail)));
 
 /** Options of a detail that is saved as a number and shown as a text. Earlier versions may have saved only the text. */
-const makeNumberFieldOptions = (names: DetailNaming, detail: string): Options<number | null> => ({
+const makeNumberFieldOptions = (names: EmployeeDetailNames, detail: string): Options<number | null> => ({
   with: names.with,
   name: names.fieldNameOf(detail),
   readOnly: true,
   savedText: ["", names.legacyNameOf(detail)],
 });
-export const makeUserTypeField = (names: DetailNaming, options?: Options<number | null>) =>
+export const makeUserTypeField = (names: EmployeeDetailNames, options?: Options<number | null>) =>
   alwaysSaved(userType({ ...makeNumberFieldOptions(names, "Type"), ...options }));
-export const makeUserStatusField = (names: DetailNaming) =>
+export const makeUserStatusField = (names: EmployeeDetailNames) =>
   alwaysSaved(
-    choice("dword", "usr.Status:", { ...makeNumberFieldOptions(names, "Status"), choices: () => makeStatusChoices() }),
+    choice("dword", "usr.Status:", {
+      ...makeNumberFieldOptions(names, "Status"),
+      choices: () => makeEmployeeStatusChoices(),
+    }),
   );
-export const makeDayField = (label: string, names: DetailNaming, detail: string, options?: Options<string>) =>
+export const makeDayField = (label: string, names: EmployeeDetailNames, detail: string, options?: Options<string>) =>
   alwaysSaved(date(label, { ...makeTextFieldOptions(names, detail), readOnly: true, ...options }));
 
-export const makeHireDayField = (names: DetailNaming, options?: Options<string>) =>
+export const makeHireDayField = (names: EmployeeDetailNames, options?: Options<string>) =>
   makeDayField("Last rehire day:", names, "HireDate", { member: "CheckInDate", ...options });
 
 /** The details that all request types have, in the order in which they are shown. */
-export const makeEmployeeDetailFields = (names: DetailNaming) => ({
+export const makeEmployeeDetailFields = (names: EmployeeDetailNames) => ({
   "!JobPosition": makeDetailTextField(names, "JobPosition", "hr_em.user.Position:"),
   "!Branch": makeDetailTextField(names, "Branch", "hr_em.user.Branch:"),
   "!Dpt": makeDetailTextField(names, "Dpt", "hr_em.user.Department:"),
@@ -79,4 +82,5 @@ export const makeEmployeeDetailFields = (names: DetailNaming) => ({
   "!Site": makeDetailTextField(names, "Site", "hr_em.user.Site:"),
   "!Manager": makeDetailTextField(names, "DptManager", "Report Manager:"),
 });
-export const makeContractEndField = (names: DetailNaming) => makeDayField("hr_em.cntr.End Date:", names, "EndDate");
+export const makeContractEndField = (names: EmployeeDetailNames) =>
+  makeDayField("hr_em.cntr.End Date:", names, "EndDate");

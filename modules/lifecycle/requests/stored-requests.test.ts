@@ -3,19 +3,28 @@ import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, checkIn } from "./check-in.ts";
-import { CWftCheckOut, checkOut } from "./check-out.ts";
-import { CWftRenewOrStop, contractRenewal } from "./contract.ts";
-import { CWftFire, dismissal } from "./dismissal.ts";
-import { CWftResign, CWftRetire, resignation, retirement } from "./leaving.ts";
-import { CWftHireOrFire, probation } from "./probation.ts";
+import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
+import { CWftCheckOut, checkOutRequestType } from "./check-out.ts";
+import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftFire, dismissalRequestType } from "./dismissal.ts";
+import { CWftResign, CWftRetire, resignationRequestType, retirement } from "./leaving.ts";
+import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 beforeAll(async () => {
   await startPractice();
 });
 
-const types = [checkIn, checkOut, contractRenewal, dismissal, resignation, retirement, probation, transfer];
+const types = [
+  checkInRequestType,
+  checkOutRequestType,
+  contractRenewalRequestType,
+  dismissalRequestType,
+  resignationRequestType,
+  retirement,
+  probationRequestType,
+  transfer,
+];
 
 interface Readable {
   exportSection(name: string, tree: CConfig): void;

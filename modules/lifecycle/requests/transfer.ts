@@ -27,9 +27,9 @@ import {
   user,
 } from "#forms";
 import { applyTransferWhenDue } from "./apply-transfer.ts";
-import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentExtensions } from "./employee-section.ts";
+import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentPerson } from "./employee-section.ts";
 import {
-  type DetailNaming,
+  type EmployeeDetailNames,
   makeDayField,
   makeHireDayField,
   makeUserStatusField,
@@ -43,15 +43,15 @@ const legacyNameByDetail: Record<string, string> = {
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const detailNaming: DetailNaming = {
+const employeeDetailNames: EmployeeDetailNames = {
   with: "UID",
   legacyNameOf: (detail) => legacyNameByDetail[detail]!,
   fieldNameOf: (detail) => legacyNameByDetail[detail]!,
 };
 
-const currentStateGroup = { group: "hr_em.transfer.Current State" };
-const makeCurrentStateField = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
-  employeeDetail(detail, label, { ...currentStateGroup, with: "UID", name, legacyNames: [], ...options });
+const currentPositionGroupOptions = { group: "hr_em.transfer.Current State" };
+const makeCurrentPositionField = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
+  employeeDetail(detail, label, { ...currentPositionGroupOptions, with: "UID", name, legacyNames: [], ...options });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
 const isManagerLabelKey = "hr_em.wf.The new employee is the manager of above department";
@@ -70,30 +70,32 @@ const transferSections = {
           (models().mdlHRCMNMgr?.getUserHrDataMgr().listJobChangeTypes() ?? []).map(([id, name]) => [id, name, ""]),
         ),
     }),
-    "!UserType": makeUserTypeField(detailNaming),
-    "!Status": makeUserStatusField(detailNaming),
-    "!HireDate": makeHireDayField(detailNaming),
+    "!UserType": makeUserTypeField(employeeDetailNames),
+    "!Status": makeUserStatusField(employeeDetailNames),
+    "!HireDate": makeHireDayField(employeeDetailNames),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: makeCurrentStateField("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
-    Branch: makeCurrentStateField("branch", "Branch", "hr_em.user.Branch:"),
-    Department: makeCurrentStateField("department", "Department", "hr_em.user.Department:"),
+    Position: makeCurrentPositionField("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
+    Branch: makeCurrentPositionField("branch", "Branch", "hr_em.user.Branch:"),
+    Department: makeCurrentPositionField("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
-        ...currentStateGroup,
+        ...currentPositionGroupOptions,
         with: "UID",
         name: "IsDepartmentMgr",
         member: "IsMgr",
       }),
     ),
-    Manager: alwaysSaved(readOnlyText("Report Manager:", { ...currentStateGroup, with: "UID", name: "Manager" })),
-    "!Site": makeCurrentStateField("site", "~SiteSaveRawValue", "hr_em.user.Site:", {
+    Manager: alwaysSaved(
+      readOnlyText("Report Manager:", { ...currentPositionGroupOptions, with: "UID", name: "Manager" }),
+    ),
+    "!Site": makeCurrentPositionField("site", "~SiteSaveRawValue", "hr_em.user.Site:", {
       legacyNames: "~SiteSaveRawValue",
     }),
     "!AppointmentDay": makeDayField(
       "hr_em.transfer.Appointment Day:",
-      detailNaming,
+      employeeDetailNames,
       "AppointmentDay",
-      currentStateGroup,
+      currentPositionGroupOptions,
     ),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
@@ -121,14 +123,14 @@ export class CWftTransfer extends formModel(transferSections, {
 }) {}
 
 /** Start of the current position: the end of the previous one, or the day of hiring if that is later. */
-function appointmentDayOf(person: Person): string {
-  setCurrentExtensions(person);
+function currentPositionStartOf(person: Person): string {
+  setCurrentPerson(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
   const previousPositionEnd = models().mdlHRCMNMgr?.getUserHrDataMgr().get()?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 
-function autofillCurrentState(form: TransferForm): void {
+function autofillCurrentPosition(form: TransferForm): void {
   const { fields, models } = form;
   const {
     Precursor,
@@ -164,7 +166,7 @@ function autofillCurrentState(form: TransferForm): void {
     async fill(person, isSaved, ask) {
       fillEmptyDetails(fields.Employee, person);
       if (!isSaved || !hasSavedDetails) isManager.value = userMgr.GetGroupManagerId(person.stDepartment) === person.nId;
-      appointmentDay.value = appointmentDayOf(person);
+      appointmentDay.value = currentPositionStartOf(person);
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one
       await ask(userMgr.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
@@ -185,6 +187,6 @@ export const transfer = defineWorkflow({
   id: transferTypeId,
   title: "hr_em.Transfer WF",
   model: CWftTransfer,
-  rules: { Employee: autofillCurrentState, Transfer: updateNewManagerOnChange },
+  rules: { Employee: autofillCurrentPosition, Transfer: updateNewManagerOnChange },
   events: { OnAfterSubmit: applyTransferWhenDue },
 });
