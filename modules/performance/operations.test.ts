@@ -77,11 +77,11 @@ it("loading creates the current record at once; separately loaded records don't 
   calls.length = 0;
   await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
   await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.GetEmpGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
   await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
   await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.GetEmpGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
     ["", false, "err.x"],
@@ -148,8 +148,8 @@ it("creating a goal or plan doesn't create a current record", async () => {
   const out = { nId: 0 };
   await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, out);
   await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
-  await goals.CreateRoutine({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
-  expect([out.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.GetCurRoutine()]).toEqual([
+  await goals.createRoutineTask({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
+  expect([out.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.getCurrentRoutineTask()]).toEqual([
     8,
     undefined,
     undefined,

@@ -5,7 +5,7 @@ import { localize } from "../../server/localize.ts";
 import { requestStoreOf } from "../../server/requests.ts";
 import type { Routes } from "../../server/routes.ts";
 import { skipPush, todoStoreOf } from "../../server/todos.ts";
-import { makeDepartmentRoutes } from "./practice/departments.ts";
+import { makeDepartmentEvaluationRoutes } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
 import { makeFeedbackRoutes } from "./practice/feedback-360.ts";
 import { type EvaluationSettings, makeSettingTables } from "./practice/tables.ts";
@@ -29,10 +29,10 @@ function addImprovementScheme(company: Company): void {
 
 /** Adds a to-do of each type and cause, so that every text can be seen. */
 function seedTodos(company: Company): void {
-  const causeCountByType = { 66064: 4, 66065: 1, 66066: 6 };
+  const causeCountByTodoType = { 66064: 4, 66065: 1, 66066: 6 };
   const latestTime = Date.now() - 90 * 86_400_000;
   for (const ownerId of [1, 2]) {
-    for (const [type, count] of Object.entries(causeCountByType)) {
+    for (const [type, count] of Object.entries(causeCountByTodoType)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const todoContent = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
         todoStoreOf(company).add(
@@ -53,6 +53,6 @@ export default function createPerformanceRoutes(company: Company): Routes {
     ...settings.routes,
     ...employeeEvaluations.routes,
     ...makeFeedbackRoutes(company, settings),
-    ...makeDepartmentRoutes(company, settings),
+    ...makeDepartmentEvaluationRoutes(company, settings),
   };
 }

@@ -365,8 +365,8 @@ describe("goals and plans", () => {
       3,
       parseTree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
     );
-    expect(goal.GetProject().map(([id]) => id)).toEqual(["6", "5"]);
-    expect(goal.GetRoutine()[0]!.at(-1)).toBe("");
+    expect(goal.makeProjectRows().map(([id]) => id)).toEqual(["6", "5"]);
+    expect(goal.makeRoutineTaskRows()[0]!.at(-1)).toBe("");
     const project = new CProject(3, parseTree("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
     expect([project.nPercentage, project.bExistRating, project.bExistRation, project.iRation]).toEqual([
       57,
@@ -378,7 +378,7 @@ describe("goals and plans", () => {
 
   it("pending plans are returned only once; unknown states have no title", () => {
     const goals = managers.GetEmpGoalMgr();
-    goals.RefreshProcessedPlan(
+    goals.storeProcessedPlans(
       parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
     expect(goals.takePlanRows().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([

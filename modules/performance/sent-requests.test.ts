@@ -127,7 +127,7 @@ describe("goals and plans", () => {
     [() => goals().ReOpenProject(planKeys), "PUT SVO/Emp/ReOpenProject", process, plan],
     [
       () =>
-        goals().SaveRoutine({
+        goals().saveRoutineTask({
           ...planKeys,
           iRoutine: { stName: "r", nWeight: 1, iSchdPrd: { nType: 1, nValue: 0, stBeginDay: "2024-03-01" } },
           gReviewers: reviewers,
@@ -137,29 +137,29 @@ describe("goals and plans", () => {
       ...["[Routine\\SchdPrd]", "Type:DWORD=1", `Begin Day:${march}`],
       ...["[Routine\\Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"],
     ],
-    [() => goals().CloseRoutine(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
-    [() => goals().ReOpenRoutine(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
+    [() => goals().closeRoutineTask(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
+    [() => goals().reopenRoutineTask(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
     [
-      () => goals().ResetRoutineOverwriteMode({ ...planKeys, bOverwrite: false }),
+      () => goals().setRoutineOverwriteMode({ ...planKeys, bOverwrite: false }),
       ...(["POST SVO/Emp/ResetRoutineOverwriteMode", process, plan, "Overwrite:BOOL=no"] as const),
     ],
     [
-      () => goals().EvaluateRoutine({ ...planKeys, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
+      () => goals().evaluateRoutineTask({ ...planKeys, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
       ...(["POST SVO/Emp/EvaluateRoutine", process, plan, "ScoreOrQuantity:FLOAT=87.5", `PrdEnd:${march}`] as const),
     ],
     [
-      () => goals().AddDetailRecord({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
+      () => goals().addProgressEntry({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
       "POST SVO/Emp/AddDetailRecord",
       ...[process, plan, "[Record]", "Delta:FLOAT=-1", "Desc:STRING=d", `Occurrence Day:${march}`],
     ],
-    [() => goals().RemoveSchedule(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
-    [() => goals().RetriveScheduleList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
+    [() => goals().removePlan(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
+    [() => goals().loadPlanList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
     [
-      () => goals().SynGetRoutineById("9007199254740993", 3),
+      () => goals().loadRoutineTaskSeparately("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveRoutine", process, plan, "WithPermInfo:BOOL=yes"] as const),
     ],
     [
-      () => goals().SynGetProjectById("9007199254740993", 3),
+      () => goals().loadProjectSeparately("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveProject", process, plan, "WithPermInfo:BOOL=no"] as const),
     ],
   ]);

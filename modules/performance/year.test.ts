@@ -69,7 +69,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
         gCoworkers: [["D,", "", 3]],
       }),
     () =>
-      goals.CreateRoutine({
+      goals.createRoutineTask({
         ...inEvaluation,
         nGoalID: goal.nId,
         iRoutine: { stName: "Calls", nWeight: 3, iSchdPrd: { nType: 2, nValue: 0, stBeginDay: dayFromNow(-15) } },
@@ -108,7 +108,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
       employee,
       () => processes.saveMidtermSelfAssessment({ ...process, stReport: "draft" }),
       () => processes.submitMidtermSelfAssessment({ ...process, stReport: "half way" }),
-      () => goals.AddDetailRecord({ ...routine, nDelta: -2.5, stDesc: "missed", stOccurrenceDay: dayFromNow(-14) }),
+      () => goals.addProgressEntry({ ...routine, nDelta: -2.5, stDesc: "missed", stOccurrenceDay: dayFromNow(-14) }),
     ),
   ).toBe("");
   expect(await as(manager, () => processes.submitMidtermManagerEvaluation({ ...process, stReport: "go on" }))).toBe("");
@@ -122,24 +122,24 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
           ...project,
           iProject: { stActualEnd: dayFromNow(0), nPercentage: 57, nQuality: 4, stPerformance: "p" },
         }),
-      () => goals.RetriveRoutine(routine),
+      () => goals.loadRoutineTask(routine),
       () => goals.RetriveProject(project),
     ),
   ).toBe("");
   expect(goals.GetCurProject()).toMatchObject({ nPercentage: 57, _nState: 2, gCoworkers: [["00", "D,", "", "3"]] });
-  const periods = goals.GetCurRoutine()!.gEvaList;
+  const periods = goals.getCurrentRoutineTask()!.gEvaList;
   expect(periods.map((row) => [row[2], row[9]])).toEqual([
     [-2.5, 98],
     ["", 100],
   ]);
-  await as(manager, () => goals.RetriveScheduleList({ nExportFor: 0 }));
+  await as(manager, () => goals.loadPlanList({ nExportFor: 0 }));
   expect(goals.takePlanRows(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
     ["Calls", "林悦", "Evaluating", "Routines"],
   ]);
   const evaluate =
     ([stPrdEnd]: (typeof periods)[number]) =>
     () =>
-      goals.EvaluateRoutine({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
+      goals.evaluateRoutineTask({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
   expect(await as(manager, ...periods.map(evaluate))).toBe("");
 
   // the final evaluation

@@ -89,7 +89,7 @@ const goalsByIdColumn = computed((tree): Record<string, Goal> => {
   );
 });
 
-const EvaluationRecord = defineRecord({
+const EvaluationRecordBase = defineRecord({
   stSeq: key(),
   ...employeeEvaluationColumns,
   n1rdTrustee: dword("1rd Trustee"),
@@ -134,7 +134,7 @@ const EvaluationRecord = defineRecord({
 
 type GoalRow = (string | number | boolean | PlanRow[])[];
 
-export class CEmployeCheck extends withRights(EvaluationRecord, {
+export class CEmployeCheck extends withRights(EvaluationRecordBase, {
   EmpCheckCanEdit: ["#hr.pe.emp.", BIT_EDIT],
   EmpCheckCanManage: ["#hr.pe.emp.", BIT_MANAGE],
   BasicCanEdit: ["#hr.pe.emp.basic.", BIT_EDIT],

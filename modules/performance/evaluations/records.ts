@@ -87,7 +87,7 @@ const makeCompetencyColumn = (readScore: typeof readCurrentUserScore) =>
       .map(([id, level]): CompetencyScore => [id, level, readScore(tree, String(id))]),
   );
 
-const FeedbackRecord = defineRecord({
+const FeedbackRecordBase = defineRecord({
   stId: key(),
   ...feedbackColumns,
   stJobName: text("JobName"),
@@ -101,7 +101,7 @@ const FeedbackRecord = defineRecord({
   cfgCust: subtree("CUST"),
 });
 
-export class C360Check extends withRights(FeedbackRecord, {
+export class C360Check extends withRights(FeedbackRecordBase, {
   BasicCanRead: ["#hr.pe.360.basic.", BITS_READ],
   BasicCanEdit: ["#hr.pe.360.basic.", BIT_EDIT],
   ReviewersCanRead: ["#hr.pe.360.reviewers.", BITS_READ],
@@ -150,7 +150,7 @@ function readTargetLevels(tree: CConfig, target: string): TargetLevel[] {
   return criteriaLevels.map(([description, floor], index) => [index + 1, description, formatScoreBand(floor)]);
 }
 
-const DepartmentEvaluationRecord = defineRecord({
+const DepartmentEvaluationRecordBase = defineRecord({
   stId: key(),
   ...departmentEvaluationColumns,
   nTrustee: dword("Trustee"),
@@ -182,7 +182,7 @@ const DepartmentEvaluationRecord = defineRecord({
   cfgCust: subtree("CUST"),
 });
 
-export class CDptCheck extends withRights(DepartmentEvaluationRecord, {
+export class CDptCheck extends withRights(DepartmentEvaluationRecordBase, {
   BasicCanEdit: ["#hr.pe.dpt.basic.", BIT_EDIT],
   BasicCanRead: ["#hr.pe.dpt.basic.", BITS_READ],
   ReviewersCanEdit: ["#hr.pe.dpt.reviewers.", BIT_EDIT],

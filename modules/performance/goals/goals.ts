@@ -1,6 +1,6 @@
 import { type Callback, CurrentRecord, type Result } from "#client";
 import { addAliases, bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
-import { mapArgument, passValueAsSecondArgument } from "../operations.ts";
+import { mapArgument, passValueToCallbackBeforeError } from "../operations.ts";
 import {
   listProjectPriorityChoices,
   listWeightChoices,
@@ -8,7 +8,7 @@ import {
   planStateTitleOf,
   weightTitleOf,
 } from "../texts.ts";
-import { listOpenProjects, listOpenRoutines } from "./open-plans.ts";
+import { listOpenProjects, listOpenRoutinesToWarnAbout } from "./open-plans.ts";
 import { PendingPlanMgr } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 import * as columns from "./request-columns.ts";
@@ -39,12 +39,12 @@ async function makeRecordOrNull<T>(
 export class CEmpGoalMgr extends PendingPlanMgr {
   private readonly currentGoal = new CurrentRecord(() => CEmpGoal);
   private readonly currentProject = new CurrentRecord(() => CProject);
-  private readonly currentRoutine = new CurrentRecord(() => CRoutine);
+  private readonly currentRoutineTask = new CurrentRecord(() => CRoutine);
   m_tblEmpGoal: Record<string, CEmpGoal> = {};
 
   GetCurGoal = this.currentGoal.get;
   GetCurProject = this.currentProject.get;
-  GetCurRoutine = this.currentRoutine.get;
+  getCurrentRoutineTask = this.currentRoutineTask.get;
 
   // ---- goals ----
 
@@ -88,7 +88,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   CloseGoal = this.request("PUT CloseGoal", goalIdColumns);
   ReOpenGoal = this.request("PUT ReOpenGoal", goalIdColumns);
 
-  RefreshGoal(tree: CConfig): void {
+  fillGoalTable(tree: CConfig): void {
     // fills the table of goals
     const goalIds = tree.GetAllSubkeys(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
@@ -121,7 +121,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   });
   ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planIdColumns, nNewMgrUid: newManagerColumn });
   CloseProject = mapArgument(
-    columns.addProjectResultDefaults,
+    columns.selectScoredResultValues,
     this.request("PUT CloseProject", { ...planIdColumns, ...columns.projectResultColumns }),
   );
   RateProject = this.request("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
@@ -129,48 +129,48 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- routines ----
 
-  RetriveRoutine = this.currentRoutine.loadWith((readResponse) =>
+  loadRoutineTask = this.currentRoutineTask.loadWith((readResponse) =>
     this.request("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       readResponse(nSchdID, response),
     ),
   );
-  CreateRoutine = mapArgument(
-    columns.addRoutineDefaults<columns.GoalIds & columns.RoutineInput>,
-    this.currentRoutine.updateWith(
+  createRoutineTask = mapArgument(
+    columns.addRoutineDefaults<columns.GoalIds & columns.RoutineTaskInput>,
+    this.currentRoutineTask.updateWith(
       (update) =>
         this.request("POST CreateRoutine", { ...goalIdColumns, ...routineRequestColumns }, (response) =>
           update((routine) => setIdAndNumber(routine, response)),
         ),
-      this.currentRoutine.get,
+      this.currentRoutineTask.get,
     ),
   );
-  SaveRoutine = mapArgument(
-    columns.addRoutineDefaults<columns.PlanIds & columns.RoutineInput>,
+  saveRoutineTask = mapArgument(
+    columns.addRoutineDefaults<columns.PlanIds & columns.RoutineTaskInput>,
     this.request("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
   );
-  AddDetailRecord = this.request("POST AddDetailRecord", {
+  addProgressEntry = this.request("POST AddDetailRecord", {
     ...planIdColumns,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
     stOccurrenceDay: day("Record\\Occurrence Day"),
   });
-  EvaluateRoutine = this.request("POST EvaluateRoutine", {
+  evaluateRoutineTask = this.request("POST EvaluateRoutine", {
     ...planIdColumns,
     nScoreOrQuantity: double("ScoreOrQuantity"),
     stPrdEnd: qword("PrdEnd"),
   });
-  CloseRoutine = this.request("POST CloseRoutine", planIdColumns);
-  ReOpenRoutine = this.request("POST ReOpenRoutine", planIdColumns);
-  ResetRoutineOverwriteMode = this.request("POST ResetRoutineOverwriteMode", {
+  closeRoutineTask = this.request("POST CloseRoutine", planIdColumns);
+  reopenRoutineTask = this.request("POST ReOpenRoutine", planIdColumns);
+  setRoutineOverwriteMode = this.request("POST ResetRoutineOverwriteMode", {
     ...planIdColumns,
     bOverwrite: bool("Overwrite"),
   });
 
   // ---- plans of either kind ----
 
-  RemoveSchedule = this.request("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
+  removePlan = this.request("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
-  GetScheduleType = passValueAsSecondArgument(
+  loadPlanType = passValueToCallbackBeforeError(
     1,
     this.request("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );
@@ -187,24 +187,24 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     { ...planIdColumns, ...rightsOptionColumns },
     (tree) => tree,
   );
-  private readonly fetchRoutine = this.request(
+  private readonly fetchRoutineTask = this.request(
     "POST RetriveRoutine",
     { ...planIdColumns, ...rightsOptionColumns },
     (tree) => tree,
   );
 
-  SynGetGoalById = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
+  loadGoalSeparately = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
-  SynGetProjectById = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
+  loadProjectSeparately = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
-  SynGetRoutineById = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
-    makeRecordOrNull(this.fetchRoutine({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
+  loadRoutineTaskSeparately = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
+    makeRecordOrNull(this.fetchRoutineTask({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
   /**
    * Returns the open projects and routines of several goals, projects first. Sets `bHaveProject` if there is a project.
@@ -218,7 +218,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     }
     const projects = goals.flatMap(listOpenProjects);
     if (projects.length > 0) query!.bHaveProject = true;
-    return [...projects, ...goals.flatMap(listOpenRoutines)];
+    return [...projects, ...goals.flatMap(listOpenRoutinesToWarnAbout)];
   }
 
   // ---- texts ----
@@ -238,4 +238,19 @@ addAliases(CEmpGoalMgr, {
   TranslateWeight: "getWeightTitle",
   GetWeightList: "listWeights",
   GetFocusedOnList: "listProjectPriorities",
+  GetCurRoutine: "getCurrentRoutineTask",
+  RefreshGoal: "fillGoalTable",
+  RetriveRoutine: "loadRoutineTask",
+  CreateRoutine: "createRoutineTask",
+  SaveRoutine: "saveRoutineTask",
+  EvaluateRoutine: "evaluateRoutineTask",
+  CloseRoutine: "closeRoutineTask",
+  ReOpenRoutine: "reopenRoutineTask",
+  AddDetailRecord: "addProgressEntry",
+  ResetRoutineOverwriteMode: "setRoutineOverwriteMode",
+  RemoveSchedule: "removePlan",
+  GetScheduleType: "loadPlanType",
+  SynGetGoalById: "loadGoalSeparately",
+  SynGetProjectById: "loadProjectSeparately",
+  SynGetRoutineById: "loadRoutineTaskSeparately",
 });

@@ -22,7 +22,7 @@ export class PendingPlanMgr extends Service {
   apiPath = "HR/PE/SVO/Emp";
   private readonly planLists: [waiting: CPartPlan[], ongoing: CPartPlan[], processed: CPartPlan[]] = [[], [], []];
 
-  RetriveScheduleList = this.request(
+  loadPlanList = this.request(
     "POST RetriveScheduleList",
     {
       nOffset: sentIfGiven(dword("Offset")),
@@ -33,9 +33,9 @@ export class PendingPlanMgr extends Service {
     },
     (response, { nExportFor }) => this.storePlans(nExportFor, response),
   );
-  RefreshWaitForProcessPlan = (tree: CConfig) => this.storePlans(0, tree);
-  RefreshOnGoingPlan = (tree: CConfig) => this.storePlans(1, tree);
-  RefreshProcessedPlan = (tree: CConfig) => this.storePlans(2, tree);
+  storeWaitingPlans = (tree: CConfig) => this.storePlans(0, tree);
+  storeOngoingPlans = (tree: CConfig) => this.storePlans(1, tree);
+  storeProcessedPlans = (tree: CConfig) => this.storePlans(2, tree);
 
   private storePlans(nExportFor: number | undefined, tree: CConfig): void {
     this.planLists[this.planListIndexOf(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
@@ -61,7 +61,13 @@ export class PendingPlanMgr extends Service {
   }
 }
 
-addAliases(PendingPlanMgr, { GetPlanInfo: "takePlanRows" });
+addAliases(PendingPlanMgr, {
+  GetPlanInfo: "takePlanRows",
+  RetriveScheduleList: "loadPlanList",
+  RefreshWaitForProcessPlan: "storeWaitingPlans",
+  RefreshOnGoingPlan: "storeOngoingPlans",
+  RefreshProcessedPlan: "storeProcessedPlans",
+});
 
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();

@@ -26,24 +26,29 @@ import {
  * The type "D," has no id and means the employee's own department. Groups from the server begin with the name of their
  * stored value.
  */
-export type PeopleGroup = readonly [...name: string[], type: string, id: string | number, weight: string | number];
+export type WeightedPeopleGroup = readonly [
+  ...name: string[],
+  type: string,
+  id: string | number,
+  weight: string | number,
+];
 
-function parsePeopleGroup(name: string, stored: string): PeopleGroup {
+function parsePeopleGroup(name: string, stored: string): WeightedPeopleGroup {
   const [type = "", id = "", weight = ""] = stored.split(",");
   return [name, type === "D" && id === "" ? "D," : type, id, weight];
 }
 
-function formatPeopleGroup(entry: PeopleGroup): string {
+function formatPeopleGroup(entry: WeightedPeopleGroup): string {
   const [type, id, weight] = entry.slice(-3);
   return type === "D," && id === "" ? `D,,${weight}` : [type, id, weight].join(",");
 }
 
 /** Column with groups of people. A stored group's name is its index in the array. Gaps in the array aren't sent. */
-export const makePeopleGroupsColumn = (path: string): Column<readonly PeopleGroup[]> =>
+export const makePeopleGroupsColumn = (path: string): Column<readonly WeightedPeopleGroup[]> =>
   mapColumn(
     values(path, text, 2),
     (stored) => {
-      const groups: PeopleGroup[] = [];
+      const groups: WeightedPeopleGroup[] = [];
       for (const [name, entry] of stored) groups[Number(name)] = parsePeopleGroup(name, entry);
       return groups;
     },
@@ -99,14 +104,14 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
   path: string,
   columns: C,
 ): NumberedEntriesColumn<ValuesOf<C> & NamedEntry> {
-  type T = ValuesOf<C> & NamedEntry;
-  const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as T;
+  type Entry = ValuesOf<C> & NamedEntry;
+  const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as Entry;
   return {
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
       const entriesTree = tree.getSubkeyOrEmpty(path);
-      const entries = new NumberedEntries<T>();
+      const entries = new NumberedEntries<Entry>();
       for (const name of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
         entries[Number(name)] = readEntry(entriesTree.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));
@@ -148,7 +153,7 @@ export const makeProjectsColumn = (path: string) =>
     ...quantityScaleColumns,
   });
 
-export const makeRoutinesColumn = (path: string) =>
+export const makeRoutineTasksColumn = (path: string) =>
   makeNumberedEntriesColumn(path, {
     stNumber: planNumberColumn,
     stName: text("Name"),

@@ -1,5 +1,6 @@
 /** Records of employees' goals, projects and routines, with methods for third-party pages. */
 import {
+  addAliases,
   BIT_EDIT,
   BIT_MANAGE,
   BITS_READ,
@@ -70,7 +71,7 @@ export class CPartEmpGoal extends defineRecord({
   gRoutine: rows("Routine", { ...routineRowColumns, nWeightedScore: dword("WeightedScore") }, "index"),
 }) {}
 
-const GoalRecord = defineRecord({
+const GoalRecordBase = defineRecord({
   nId: numericIdColumn,
   _nState: dword("_State"),
   _nWeightedScore: double("_WeightedScore"),
@@ -89,11 +90,11 @@ const GoalRecord = defineRecord({
   nUpLinkGoalID: dword("Uplink\\GoalID"),
 });
 
-export class CEmpGoal extends withRights(GoalRecord, {
+export class CEmpGoal extends withRights(GoalRecordBase, {
   BasicCanEdit: ["#hr.pe.emp.goal.basic.", BIT_EDIT],
   ...planRights,
 }) {
-  GetProject() {
+  makeProjectRows() {
     // the projects as rows
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
@@ -103,7 +104,7 @@ export class CEmpGoal extends withRights(GoalRecord, {
     SortTable(projectRows, [{ col: 10 }]);
     return projectRows;
   }
-  GetRoutine() {
+  makeRoutineTaskRows() {
     // the routines as rows
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
@@ -113,17 +114,24 @@ export class CEmpGoal extends withRights(GoalRecord, {
     SortTable(routineRows, [{ col: 9 }]);
     return routineRows;
   }
-  GetProjectJsonArr() {
+  getProjects() {
     return this.gProject;
   }
-  GetRoutineJsonArr() {
+  getRoutineTasks() {
     return this.gRoutine;
   }
 }
 
+addAliases(CEmpGoal, {
+  GetProject: "makeProjectRows",
+  GetRoutine: "makeRoutineTaskRows",
+  GetProjectJsonArr: "getProjects",
+  GetRoutineJsonArr: "getRoutineTasks",
+});
+
 const discussionColumn = computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz")));
 
-const ProjectRecord = defineRecord({
+const ProjectRecordBase = defineRecord({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stTimestamp: time("_Timestamp"),
@@ -143,7 +151,7 @@ const ProjectRecord = defineRecord({
 });
 
 /** A task that is done once. */
-export class CProject extends withRights(ProjectRecord, planRights) {}
+export class CProject extends withRights(ProjectRecordBase, planRights) {}
 
 const progressEntriesColumn = rows(
   "DRec",
@@ -151,7 +159,7 @@ const progressEntriesColumn = rows(
   "index",
 );
 
-const RoutineRecord = defineRecord({
+const RoutineTaskRecordBase = defineRecord({
   nId: numericIdColumn,
   _nType: dword("_Type"),
   _stCreateTime: time("_CreateTime"),
@@ -174,7 +182,7 @@ const RoutineRecord = defineRecord({
 });
 
 /** A recurring task. It is evaluated at the end of each period. */
-export class CRoutine extends withRights(RoutineRecord, planRights) {
+export class CRoutine extends withRights(RoutineTaskRecordBase, planRights) {
   declare gnAvaPrdEndList: string[]; // ends of the periods that can be evaluated
   declare gEvaList: RoutineEvaluationRow[]; // a row for each of these periods
 

@@ -1,7 +1,7 @@
 /** Columns and default values that requests about goals and plans send. */
 import { bool, day, double, dword, nested, qword, sentIfGiven, text, withDefault } from "#records";
 import { completionPercentageColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
-import type { PeopleGroup } from "./plans.ts";
+import type { WeightedPeopleGroup } from "./plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 
 export const evaluationIdColumns = { stWorkFlowId: qword("ID") };
@@ -32,7 +32,7 @@ export const addGoalDefaults = <A extends GoalInput>(input: A) => ({
 export const projectRequestColumns = { iProject: nested("Project", projectColumns) };
 export interface ProjectInput {
   iProject: Partial<CProject>;
-  gCoworkers?: readonly PeopleGroup[];
+  gCoworkers?: readonly WeightedPeopleGroup[];
 }
 export const addProjectDefaults = <A extends ProjectInput>(input: A) => ({
   ...input,
@@ -40,11 +40,11 @@ export const addProjectDefaults = <A extends ProjectInput>(input: A) => ({
 });
 
 export const routineRequestColumns = { iRoutine: nested("Routine", routineColumns) };
-export interface RoutineInput {
+export interface RoutineTaskInput {
   iRoutine: Partial<CRoutine>;
-  gReviewers?: readonly PeopleGroup[];
+  gReviewers?: readonly WeightedPeopleGroup[];
 }
-export const addRoutineDefaults = <A extends RoutineInput>(input: A) => ({
+export const addRoutineDefaults = <A extends RoutineTaskInput>(input: A) => ({
   ...input,
   iRoutine: { ...new CRoutine(), ...input.iRoutine, gReviewersApplicant: input.gReviewers! },
 });
@@ -67,7 +67,7 @@ interface ProjectResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const addProjectResultDefaults = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
+export const selectScoredResultValues = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const resultValues = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }

@@ -11,7 +11,7 @@ import type { EvaluationSettings } from "./tables.ts";
 
 const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 
-export function makeDepartmentRoutes(company: Company, settings: EvaluationSettings): Routes {
+export function makeDepartmentEvaluationRoutes(company: Company, settings: EvaluationSettings): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const evaluationRight = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = departmentEvaluationStates;

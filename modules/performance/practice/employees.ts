@@ -8,17 +8,17 @@ import { makeTree } from "../../../server/trees.ts";
 import { evaluationStates, logEntryTypes, phaseOf } from "../codes.ts";
 import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalIdsOf, makeGoalResponse } from "./goal-responses.ts";
-import { employeeRight, makeGoalRoutes } from "./goals.ts";
+import { employeeEvaluationRight, makeGoalRoutes } from "./goals.ts";
 import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.ts";
 import { listPendingPlans } from "./pending.ts";
 import {
-  decisionSteps,
   type EvaluationStep,
   findCurrentState,
   nextActorByState,
   rejectedTodoCause,
-  reportSteps,
   type StateTransition,
+  stepsWithDraft,
+  stepsWithoutDraft,
 } from "./phases.ts";
 import {
   addRights,
@@ -54,8 +54,8 @@ export class EmployeeEvaluations {
     this.evaluations = makeEvaluationList(company, {
       path: apiPath,
       row: CPartEmployeCheck,
-      right: employeeRight,
-      mayRead: ({ tree }, user) => readerRoles.some((role) => hasRole(tree, user, role, employeeRight)),
+      right: employeeEvaluationRight,
+      mayRead: ({ tree }, user) => readerRoles.some((role) => hasRole(tree, user, role, employeeEvaluationRight)),
       query: evaluationQueryFields,
     });
   }
@@ -143,7 +143,7 @@ export class EmployeeEvaluations {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.editEvaluation(call, (evaluation) => {
       requireState(evaluation, [step.state]);
-      requireRole(evaluation, call, [step.role], employeeRight);
+      requireRole(evaluation, call, [step.role], employeeEvaluationRight);
       if (!isRejected) step.write?.(evaluation, call.body);
       if (!isFinal) return;
       if (!isRejected) step.check?.(evaluation, this.companyOptions);
@@ -159,10 +159,10 @@ export class EmployeeEvaluations {
 
   private makeStepRoutes(): Routes {
     const stepRoutes: Routes = {};
-    for (const [name, step] of Object.entries(decisionSteps)) {
+    for (const [name, step] of Object.entries(stepsWithoutDraft)) {
       stepRoutes[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
     }
-    for (const [name, step] of Object.entries(reportSteps)) {
+    for (const [name, step] of Object.entries(stepsWithDraft)) {
       stepRoutes[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
       stepRoutes[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }
@@ -185,13 +185,13 @@ export class EmployeeEvaluations {
     response.RemoveSubkey("Plans");
     for (const id of goalIdsOf(evaluation)) response.Replace(`Goals\\${id}`, makeGoalResponse(evaluation, id));
     const isInCharge = hasRole(evaluation, call.user, "employee", "") || hasRole(evaluation, call.user, "manager", "");
-    addRights(call, response, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
+    addRights(call, response, isInCharge, employeeEvaluationRight, ["basic.", "score.", "goal."]);
     return response;
   }
 
-  private editAsClerk(call: ApiCall, change: (evaluation: CConfig) => void): void {
+  private editEvaluationAsClerk(call: ApiCall, change: (evaluation: CConfig) => void): void {
     this.editEvaluation(call, (evaluation) => {
-      requireRole(evaluation, call, ["clerk"], employeeRight);
+      requireRole(evaluation, call, ["clerk"], employeeEvaluationRight);
       change(evaluation);
     });
   }
@@ -205,14 +205,15 @@ export class EmployeeEvaluations {
       [`POST ${apiPath}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-        if (this.company.managerIdOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
+        if (this.company.managerIdOf(employee) !== call.user.id)
+          requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         const evaluationId = this.beginEvaluation(employee);
         call.body.WriteQWord("", "ID", evaluationId);
         this.updateTodo(this.evaluations.get(evaluationId).tree, call);
         return makeTree({ ID: BigInt(evaluationId) });
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>
-        this.editAsClerk(call, (evaluation) => {
+        this.editEvaluationAsClerk(call, (evaluation) => {
           const newState = call.body.ReadDWord("", "State");
           const isEarlierPhase =
             phaseOf(newState) > 0 && phaseOf(newState) < phaseOf(evaluation.ReadDWord("", "State"));
@@ -224,7 +225,7 @@ export class EmployeeEvaluations {
           });
         }),
       [`PUT ${apiPath}/CloseProcess`]: (call) =>
-        this.editAsClerk(call, (evaluation) => {
+        this.editEvaluationAsClerk(call, (evaluation) => {
           if (evaluation.ReadDWord("", "State") === evaluationStates.nCLOSED) throw new Refusal("err.pe.out_of_turn");
           const comments = call.body.ReadString("", "Comments");
           this.changeState(evaluation, call, {
@@ -235,19 +236,19 @@ export class EmployeeEvaluations {
         }),
       [`PUT ${apiPath}/SetGoalUplink`]: (call) =>
         this.editEvaluation(call, (evaluation) => {
-          requireRole(evaluation, call, ["employee", "manager"], employeeRight);
+          requireRole(evaluation, call, ["employee", "manager"], employeeEvaluationRight);
           const goalId = call.body.ReadDWord("", "GoalID");
           if (!goalIdsOf(evaluation).includes(String(goalId))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
           evaluation.Replace(`Goals\\${goalId}\\Uplink`, call.body.getSubkeyOrEmpty("Uplink"));
         }),
       [`POST ${apiPath}/UpdatePersonalDevPlan`]: (call) =>
         this.editEvaluation(call, (evaluation) => {
-          requireRole(evaluation, call, ["employee", "manager"], employeeRight);
+          requireRole(evaluation, call, ["employee", "manager"], employeeEvaluationRight);
           evaluation.Replace("Personal Development", call.body.getSubkeyOrEmpty("DevPlan"));
         }),
       [`POST ${apiPath}/RetriveScheduleList`]: (call) => listPendingPlans(this.evaluations.entries(), call),
       [`POST ${apiPath}/GradeAutoDistribution`]: (call) => {
-        requirePermission(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         const closedEvaluations = this.evaluations
           .entries()
           .filter(([, { state }]) => state === evaluationStates.nCLOSED);
@@ -256,22 +257,22 @@ export class EmployeeEvaluations {
         }
       },
       [`POST ${apiPath}/SalaryGradeStatistics`]: (call) => {
-        requirePermission(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         return countGrades(this.evaluations.entries());
       },
       [`GET ${apiPath}/GetAdvOpt`]: () => this.companyOptions,
       [`PUT ${apiPath}/SetAdvOpt`]: (call) => {
-        requirePermission(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         this.companyOptions = call.body;
       },
     };
-    const updateStatesFirst = ([name, handler]: [string, Routes[string]]): [string, Routes[string]] => [
+    const wrapWithStateUpdate = ([name, handler]: [string, Routes[string]]): [string, Routes[string]] => [
       name,
       (call) => {
         this.updateStates();
         return handler(call);
       },
     ];
-    return Object.fromEntries(Object.entries(evaluationRoutes).map(updateStatesFirst));
+    return Object.fromEntries(Object.entries(evaluationRoutes).map(wrapWithStateUpdate));
   }
 }

@@ -14,7 +14,7 @@ import {
   requireRole,
 } from "./stored-evaluations.ts";
 
-export const employeeRight = "#hr.pe.emp.";
+export const employeeEvaluationRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = goalStates;
 
 interface GoalOperation {
@@ -26,10 +26,10 @@ interface GoalOperation {
   applyChange(evaluation: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
-const planningRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
-const anytimeRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
+const planningPhaseRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
+const anyPhaseRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
 const managerRules = { phases: ["ongoing"], roles: ["manager"] } as const;
-const ongoingRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as const;
+const ongoingPhaseRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as const;
 
 const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CConfig) =>
   target.WriteDWord("", name, state);
@@ -99,8 +99,8 @@ function addProgressEntry(_: CConfig, plan: CConfig, body: CConfig): void {
 }
 
 const goalOperations: Record<string, GoalOperation> = {
-  "POST SaveGoal": { ...planningRules, applyChange: makeSectionCopier("Goal") },
-  "DELETE RemoveGoal": { ...planningRules, applyChange: removeGoal },
+  "POST SaveGoal": { ...planningPhaseRules, applyChange: makeSectionCopier("Goal") },
+  "DELETE RemoveGoal": { ...planningPhaseRules, applyChange: removeGoal },
   "PUT ChangeGoalManager": {
     ...managerRules,
     logEntryType: logEntryTypes.nCHANGE_GOAL_MGR,
@@ -117,20 +117,20 @@ const goalOperations: Record<string, GoalOperation> = {
     applyChange: makeStateSetter("State", ONGOING),
   },
   "POST CreateProject": {
-    ...anytimeRules,
+    ...anyPhaseRules,
     logEntryType: logEntryTypes.nCREATE_PROJ,
     applyChange: makePlanCreator("Project"),
   },
   "POST CreateRoutine": {
-    ...anytimeRules,
+    ...anyPhaseRules,
     logEntryType: logEntryTypes.nCREATE_ROUT,
     applyChange: makePlanCreator("Routine"),
   },
 };
 
 const planOperations: Record<string, GoalOperation> = {
-  "PUT SaveProject": { ...planningRules, applyChange: makePlanCopier("Project") },
-  "PUT SaveRoutine": { ...planningRules, applyChange: makePlanCopier("Routine") },
+  "PUT SaveProject": { ...planningPhaseRules, applyChange: makePlanCopier("Project") },
+  "PUT SaveRoutine": { ...planningPhaseRules, applyChange: makePlanCopier("Routine") },
   "PUT ChangeProject": {
     ...managerRules,
     logEntryType: logEntryTypes.nCHANGE_PROJ,
@@ -142,7 +142,7 @@ const planOperations: Record<string, GoalOperation> = {
     applyChange: makeNumberCopier("PM", "NewMgrUid"),
   },
   "PUT CloseProject": {
-    ...ongoingRules,
+    ...ongoingPhaseRules,
     logEntryType: logEntryTypes.nCLOSE_PROJ,
     applyChange(evaluation, plan, body) {
       makeSectionCopier("Project")(evaluation, plan, body);
@@ -170,9 +170,9 @@ const planOperations: Record<string, GoalOperation> = {
     applyChange: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
   "POST EvaluateRoutine": { ...managerRules, applyChange: evaluateRoutine },
-  "POST AddDetailRecord": { ...ongoingRules, applyChange: addProgressEntry },
+  "POST AddDetailRecord": { ...ongoingPhaseRules, applyChange: addProgressEntry },
   "DELETE RemoveSchedule": {
-    ...planningRules,
+    ...planningPhaseRules,
     applyChange: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
   },
 };
@@ -207,9 +207,9 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
   const goalRights = ["goal.basic.", "goal.schd."];
   const addGoalRights = (call: ApiCall, evaluation: CConfig, response: CConfig) => {
     const isInCharge = (["employee", "manager"] as const).some((role) =>
-      hasRole(evaluation, call.user, role, employeeRight),
+      hasRole(evaluation, call.user, role, employeeEvaluationRight),
     );
-    addRights(call, response, isInCharge, employeeRight, goalRights);
+    addRights(call, response, isInCharge, employeeEvaluationRight, goalRights);
     return response;
   };
   const makeOperationRoutes = (
@@ -222,7 +222,7 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
         (call: ApiCall) => {
           let response: CConfig | undefined;
           evaluations.editEvaluation(call, (evaluation) => {
-            requireRole(evaluation, call, operation.roles, employeeRight);
+            requireRole(evaluation, call, operation.roles, employeeEvaluationRight);
             requireAllowedPhase(evaluation, operation);
             const changeResult = operation.applyChange(evaluation, find(evaluation, call.body), call.body);
             if (changeResult instanceof CConfig) response = changeResult;
@@ -239,7 +239,7 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
   };
   return {
     ...makeOperationRoutes(
-      { "POST CreateGoal": { ...planningRules, applyChange: createGoal } },
+      { "POST CreateGoal": { ...planningPhaseRules, applyChange: createGoal } },
       (evaluation) => evaluation,
     ),
     ...makeOperationRoutes(goalOperations, findRequestedGoal),

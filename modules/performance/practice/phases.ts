@@ -55,10 +55,10 @@ const lowestScoreByGrade = [0, 60, 70, 85, 95];
 
 function writeManagerEvaluation(evaluation: CConfig, body: CConfig): void {
   evaluation.Import("Final", body.getSubkeyOrEmpty("Eval"));
-  const systemScore = calculateEvaluationScore(evaluation);
-  const finalScore = systemScore + evaluation.ReadDouble("Final", "Score Adjustment");
+  const calculatedScore = calculateEvaluationScore(evaluation);
+  const finalScore = calculatedScore + evaluation.ReadDouble("Final", "Score Adjustment");
   const grade = lowestScoreByGrade.filter((least) => finalScore >= least).length;
-  evaluation.WriteDouble("Final", "System Score", systemScore);
+  evaluation.WriteDouble("Final", "System Score", calculatedScore);
   evaluation.WriteDouble("", "Final Score", finalScore);
   evaluation.WriteDWord("Final", "System Grade", grade);
   evaluation.WriteDWord("", "Final Grade", grade);
@@ -77,7 +77,7 @@ function startGoals(evaluation: CConfig): void {
   for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", goalStates.ONGOING);
 }
 
-export const decisionSteps: Record<string, EvaluationStep> = {
+export const stepsWithoutDraft: Record<string, EvaluationStep> = {
   SubmitPlan: {
     state: evaluationStates.nPLANING,
     role: "employee",
@@ -112,7 +112,7 @@ export const decisionSteps: Record<string, EvaluationStep> = {
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
-export const reportSteps: Record<string, EvaluationStep & { approved: StateTransition }> = {
+export const stepsWithDraft: Record<string, EvaluationStep & { approved: StateTransition }> = {
   MidtermSelfAsse: {
     state: evaluationStates.nMIDTERM_SELF,
     role: "employee",

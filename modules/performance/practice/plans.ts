@@ -113,12 +113,12 @@ export function makePlanResponse(plan: CConfig): CConfig {
 /** The part of a plan that a goal's response contains. */
 export function makePlanSummary(plan: CConfig): CConfig {
   const planSummary = new CConfig();
-  for (const name of ["Number", "Name"]) planSummary.WriteString("", name, plan.ReadString("", name));
-  for (const name of ["PM", "Weight"]) planSummary.WriteDWord("", name, plan.ReadDWord("", name));
+  for (const valueName of ["Number", "Name"]) planSummary.WriteString("", valueName, plan.ReadString("", valueName));
+  for (const valueName of ["PM", "Weight"]) planSummary.WriteDWord("", valueName, plan.ReadDWord("", valueName));
   planSummary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
   if (plan.ReadDWord("", "_Type") === planTypes.PROJECT) {
-    for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
-      if (plan.IsValueExist("", name)) planSummary.WriteQWord("", name, plan.ReadQWord("", name));
+    for (const dayName of ["Begin", "SchdEnd", "ActualEnd"]) {
+      if (plan.IsValueExist("", dayName)) planSummary.WriteQWord("", dayName, plan.ReadQWord("", dayName));
     }
     planSummary.WriteDouble("", "FinalScore", calculateProjectScore(plan));
   } else {

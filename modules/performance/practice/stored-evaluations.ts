@@ -87,8 +87,8 @@ export function addRights(
   parts: readonly string[],
 ): void {
   if (!call.body.ReadBool("", "WithPermInfo")) return;
-  const ownBits = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
-  const rightBits = isClerk(call, right) ? ownBits | BIT_EDIT | BIT_MANAGE : ownBits;
+  const basicRightBits = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
+  const rightBits = isClerk(call, right) ? basicRightBits | BIT_EDIT | BIT_MANAGE : basicRightBits;
   for (const rightSuffix of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${rightSuffix}`, rightBits);
 }
 

@@ -78,7 +78,8 @@ function makePeriodTable() {
   const currentPeriodId = 2; // id of this year's period
   const writePeriodTable = (tree: CConfig) => {
     periodTable.writeTo(tree);
-    for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, currentPeriodId);
+    for (const valueName of ["_Current", "_Current360", "_CurrentDpt"])
+      tree.WriteDWord("Content", valueName, currentPeriodId);
     return tree;
   };
   const routes = {

@@ -4,7 +4,7 @@ import { dateRangeColumns, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
 
-const PeriodRecord = defineFullRecord({
+const PeriodRecordBase = defineFullRecord({
   ...periodColumns,
   iEmployeePePrdDef: nested("Employee", {
     /** Employees who were hired after this day have no mid-term evaluation. */
@@ -16,7 +16,7 @@ const PeriodRecord = defineFullRecord({
   i360PePrdDef: nested("360", dateRangeColumns),
   iDptPePrdDef: nested("Dpt", dateRangeColumns),
 });
-export class CPePrd extends withRights(PeriodRecord, {
+export class CPePrd extends withRights(PeriodRecordBase, {
   PePrdBasic: "#hr.pe.period.basic.",
   PePrdCust: "#hr.pe.period.cust.",
 }) {}

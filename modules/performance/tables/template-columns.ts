@@ -1,10 +1,15 @@
 /** Columns of goal templates (one goal each) and goal samples (several goals each). The practice server uses them, too. */
 import { type CConfig, defineFullRecord, dword, text } from "#records";
-import { makeNumberedEntriesColumn, makeProjectsColumn, makeRoutinesColumn, planNumberColumn } from "../goals/plans.ts";
+import {
+  makeNumberedEntriesColumn,
+  makeProjectsColumn,
+  makeRoutineTasksColumn,
+  planNumberColumn,
+} from "../goals/plans.ts";
 import { pathColumns } from "./list-rows.ts";
 
 export const templateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
-export const templateRoutinesColumn = makeRoutinesColumn("Schd Tasks\\Routine");
+export const templateRoutinesColumn = makeRoutineTasksColumn("Schd Tasks\\Routine");
 
 export class GoalTemplate extends defineFullRecord({
   ...pathColumns,
@@ -15,7 +20,7 @@ export class GoalTemplate extends defineFullRecord({
 }) {}
 
 export const sampleProjectsColumn = makeProjectsColumn("Project");
-export const sampleRoutinesColumn = makeRoutinesColumn("Routine");
+export const sampleRoutinesColumn = makeRoutineTasksColumn("Routine");
 export const sampleGoalsColumn = makeNumberedEntriesColumn("Sample", {
   stName: text("Name"),
   stNumber: planNumberColumn,
