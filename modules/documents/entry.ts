@@ -4,9 +4,9 @@ import module from "./module.json";
 
 const documentsController = {
   Init(): void {}, // does nothing, but third-party code calls it
-  GetContainerStatus: () => documentsView.GetContainerStatus(),
+  GetContainerStatus: () => documentsView.getLoadingStatus(),
   get iStatus() {
-    return documentsView.GetContainerStatus();
+    return documentsView.getLoadingStatus();
   },
   get mdlUserMgr() {
     return models().GetUserMgr();

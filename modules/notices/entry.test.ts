@@ -7,7 +7,7 @@ import { setModels } from "../../src/app/models.ts";
 import { type Phone, setPhone } from "../../src/app/phone.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { completeView } from "../../src/public/module.ts";
+import { attachPanelToView } from "../../src/public/module.ts";
 import pack from "./lpk/en/main.json";
 import module from "./module.json";
 
@@ -26,7 +26,7 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
   setPhone({ showNotification, cancelNotification } as unknown as Phone);
   await import("./entry.ts");
-  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, markAsStale } as never);
+  attachPanelToView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, markAsStale } as never);
   await new Promise((resolve) => setTimeout(resolve));
 
   const push = (key: string, payload: string) => events.get(key)!(["", payload]);

@@ -15,9 +15,9 @@ function formatReplyMessage(id: string): string {
 
 const noticesController = {
   Init(): void {}, // does nothing, but third-party code calls it
-  GetContainerStatus: () => noticesView.GetContainerStatus(),
+  GetContainerStatus: () => noticesView.getLoadingStatus(),
   get iStatus() {
-    return noticesView.GetContainerStatus();
+    return noticesView.getLoadingStatus();
   },
   /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {

@@ -3,9 +3,9 @@ import module from "./module.json";
 
 class CPayRollCtl {
   Init(): void {} // does nothing, but third-party code calls it
-  GetContainerStatus = () => payrollView.GetContainerStatus(); // whether the view is loading or has loaded
+  GetContainerStatus = () => payrollView.getLoadingStatus(); // whether the view is loading or has loaded
   get iStatus() {
-    return payrollView.GetContainerStatus();
+    return payrollView.getLoadingStatus();
   }
 }
 

@@ -31,5 +31,5 @@ export * from "../model/setting-table.ts";
 export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
-export { existingIdsOr } from "./expose-globals.ts";
+export { findRequestTypeIds as existingIdsOr } from "./expose-globals.ts";
 export { defineModule } from "./module.ts";

@@ -2,7 +2,7 @@ interface ModuleGlobals {
   app?: { IMPL?: { BMOD?: Record<string, object> } };
 }
 /** Returns the module's request type ids that another script has already put on the page, or else `ownIds`. */
-export const existingIdsOr = (moduleId: string, ownIds: object): object =>
+export const findRequestTypeIds = (moduleId: string, ownIds: object): object =>
   (globalThis as ModuleGlobals).app?.IMPL?.BMOD?.[moduleId] ?? ownIds;
 
 /** Creates globals for third-party pages and modules. Our own code uses imports instead. */

@@ -5,7 +5,7 @@ import { makeLazyComponent } from "../ui/lazy-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { exposeGlobals } from "./expose-globals.ts";
-import { completeView, requestCategoryOf } from "./module.ts";
+import { attachPanelToView, requestCategoryOfModule } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
 export { requestPermission } from "../app/phone.ts";
@@ -77,10 +77,10 @@ interface ViewDeclaration {
 
 /** Called once by a module's view script. */
 export function defineView(module: string, view: ViewDeclaration): void {
-  const category = requestCategoryOf(module);
+  const category = requestCategoryOfModule(module);
   exposeGlobals(view.globals ?? {});
   for (const requestType of view.requests ?? []) registerWorkflow({ category, ...requestType } as Workflow);
   const panel = view.panel?.();
   if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });
-  completeView(module, panel);
+  attachPanelToView(module, panel);
 }

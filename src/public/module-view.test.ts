@@ -25,7 +25,7 @@ it("a tap before the view has loaded waits for the first load, and only the late
   view.open(({ shown }) => shown.push("new"));
   let finishLoading = (_: boolean) => {};
   panel.LoadFirst.mockReturnValue(new Promise((resolve) => (finishLoading = resolve)));
-  const completed = view.complete(panel, true);
+  const completed = view.attachPanel(panel, true);
   expect(viewport.active).toBe(null);
   finishLoading(true);
   await completed;
@@ -37,7 +37,7 @@ it("a tap before the view has loaded waits for the first load, and only the late
 
 it("pushed events wait until the view has loaded", async () => {
   view.use(({ shown }) => shown.push("first"));
-  await view.complete(panel, false);
+  await view.attachPanel(panel, false);
   view.use(({ shown }) => shown.push("second"));
   expect(panel.shown).toEqual(["first", "second"]);
   expect([viewport.active, panel.LoadFirst.mock.calls.length]).toEqual([null, 0]);
@@ -46,7 +46,7 @@ it("pushed events wait until the view has loaded", async () => {
 it("each opening retries the first load until it has succeeded", async () => {
   const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
   panel.LoadFirst.mockResolvedValueOnce(false).mockRejectedValueOnce("no network");
-  await view.complete(panel, true);
+  await view.attachPanel(panel, true);
   for (const calls of [2, 3, 3]) {
     view.open();
     view.open();

@@ -1,6 +1,8 @@
 /** The view of a module. Its script loads after the main list. If the user opens it earlier, the load mask shows. */
+
 import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
+import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
@@ -25,22 +27,22 @@ export class ModuleView<P extends Panel = Panel> {
   private actionAfterOpening: PanelAction<P> | undefined;
   private readonly waitingActions: PanelAction<P>[] = [];
 
-  GetContainerStatus = (): CContainerStatus => this.status;
+  getLoadingStatus = (): CContainerStatus => this.status;
 
   /** Shows the panel. The action may open the record of a to-do, for example. Only the latest call counts. */
   open(actionAfterOpening?: PanelAction<P>): void {
     this.actionAfterOpening = actionAfterOpening;
-    this.status.runWhenLoaded(() => this.show());
+    this.status.runWhenLoaded(() => this.showPanel());
   }
 
   /** Runs the action when the panel has loaded. Used for pushed events. */
-  use(action: PanelAction<P>): void {
-    if (this.status.isLoaded) this.runWithPanel(action);
-    else this.waitingActions.push(action);
+  use(actionWhenLoaded: PanelAction<P>): void {
+    if (this.status.isLoaded) this.runWithPanel(actionWhenLoaded);
+    else this.waitingActions.push(actionWhenLoaded);
   }
 
   /** Called when the script has run. With `loadsNow`, loads the first data before the panel can open. */
-  async complete(panel: P | undefined, loadsNow: boolean): Promise<void> {
+  async attachPanel(panel: P | undefined, loadsNow: boolean): Promise<void> {
     this.isDefined = true;
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
@@ -54,7 +56,7 @@ export class ModuleView<P extends Panel = Panel> {
     this.status.markAsFailed(error, retry);
   }
 
-  private show(): void {
+  private showPanel(): void {
     if (!this.panel) return;
     viewport.show(this.panel);
     void this.loadFirstData();
@@ -74,3 +76,7 @@ export class ModuleView<P extends Panel = Panel> {
     }
   });
 }
+
+addAliases(ModuleView, {
+  GetContainerStatus: "getLoadingStatus",
+});

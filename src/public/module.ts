@@ -81,7 +81,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   definedModules.set(name, { view, declaration: module } as unknown as DefinedModule);
   exposeModuleGlobals(module);
   if (module.models) Object.assign(models() as Models, module.models());
-  for (const send of module.startUp ?? []) sendAtStartUp(name, send);
+  for (const sendFirstRequest of module.startUp ?? []) sendAtStartUp(name, sendFirstRequest);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {
@@ -139,19 +139,19 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
   }
   for (const [mixType, run] of Object.entries(notifications)) {
-    const fnCb = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
-    RegistNotificationClickCb({ mixType, fnCb });
+    const handleTap = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
+    RegistNotificationClickCb({ mixType, fnCb: handleTap });
   }
-  for (const type of desktopOnly) moduleHooks.addFormBuilder(type, null);
+  for (const desktopOnlyType of desktopOnly) moduleHooks.addFormBuilder(desktopOnlyType, null);
   if (summary) addSummary(module.name, summary);
 }
 
 function addSummary(stCategory: string, { types, text, isAmount }: NonNullable<ModuleDeclaration["summary"]>): void {
-  const fnTransCb = ({ nWftId = 0, stExtInfo = "", stWfeId = "" }) => ({
+  const formatSummary = ({ nWftId = 0, stExtInfo = "", stWfeId = "" }) => ({
     stColTitle: "",
     stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
   });
-  moduleHooks.addSummaryFormatter({ stCategory, bAlignRight: isAmount === true, fnTransCb }, types);
+  moduleHooks.addSummaryFormatter({ stCategory, bAlignRight: isAmount === true, fnTransCb: formatSummary }, types);
 }
 
 function moduleOf(name: string): DefinedModule {
@@ -161,7 +161,7 @@ function moduleOf(name: string): DefinedModule {
 }
 
 /** Returns the category under which a module's `summary` is registered, or "" if the module has none. */
-export const requestCategoryOf = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
+export const requestCategoryOfModule = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
 function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
   watchEffect(() => {
@@ -171,10 +171,10 @@ function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
 }
 
 /** Called by `defineView` when the module's view script runs. */
-export function completeView(name: string, panel?: Panel): void {
+export function attachPanelToView(name: string, panel?: Panel): void {
   const { view, declaration } = moduleOf(name);
   const { mainRow } = declaration;
   const isInMainList = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUseRow(mainRow);
-  void view.complete(panel, isInMainList);
+  void view.attachPanel(panel, isInMainList);
   if (panel && isInMainList && mainRow.hasNews) watchForNews(mainRow, panel);
 }

@@ -32,7 +32,7 @@ import { pickerFactory } from "./widget-creator.ts";
 
 type ValuesByName = Record<string, unknown>;
 
-const contextFunctions = {
+const pageStateFunctions = {
   ...ownContext,
   SetAddFlag: ownContext.setFlag,
   GetAddFlag: ownContext.getFlag,
@@ -77,17 +77,17 @@ export class CWfsCtl {
   TranslateApprovePathScope = TranslateApprovePathScope; // name of the approver's group, role or person
 }
 
-const gbReLoadWfe: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
-function SetReloadAllWfeFlag(flag: unknown): void {
-  for (const name of Object.keys(gbReLoadWfe)) gbReLoadWfe[name] = flag;
+const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
+function setAllReloadFlags(flag: unknown): void {
+  for (const name of Object.keys(ignoredReloadFlags)) ignoredReloadFlags[name] = flag;
 }
 
 /** `controllers` has functions that return the controllers. */
-export function makeContextGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
+export function makeAppGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
   const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
   screens.hideInfoTip = () => pageTip.Hide();
-  const appGlobal = {
-    ...contextFunctions,
+  const pageFunctions = {
+    ...pageStateFunctions,
     nOneDayMs: oneDayMicroseconds,
     nOneHourMs,
     nOneMinMs,
@@ -104,8 +104,8 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     HideMenu: () => void layers.closeTop("PopMenu"),
   };
   const [advancedOptions, schemeCtl] = [{}, new CWfsCtl()];
-  const implGlobal = {
-    ...contextFunctions,
+  const pageServices = {
+    ...pageStateFunctions,
     ggDAYS_IN_MONTH,
     GetPageNav: getPageNav,
     GetInfoPageTip: () => pageTip,
@@ -115,8 +115,8 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     ...makeGetterAndSetter("TblCodeMapping", () => null),
     ...makeGetterAndSetter("IAdvCfgOpt", () => advancedOptions),
   };
-  const baseGlobal = {
-    ...contextFunctions,
+  const controllersAndModels = {
+    ...pageStateFunctions,
     // evaluated at each call, because modules register their request types later
     ...makeGetterAndSetter("WfsType", () => thirdPartyHooks.listRequestTypes({ bSecondEleForDisplay: true })),
     ...precursor,
@@ -127,13 +127,14 @@ export function makeContextGlobals(controllers: Record<string, () => unknown>): 
     SetMdlMgr: setModels,
     tqInitModel: getStartUpQueue(),
     tqInitModelCb: new CTaskQueue(),
-    gbReLoadWfe,
-    SetReloadAllWfeFlag,
+    gbReLoadWfe: ignoredReloadFlags,
+    SetReloadAllWfeFlag: setAllReloadFlags,
     ctlWidgetCreator: pickerFactory,
     fnDiscussShowAtt,
   };
   for (const [name, get] of Object.entries(controllers)) {
-    if (/^Get\w+Ctl$/.test(name)) Object.assign(baseGlobal, makeGetterAndSetter(name.slice("Get".length), get));
+    if (/^Get\w+Ctl$/.test(name))
+      Object.assign(controllersAndModels, makeGetterAndSetter(name.slice("Get".length), get));
   }
-  return { app: appGlobal, "app.IMPL": implGlobal, "app.IMPL.BASE": baseGlobal };
+  return { app: pageFunctions, "app.IMPL": pageServices, "app.IMPL.BASE": controllersAndModels };
 }

@@ -26,7 +26,7 @@ async function loadRequestList(
 
 const revocableTestsByType = new Map<number, () => boolean>();
 
-export function addRequestOperations(): void {
+export function addThirdPartyRequestMethods(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
     m_mdlWorkFlow: (panel: CWorkFlowPanel) => panel.mdlWorkFlow,
     mdlWfsMgr: () => models().GetWFSMgr(),

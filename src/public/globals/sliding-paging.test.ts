@@ -23,7 +23,7 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     scroll(900);
     take(20);
   }
-  expect([paging.nextPageOffset, paging.rowsOnPage, removed.at(-1)]).toEqual([120, 100, "top 20"]);
+  expect([paging.nextPageOffset, paging.rowCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
   paging.hasNextPage = false;
   scroll(0);

@@ -6,7 +6,7 @@ class PagingStatus {
   maxRowsOnPage = 100; // maximum of rows on the page
   rowsPerRequest = 20; // rows of one request
   nextPageOffset = 0; // index of the first row below the visible ones
-  rowsOnPage = 0; // rows on the page
+  rowCount = 0; // rows on the page
   hasNextPage = true;
   scrollDirection = -1; // a constant such as SCROLLUP
   scrollPositionOfTop = 0; // scroll position of the list's top
@@ -18,7 +18,7 @@ addAliases(PagingStatus, {
   nMaxSize: "maxRowsOnPage",
   nLimit: "rowsPerRequest",
   nBottomOffset: "nextPageOffset",
-  nDisplayCount: "rowsOnPage",
+  nDisplayCount: "rowCount",
   bHasNext: "hasNextPage",
   nScrollDirection: "scrollDirection",
   nMinTop: "scrollPositionOfTop",
@@ -56,7 +56,7 @@ export class SlidingPagingStruct extends PagingStatus {
   isScrollingDown = (): boolean => this.scrollDirection === this.scrollingDown;
 
   private get top(): number {
-    return this.nextPageOffset - this.rowsOnPage;
+    return this.nextPageOffset - this.rowCount;
   }
   getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest); // offset of the previous page
   getNextPageOffset = (): number => this.nextPageOffset; // offset of the next page
@@ -75,8 +75,8 @@ export class SlidingPagingStruct extends PagingStatus {
 
   dropExcessTopRows(): number {
     // rows to remove at the top
-    const excessCount = Math.max(0, this.rowsOnPage - this.maxRowsOnPage);
-    this.rowsOnPage -= excessCount;
+    const excessCount = Math.max(0, this.rowCount - this.maxRowsOnPage);
+    this.rowCount -= excessCount;
     return excessCount;
   }
   dropExcessBottomRows(): number {
@@ -105,7 +105,7 @@ export class SlidingPagingStruct extends PagingStatus {
     fnBottomRemoveTop?: (count: number) => void;
     fnAfterProcessLoadData?: () => void;
   }): void {
-    this.rowsOnPage += change.nLoadCount;
+    this.rowCount += change.nLoadCount;
     if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.dropExcessBottomRows());
     else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.dropExcessTopRows());
     change.fnAfterProcessLoadData?.();

@@ -2,7 +2,7 @@
 import { addPrototypeMethods } from "./add-to-prototype.ts";
 import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "./values.ts";
 
-export function addValueOperations(): void {
+export function extendBuiltInPrototypes(): void {
   addPrototypeMethods(Array.prototype, { IndexOf, AppointJoin, SpliceById });
   addPrototypeMethods(String.prototype, { reverse });
   addPrototypeMethods(Date.prototype, { Format });
