@@ -2,8 +2,8 @@
 
 import { mainPage } from "../app/main-page.ts";
 import { makeLazyComponent } from "../ui/lazy-view.ts";
-import type { Workflow } from "../workflow/forms/field.ts";
-import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
+import type { RequestType } from "../workflow/forms/field.ts";
+import { registerRequestType } from "../workflow/forms/register-workflow.ts";
 import { exposeGlobals } from "./expose-globals.ts";
 import { attachPanelToView, requestCategoryOfModule } from "./module.ts";
 import type { Panel } from "./module-view.ts";
@@ -79,7 +79,7 @@ interface ViewDeclaration {
 export function defineView(module: string, view: ViewDeclaration): void {
   const category = requestCategoryOfModule(module);
   exposeGlobals(view.globals ?? {});
-  for (const requestType of view.requests ?? []) registerWorkflow({ category, ...requestType } as Workflow);
+  for (const requestType of view.requests ?? []) registerRequestType({ category, ...requestType } as RequestType);
   const panel = view.panel?.();
   if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });
   attachPanelToView(module, panel);

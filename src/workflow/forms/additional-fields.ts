@@ -55,7 +55,7 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   computeAllFormulas();
 }
 
-export function makeAdditionalFields(
+export function makeFieldsAddedByScheme(
   form: Form,
   model: CBaseWft,
   formTree: CConfig,

@@ -9,7 +9,7 @@ import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { isRows, memberNameOf, toIdentifier, type ValuePart } from "./getters.ts";
+import { isRows, thirdPartyNameOf, toIdentifier, type ValuePart } from "./getters.ts";
 import { isNoneId } from "./paged-lists.ts";
 
 export const additionalSectionName = "Additional Fields";
@@ -33,7 +33,7 @@ function findPartForPropertyName(key: string, field: Field, type: string, ending
   return ending !== "" || (type === "st" && hasNumberValue) ? "text" : "value";
 }
 
-interface AdditionalValue {
+interface AdditionalFieldValue {
   name: string;
   value: unknown;
   type: number;
@@ -69,7 +69,7 @@ function getCurrentForms(): CConfig[] {
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
   storedAdditionalFields: CConfig | null = null;
-  private additionalFieldValues: AdditionalValue[] | null = null;
+  private additionalFieldValues: AdditionalFieldValue[] | null = null;
   // a dictionary has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
   /** The trees from which the sections were read last. */
@@ -142,7 +142,7 @@ export class CBaseWft {
     if (this.additionalFieldValues) return this.additionalFieldValues.find((one) => one.name === name)?.value ?? "";
     return this.storedAdditionalFields?.ReadRawValue("", name) ?? "";
   }
-  replaceAdditionalValues(values: AdditionalValue[]): void {
+  replaceAdditionalValues(values: AdditionalFieldValue[]): void {
     this.additionalFieldValues = values;
   }
   ExportAdditionalField(form: CConfig): void {
@@ -167,21 +167,21 @@ export class CBaseWft {
     }
     if (!this.hasSection(sectionName)) return otherwise;
     const listWithProperty = Object.values(this.fields[sectionName]!).find(
-      (one) => isRows(one) && one.exposedAs.list === property,
+      (one) => isRows(one) && one.thirdPartyNames.list === property,
     );
     if (listWithProperty)
       return this.sectionTrees[sectionName]
-        ? ((listWithProperty as Rows).read(this.sectionTrees[sectionName]) as T)
+        ? ((listWithProperty as Rows).readRowsForThirdParty(this.sectionTrees[sectionName]) as T)
         : otherwise;
-    const fieldPart = this.findFieldByPropertyName(sectionName, property);
-    return fieldPart ? (asFormField(fieldPart.field).readValueForThirdParty(fieldPart.part) as T) : otherwise;
+    const fieldAndPart = this.findFieldByPropertyName(sectionName, property);
+    return fieldAndPart ? (asFormField(fieldAndPart.field).readValueForThirdParty(fieldAndPart.part) as T) : otherwise;
   }
 
   protected findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>
-      memberNameOf(name, field).toLowerCase() === key.toLowerCase();
+      thirdPartyNameOf(name, field).toLowerCase() === key.toLowerCase();
     const sectionFields = Object.entries(this.fields[section] ?? {});
     const [name, field] = sectionFields.find(isNamedLikeProperty) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);

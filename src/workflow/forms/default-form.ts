@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldSet, FieldType, FieldTypes, FormContext, Sections, Workflow } from "./field.ts";
+import type { Field, FieldSet, FieldType, FieldTypes, FormContext, RequestType, Sections } from "./field.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
 import { fieldType } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
@@ -69,7 +69,7 @@ function makeSections(at?: FormContext): Sections {
   return Object.fromEntries(sectionPaths.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
 }
 
-const defaultForm: Workflow = { id: defaultFormId, title: "", model: formModel(makeSections) };
+const defaultForm: RequestType = { id: defaultFormId, title: "", model: formModel(makeSections) };
 
 // third-party code may register another default form later, which replaces this one
 moduleHooks.addFormBuilder(defaultFormId, makeFormBuilder(defaultForm));

@@ -1,12 +1,12 @@
 /** The rows of a list for third-party code. They are read from the saved section, not from the form that is being edited. */
 import type { CConfig } from "../../core/config.ts";
-import type { ExposedRowNames, FieldContext, FieldTypes } from "./field.ts";
+import type { FieldContext, FieldTypes, ThirdPartyRowNames } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { memberNameOf } from "./getters.ts";
+import { thirdPartyNameOf } from "./getters.ts";
 
 interface RowListDeclaration {
   columns: FieldTypes;
-  exposedAs: ExposedRowNames;
+  exposedAs: ThirdPartyRowNames;
   /** The subkey of the section that has the rows. */
   subkey?: string;
   /** The cell whose value is the row's name. */
@@ -24,13 +24,22 @@ export function readRowsForThirdParty(
 ): Record<string, unknown>[] {
   const rowsTree = section.getSubkeyOrEmpty(subkey);
   return rowNamesIn(rowsTree).map((name) => {
-    const tree = rowsTree.ObtainSubkey(name);
-    const rowContext = { ...context, tree, isBlank: false, isCell: true, ignoresColumns: true, readOnly: true };
+    const rowTree = rowsTree.ObtainSubkey(name);
+    const rowContext = {
+      ...context,
+      tree: rowTree,
+      isBlank: false,
+      isCell: true,
+      ignoresColumns: true,
+      readOnly: true,
+    };
     const cellValues = Object.entries(columns).flatMap(([cell, type]) => {
       const field = type.create({ ...rowContext, key: cell }) as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
-      return [[memberNameOf(cell, field), field.readValueForThirdParty(field.control === "day" ? "text" : "value")]];
+      return [
+        [thirdPartyNameOf(cell, field), field.readValueForThirdParty(field.control === "day" ? "text" : "value")],
+      ];
     });
-    return { [exposedAs.id]: name, ...Object.fromEntries(cellValues), ...exposedAs.readExtraMembers?.(tree) };
+    return { [exposedAs.id]: name, ...Object.fromEntries(cellValues), ...exposedAs.readExtraMembers?.(rowTree) };
   });
 }

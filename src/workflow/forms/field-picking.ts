@@ -19,14 +19,14 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const pickerWithPages = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
   const pickerPage = shallowRef<MultiContentSelectField | null>(null);
-  const latestPickerOpening = new LatestOnly();
+  const pickerOpeningTracker = new LatestOnly();
 
   const choices = computed(() => {
     const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
-    const showMoreRows = pickerWithPages?.hasMore
+    const moreButtonRows = pickerWithPages?.hasMore
       ? [{ value: loadMoreChoiceValue as unknown, text: lpk("More..."), isMore: true }]
       : [];
-    return [...noneChoices, ...field.choices, ...showMoreRows].map((one) => ({
+    return [...noneChoices, ...field.choices, ...moreButtonRows].map((one) => ({
       ...one,
       current: one.value === field.value,
     }));
@@ -43,7 +43,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
     pickerPage.value = createRecordPicker(formField, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
-    const isLatestOpening = latestPickerOpening.start();
+    const isLatestOpening = pickerOpeningTracker.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });

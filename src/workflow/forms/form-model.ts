@@ -9,7 +9,14 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSectionName, CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldSet, FieldTypes, FormContext, FormModel, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
-import { type Identifier, isRows, type KnownGetters, makeGetters, toIdentifier, type ValuePart } from "./getters.ts";
+import {
+  type GettersOfSections,
+  isRows,
+  makeGetters,
+  type ToIdentifier,
+  toIdentifier,
+  type ValuePart,
+} from "./getters.ts";
 import type { RowList } from "./rows.ts";
 import { isUnansweredMark } from "./stored-value.ts";
 
@@ -42,10 +49,10 @@ type ValuesByThirdPartyName = Record<string, unknown>;
 type GetterFunctions = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
 export type SectionAccessForThirdParty<S> = {
-  readonly [N in keyof S & string as `i${Identifier<N>}`]: ValuesByThirdPartyName;
+  readonly [N in keyof S & string as `i${ToIdentifier<N>}`]: ValuesByThirdPartyName;
 } & {
-  readonly [N in keyof S & string as `Reset${Identifier<N>}`]: (values: ValuesByThirdPartyName) => void;
-} & { readonly [N in keyof S & string as `Export${Identifier<N>}`]: (tree: CConfig) => void };
+  readonly [N in keyof S & string as `Reset${ToIdentifier<N>}`]: (values: ValuesByThirdPartyName) => void;
+} & { readonly [N in keyof S & string as `Export${ToIdentifier<N>}`]: (tree: CConfig) => void };
 
 export interface FormImportOptions {
   isBlank?: boolean;
@@ -178,8 +185,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
     const givenFieldParts = Object.entries(values).flatMap(([property, value]) => {
-      const fieldPart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
-      return fieldPart ? [{ ...fieldPart, value }] : [];
+      const fieldAndPart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
+      return fieldAndPart ? [{ ...fieldAndPart, value }] : [];
     });
     const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
@@ -194,7 +201,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
 
   private readValueForThirdParty(name: string, key: string, part: ValuePart): unknown {
     const field = this.fields[name]![key]!;
-    if (isRows(field)) return this.sectionTrees[name] ? field.read(this.sectionTrees[name]) : "";
+    if (isRows(field)) return this.sectionTrees[name] ? field.readRowsForThirdParty(this.sectionTrees[name]) : "";
     const value = asFormField(field).readValueForThirdParty(part);
     return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }
@@ -223,7 +230,7 @@ export function formModel<S extends Sections, O extends string = never>(
   extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
 ): new (
   form?: CConfig,
-) => OpenFormModel<S> & SectionAccessForThirdParty<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
+) => OpenFormModel<S> & SectionAccessForThirdParty<S> & GettersOfSections<S> & { readonly [N in O]: () => unknown } {
   return class extends BaseFormModel<S> {
     constructor(form?: CConfig) {
       super(sections, extraGetters, form);

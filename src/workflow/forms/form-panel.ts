@@ -24,18 +24,18 @@ export interface FilledForm {
 export class RequestFormPanel {
   fieldEntries: FormFieldEntry[] = []; // of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
-  private readonly modelHolder: { model: CBaseWft | null };
+  private readonly sharedFormModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
 
   /** The two panels of a request, for its form and the approval steps, share one model. */
   constructor(other?: RequestFormPanel) {
-    this.modelHolder = other?.modelHolder ?? { model: null };
+    this.sharedFormModel = other?.sharedFormModel ?? { model: null };
   }
 
   setFormModel = (model: CBaseWft | null): void => {
-    this.modelHolder.model = model;
+    this.sharedFormModel.model = model;
   };
-  getFormModel = (): CBaseWft | null => this.modelHolder.model;
+  getFormModel = (): CBaseWft | null => this.sharedFormModel.model;
   setFormReader = (readForm: () => CConfig | undefined): void => {
     this.readFormValue = readForm;
   };

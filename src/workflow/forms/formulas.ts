@@ -15,18 +15,18 @@ export class Formulas {
   /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
-  private readonly slowOwners = new WeakSet<object>();
+  private readonly formsAndRowsWithTimeouts = new WeakSet<object>();
   private readonly loadScriptsAndRetry: () => Promise<void>;
-  private readonly onComplete: () => void;
+  private readonly onAllResultsComputed: () => void;
 
   /** `onComplete` is called after all missing results were computed again. */
   constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
     this.scripts = scripts && withCircuitBreaker(scripts);
-    this.onComplete = onComplete;
+    this.onAllResultsComputed = onComplete;
     this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loadedScripts = await ask(tryLoadScripts(), "err.wfe.load");
-      this.scripts ??= withCircuitBreaker(loadedScripts);
+      const loadedScriptRunner = await ask(tryLoadScripts(), "err.wfe.load");
+      this.scripts ??= withCircuitBreaker(loadedScriptRunner);
       this.computeUnfinished();
     });
     if (!scripts) void this.loadScriptsAndRetry();
@@ -36,16 +36,16 @@ export class Formulas {
    * Computes the formulas of a form or row (`owner`), and returns the error if one has failed. If the interpreter hasn't
    * loaded yet, `computeAgain` is called when it has.
    */
-  compute<F extends ComputedField>(owner: object, computation: Computation<F>, computeAgain: () => void): unknown {
-    this.unfinishedComputations.set(owner, computeAgain);
+  compute<F extends ComputedField>(formOrRow: object, computation: Computation<F>, computeAgain: () => void): unknown {
+    this.unfinishedComputations.set(formOrRow, computeAgain);
     try {
       if (!this.scripts) return;
       computeFields(this.scripts, computation);
-      if (!this.scripts.hasDisabledScripts) this.unfinishedComputations.delete(owner);
+      if (!this.scripts.hasDisabledScripts) this.unfinishedComputations.delete(formOrRow);
     } catch (error) {
-      if (!isScriptTimeout(error)) this.unfinishedComputations.delete(owner);
+      if (!isScriptTimeout(error)) this.unfinishedComputations.delete(formOrRow);
       else {
-        this.slowOwners.add(owner);
+        this.formsAndRowsWithTimeouts.add(formOrRow);
         void this.loadScriptsAndRetry();
       }
       return error;
@@ -61,10 +61,11 @@ export class Formulas {
   /** Computes missing results again. Formulas that have timed out run last, so that the others needn't wait for them. */
   private computeUnfinished(): void {
     const computationsWithSlowOnesLast = [...this.unfinishedComputations].sort(
-      ([one], [other]) => Number(this.slowOwners.has(one)) - Number(this.slowOwners.has(other)),
+      ([one], [other]) =>
+        Number(this.formsAndRowsWithTimeouts.has(one)) - Number(this.formsAndRowsWithTimeouts.has(other)),
     );
     this.unfinishedComputations.clear();
     for (const [, computeAgain] of computationsWithSlowOnesLast) computeAgain();
-    this.onComplete();
+    this.onAllResultsComputed();
   }
 }

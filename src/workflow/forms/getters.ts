@@ -19,9 +19,9 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
  * Returns the part of a getter's name that stands for the field: "PayDepartment" in `GetPayDepartment`. For a list of rows it
  * comes from `exposedAs`: "gitems" becomes "Items".
  */
-export const memberNameOf = (key: string, field: Field | Rows): string =>
+export const thirdPartyNameOf = (key: string, field: Field | Rows): string =>
   isRows(field)
-    ? field.exposedAs.list.replace(/^gi?(?=[A-Z])|^g/, "")
+    ? field.thirdPartyNames.list.replace(/^gi?(?=[A-Z])|^g/, "")
     : (asFormField(field).options.member ?? toIdentifier(key));
 const capitalize = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
@@ -36,7 +36,7 @@ export function makeGetters(
 ): GetterFunctions {
   const getters: GetterFunctions = {};
   for (const [key, field] of Object.entries(fields)) {
-    const capitalizedName = capitalize(memberNameOf(key, field));
+    const capitalizedName = capitalize(thirdPartyNameOf(key, field));
     const valuePartNames = isRows(field) ? [] : asFormField(field).partNames;
     for (const getterName of [`Get${capitalizedName}`, `Get${toIdentifier(section)}${capitalizedName}`]) {
       getters[getterName] ??= () => read(key, "value");
@@ -47,12 +47,12 @@ export function makeGetters(
   return getters;
 }
 
-export type Identifier<N extends string> = N extends `${infer C}${infer Rest}`
-  ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${Identifier<Rest>}`
+export type ToIdentifier<N extends string> = N extends `${infer C}${infer Rest}`
+  ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${ToIdentifier<Rest>}`
   : N;
 type GetterNamesIn<
   S extends Sections,
   N extends keyof S & string,
-> = `Get${"" | Identifier<N>}${Capitalize<Identifier<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
+> = `Get${"" | ToIdentifier<N>}${Capitalize<ToIdentifier<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
 type GetterNames<S extends Sections> = { [N in keyof S & string]: GetterNamesIn<S, N> }[keyof S & string];
-export type KnownGetters<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };
+export type GettersOfSections<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };

@@ -7,12 +7,12 @@ import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import type { Field, Form, FormContext, Workflow } from "./field.ts";
+import type { Field, Form, FormContext, RequestType } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { RequestFormPanel } from "./form-panel.ts";
-import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
+import { defineWorkflow, registerRequestType } from "./register-workflow.ts";
 
 const type = 777;
 const lines = k.rowList(
@@ -61,7 +61,7 @@ const claim = defineWorkflow({
 let server: InProcessServer;
 beforeEach(async () => {
   ({ server } = await startPracticeClient());
-  registerWorkflow(claim as never);
+  registerRequestType(claim as never);
   models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
 });
 
@@ -225,7 +225,7 @@ describe("rules", () => {
       for (const field of Object.values(form.fields["Claim Info"]!)) (field as Field).readOnly = false;
     };
     const table = (name: string) => ({ "Claim Info": note(name), Confirm: note(name) });
-    registerWorkflow({ ...claim, rules: table("edited"), shownRules: table("shown") } as never);
+    registerRequestType({ ...claim, rules: table("edited"), shownRules: table("shown") } as never);
     const at = panels();
     const { fields } = await open(stored(), false, at);
     await open([step("")], true, at, true);
@@ -254,7 +254,7 @@ describe("rules", () => {
     const load = ({ level }: FormContext) => level === 0 && new Promise<void>((resolve) => (goOn = resolve));
     const seen: unknown[] = [];
     const Confirm = ({ fields }: Form) => seen.push((fields["Claim Info"]!.Employee as Field).value);
-    registerWorkflow({ ...claim, load, rules: { Confirm } } as never);
+    registerRequestType({ ...claim, load, rules: { Confirm } } as never);
     const at = panels();
     const request = open(stored(), false, at);
     const confirm = open([step("")], true, at, true);
@@ -274,13 +274,13 @@ describe("rules", () => {
   }
   const tables = new Tables();
   let isGood = false;
-  it.each<[string, Partial<Workflow<never>>]>([
+  it.each<[string, Partial<RequestType<never>>]>([
     ["load", { load: (_, ask) => isGood || ask(Promise.resolve(failure), "err.wfe.load") }],
     ["start-up request for a table", { tables: () => [undefined, tables] }],
   ])("don't run after a failed %s: the form can't be saved, and can be loaded again", async (_, o) => {
     isGood = false;
     await tables.BatchRetriveList();
-    registerWorkflow(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
+    registerRequestType(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
     const boxes: string[] = [];
     screens.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
@@ -308,7 +308,7 @@ describe("rules", () => {
   it("also load their tables for read-only forms", async () => {
     const tables = new Tables();
     await tables.BatchRetriveList();
-    registerWorkflow({ ...claim, tables: () => [tables] } as never);
+    registerRequestType({ ...claim, tables: () => [tables] } as never);
     expect((await open(stored(), false)).live.state).toBe("failed");
     startInProcessServer([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
     expect([(await open(stored(), false)).live.state, tables.name]).toEqual(["ready", "here"]);
@@ -333,8 +333,8 @@ describe("approval steps", () => {
 
   it("keep the user's input if failed forms are loaded again, the last one first", async () => {
     let fails = true;
-    const load: Workflow["load"] = (_, ask) => fails && ask(Promise.resolve(failure), "err.wfe.load");
-    registerWorkflow({ ...claim, load } as never);
+    const load: RequestType["load"] = (_, ask) => fails && ask(Promise.resolve(failure), "err.wfe.load");
+    registerRequestType({ ...claim, load } as never);
     const at = panels();
     await open([step("first", 2)], false, at, true);
     const { live, owner } = await open([step("")], true, at, true);

@@ -6,9 +6,9 @@ import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, formatApprover } from "../model/workflow.ts";
-import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
+import { type AdditionalFields, makeFieldsAddedByScheme } from "./additional-fields.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldEvent, Form, FormContext, Rows, Rules, Sections, Workflow } from "./field.ts";
+import type { Field, FieldEvent, Form, FormContext, RequestType, Rows, Rules, Sections } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import {
   collectFormInput,
@@ -27,10 +27,10 @@ const failedOperationTextKey = "Unable to accomplish the specified operation";
 
 const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
-const linkOrderOf = (picker: RequestPicker): number =>
+const requestLinkOrderOf = (picker: RequestPicker): number =>
   isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
 
-type RulesOrFunction = Workflow["rules"];
+type RulesOrFunction = RequestType["rules"];
 
 /** Gives the form all members of its context. */
 const ClassWithFormContext = class {
@@ -43,7 +43,7 @@ const ClassWithFormContext = class {
 
 export class LiveForm extends ClassWithFormContext implements Form {
   private readonly approvalStep: ApprovalStepRow | undefined;
-  readonly requestType: Workflow;
+  readonly requestType: RequestType;
   /** The user has changed something. */
   isTouched: boolean;
   /** The fields of this form and of the request's forms before it. */
@@ -53,7 +53,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   private additionalFields: AdditionalFields | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
-  readonly task = this.runningRules.task;
+  readonly task = this.runningRules.makeTask;
   private buildPromise: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
   /** Until then, empty fields don't show "<None>". */
@@ -63,7 +63,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   focused: Field | undefined;
   private fieldsMarkedInvalid: readonly FormField<unknown>[] = [];
 
-  constructor(type: Workflow, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
+  constructor(type: RequestType, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...context, scheme: schemeOf(context) });
     this.requestType = type;
     this.model = model;
@@ -105,12 +105,12 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
-      const ask = this.runningRules.makeAskFunction();
+      const awaitResponse = this.runningRules.makeResponseAwaiter();
       // also for read-only forms, because approvers decide by the names and texts that these show
       const missingCoreTables = this.models.isMissing ? this.models : undefined;
       for (const tablesMgr of [missingCoreTables, ...(this.requestType.tables?.(this) ?? [])])
-        if (tablesMgr) await ask(tablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
-      if (this.requestType.load) await this.requestType.load(this, ask);
+        if (tablesMgr) await awaitResponse(tablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
+      if (this.requestType.load) await this.requestType.load(this, awaitResponse);
       if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;
       this.makeFields(isBlank);
@@ -135,7 +135,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
     this.sectionNames = sections;
     this.fields = { ...this.model.fields };
     const fieldGroups = makeFieldGroups(this.model, this.sectionNames, this);
-    this.additionalFields = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
+    this.additionalFields = makeFieldsAddedByScheme(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;
@@ -278,7 +278,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   get requestPickers(): RequestPicker[] {
     const fieldsAndCells: Field[] = this.listFieldsAndCells("complete");
     const pickers = fieldsAndCells.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => linkOrderOf(a) - linkOrderOf(b));
+    return pickers.sort((a, b) => requestLinkOrderOf(a) - requestLinkOrderOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {
     return this.requestPickers.find(isPrecursorPicker);

@@ -37,12 +37,12 @@ export function readForm(
 function isUnsaved(model: AnyFormModel, sections: readonly string[], tree: CConfig): boolean {
   const columnsOfSections = (form: CConfig) =>
     sections.flatMap((name) => form.getSubkeyOrEmpty(name).listValueNames(false));
-  const hasTextsForReaders = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
+  const hasSavedDisplayTexts = (form: CConfig) => columnsOfSections(form).some(({ stValue }) => /^[!~]/.test(stValue));
   const fields = sections.flatMap((name) => model.fieldsOfSection(name));
-  if (hasTextsForReaders(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+  if (hasSavedDisplayTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
   const savedTree = new CConfig();
   for (const name of sections) model.exportSection(name, savedTree);
-  return hasTextsForReaders(savedTree);
+  return hasSavedDisplayTexts(savedTree);
 }
 
 /** Groups the fields by the option `group`, or by section. */
@@ -51,12 +51,12 @@ export function makeFieldGroups(model: AnyFormModel, sections: readonly string[]
   return sections.flatMap((name) => {
     const section = sectionsByName[name]!;
     if (section.isHidden) return [];
-    const fieldsByTitle = new Map<string, (Field | Rows)[]>();
+    const fieldsByGroupTitle = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsOfSection(name)) {
       if (!field.present) continue;
       const groupTitle = toLabelText(asFormField(field).options?.group ?? section.title);
-      fieldsByTitle.set(groupTitle, [...(fieldsByTitle.get(groupTitle) ?? []), field]);
+      fieldsByGroupTitle.set(groupTitle, [...(fieldsByGroupTitle.get(groupTitle) ?? []), field]);
     }
-    return [...fieldsByTitle].map(([title, fields]) => ({ title, fields }));
+    return [...fieldsByGroupTitle].map(([title, fields]) => ({ title, fields }));
   });
 }

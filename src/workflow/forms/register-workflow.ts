@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "../panel/workflow-panel.ts";
-import type { Sections, Workflow } from "./field.ts";
+import type { RequestType, Sections } from "./field.ts";
 import { listFieldEntries } from "./field-entries.ts";
 import type { RequestFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
@@ -44,32 +44,32 @@ function makeFormContexts(
 }
 
 /** Returns the function that builds a type's forms, from the request's tree or from the rows of approval steps. */
-export function makeFormBuilder(type: Workflow) {
+export function makeFormBuilder(type: RequestType) {
   return function (
     this: Pick<CWorkFlowPanel, "iCurWf">,
     form: CConfig | ApprovalStepRow[],
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    const model = (owner.getFormModel() ?? new type.model()) as AnyFormModel;
-    owner.setFormModel(model);
+    const sharedFormModel = (owner.getFormModel() ?? new type.model()) as AnyFormModel;
+    owner.setFormModel(sharedFormModel);
     for (const { step, ...context } of makeFormContexts(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = context;
-      const liveForm = new LiveForm(type, model, context, step);
-      owner.forms.push(liveForm);
-      if (editable) owner.setFormReader(() => liveForm.export());
+      const newForm = new LiveForm(type, sharedFormModel, context, step);
+      owner.forms.push(newForm);
+      if (editable) owner.setFormReader(() => newForm.export());
       const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
-      void liveForm.buildFields(isBlank, latestFormByModel.get(model)).then(() => {
-        if (editable) owner.fieldEntries = listFieldEntries(liveForm);
+      void newForm.buildFields(isBlank, latestFormByModel.get(sharedFormModel)).then(() => {
+        if (editable) owner.fieldEntries = listFieldEntries(newForm);
       });
-      latestFormByModel.set(model, liveForm);
+      latestFormByModel.set(sharedFormModel, newForm);
     }
   };
 }
 
 const latestFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
-export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<S> {
+export function defineWorkflow<S extends Sections>(type: RequestType<S>): RequestType<S> {
   return type;
 }
 
@@ -82,7 +82,7 @@ async function linkPrecursors(this: CWorkFlowPanel, continueAction: () => void):
   return areLinked;
 }
 
-export function registerWorkflow(type: Workflow): void {
+export function registerRequestType(type: RequestType): void {
   const {
     id,
     title,

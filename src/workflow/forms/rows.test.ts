@@ -28,7 +28,7 @@ it("rows that are named by a cell keep their names, in numerical order", async (
     "[A]\nCurrency:DWORD=0\n[A\\Currency]\n[A\\Currency\\10]\nSum:FLOAT=1.5\n[A\\Currency\\2]\nSum:FLOAT=0";
   const { fields, sent } = await open(k.fieldSet("A", { Grid: totals }), stored);
   expect(fields.Grid.rows.map(({ Currency }) => Currency.value)).toEqual([2, 10]);
-  expect([fields.Grid.grows, sent().sort()]).toEqual([false, stored.split("\n").sort()]);
+  expect([fields.Grid.canUserAddRows, sent().sort()]).toEqual([false, stored.split("\n").sort()]);
 });
 
 it("the columns are saved beside the rows, so that the form has them when it is opened again", async () => {

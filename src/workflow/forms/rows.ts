@@ -4,7 +4,6 @@ import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { readRowsForThirdParty, rowNamesIn } from "./exposed-rows.ts";
 import type {
-  ExposedRowNames,
   Field,
   FieldContext,
   FieldsOf,
@@ -13,6 +12,7 @@ import type {
   RowOptions,
   Rows,
   SummaryCells,
+  ThirdPartyRowNames,
   Values,
 } from "./field.ts";
 import type { FormField } from "./form-field.ts";
@@ -33,9 +33,9 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly control = "rows";
   readonly present: boolean;
   readonly readOnly: boolean;
-  readonly grows: boolean;
+  readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly exposedAs: ExposedRowNames;
+  readonly thirdPartyNames: ThirdPartyRowNames;
   private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
@@ -53,19 +53,19 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.context = context;
     this.name = options.name ?? `${context.section}_${context.key}`;
     this.summary = options.summary;
-    this.exposedAs = options.exposedAs ?? { list: "gitems", id: "ID" };
+    this.thirdPartyNames = options.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = context;
     const { stored } = this;
-    const savedNames = rowNamesIn(stored);
+    const savedRowNames = rowNamesIn(stored);
     // some clients store the scheme's columns (names of values) only in the rows, not beside them
     const hasColumn = (column: string) =>
       tree?.IsValueExist("", column) ||
-      savedNames.some((name) => column === options.key || stored.IsValueExist(name, column));
+      savedRowNames.some((name) => column === options.key || stored.IsValueExist(name, column));
     this.present = tree !== null && (!options.with || hasColumn(options.with));
     this.readOnly = context.readOnly;
-    this.grows = this.present && !this.readOnly && options.grows !== false;
+    this.canUserAddRows = this.present && !this.readOnly && options.grows !== false;
     if (this.present && !context.isBlank) {
-      this.state.rows = savedNames.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
+      this.state.rows = savedRowNames.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
     }
     this.addEmptyRowIfNeeded();
   }
@@ -205,7 +205,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   /** Adds an empty row at the end if the last one is in use. */
   private addEmptyRowIfNeeded(): void {
-    if (!this.grows) return;
+    if (!this.canUserAddRows) return;
     const lastRow = this.state.rows.at(-1);
     if (lastRow && !this.needsRowBelow(lastRow)) return;
     const row = this.makeRow();
@@ -221,9 +221,9 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     return grows.some((key) => !isEmptyOrFalse((row[key] as Cell).value));
   }
 
-  read(section: CConfig): Record<string, unknown>[] {
+  readRowsForThirdParty(section: CConfig): Record<string, unknown>[] {
     return readRowsForThirdParty(
-      { ...this.options, columns: this.cellTypes, exposedAs: this.exposedAs },
+      { ...this.options, columns: this.cellTypes, exposedAs: this.thirdPartyNames },
       this.context,
       section,
     );
@@ -260,8 +260,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private writeMissingColumns(section: CConfig): void {
     const { tree } = this.context;
     for (const { stValue } of tree?.listValueNames(false) ?? []) {
-      const isTextForReaders = /^[!~]|SaveRawValue$/.test(stValue);
-      if (!isTextForReaders && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
+      const isDisplayText = /^[!~]|SaveRawValue$/.test(stValue);
+      if (!isDisplayText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
     }
     const { with: column } = this.options;
     if (this.present && column && !section.IsValueExist("", column)) section.WriteString("", column, "");

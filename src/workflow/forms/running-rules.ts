@@ -16,7 +16,7 @@ export class LoadFailed extends RunCancelled {
   }
 }
 
-type TaskFunction = (ask: Ask) => unknown;
+type DataLoadFunction = (ask: Ask) => unknown;
 
 export class RunningRules {
   isClosed = false;
@@ -26,14 +26,14 @@ export class RunningRules {
   /** Tasks whose last run failed. True if the form lacks their data. */
   private readonly failedTasks = new Map<() => Promise<void>, boolean>();
   private failedTaskCount = 0;
-  private resolveClosePromise = () => {};
-  private readonly closePromise = new Promise<void>((resolve) => {
-    this.resolveClosePromise = resolve;
+  private resolveFormClosedPromise = () => {};
+  private readonly formClosedPromise = new Promise<void>((resolve) => {
+    this.resolveFormClosedPromise = resolve;
   });
 
   close(): void {
     this.isClosed = true;
-    this.resolveClosePromise();
+    this.resolveFormClosedPromise();
   }
 
   // arrow functions, because rules destructure the form
@@ -43,7 +43,7 @@ export class RunningRules {
       this.listenersByField.set(field, [...(this.listenersByField.get(field) ?? []), { when, run }]);
   };
 
-  task = (run: TaskFunction): Task => {
+  makeTask = (run: DataLoadFunction): Task => {
     let cancelPreviousRun = () => {};
     let lastRunPromise: Promise<void> | undefined;
     const startRun = () => {
@@ -77,10 +77,14 @@ export class RunningRules {
     this.runningPromises.add(trackedPromise);
   }
 
-  private async runTask(run: TaskFunction, cancelPromise: Promise<void>, start: () => Promise<void>): Promise<void> {
+  private async runTask(
+    run: DataLoadFunction,
+    cancelPromise: Promise<void>,
+    start: () => Promise<void>,
+  ): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.makeAskFunction(cancelPromise, () => this.failedTasks.set(start, false)));
+      await run(this.makeResponseAwaiter(cancelPromise, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
@@ -91,7 +95,7 @@ export class RunningRules {
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
-  makeAskFunction(cancelPromise: Promise<void> = this.closePromise, onFailure = () => {}): Ask {
+  makeResponseAwaiter(cancelPromise: Promise<void> = this.formClosedPromise, onFailure = () => {}): Ask {
     let isCancelled = false;
     void cancelPromise.then(() => {
       isCancelled = true;
@@ -111,10 +115,10 @@ export class RunningRules {
   /** Waits until the form is built and all rules have ended, or the form is closed. Returns false if one has failed. */
   async waitForRunningRules(built: Promise<void>): Promise<boolean> {
     const { failedTaskCount } = this;
-    await Promise.race([built, this.closePromise]);
+    await Promise.race([built, this.formClosedPromise]);
     // a rule may start others
     while (this.runningPromises.size > 0 && !this.isClosed)
-      await Promise.race([Promise.all(this.runningPromises), this.closePromise]);
+      await Promise.race([Promise.all(this.runningPromises), this.formClosedPromise]);
     return failedTaskCount === this.failedTaskCount;
   }
 

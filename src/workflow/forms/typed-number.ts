@@ -13,7 +13,7 @@ const removeRoundingError = (value: number): number => Number(value.toFixed(6));
 const maxTypedNumber = 1e15;
 
 /** Replaces full-width digits and signs of Chinese keyboards, and other minus signs, which copied texts may have. */
-const normalizeSigns = (text: string): string =>
+const normalizeNumberCharacters = (text: string): string =>
   text
     .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
     .replace(/[。｡]/g, ".")
@@ -29,7 +29,7 @@ const normalizeDecimalPoint = (text: string): string =>
  * hours are 20 minutes.
  */
 export function parseNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
-  const normalizedText = normalizeDecimalPoint(normalizeSigns(text));
+  const normalizedText = normalizeDecimalPoint(normalizeNumberCharacters(text));
   if (normalizedText === "") return null;
   const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(normalizedText) ? Number(normalizedText) : Number.NaN;
   if (!(Math.abs(value) < maxTypedNumber)) return undefined;

@@ -79,7 +79,7 @@ export interface WorkflowEvents<S extends Sections> {
   OnFinished?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
 }
 
-export interface Workflow<S extends Sections = Sections> {
+export interface RequestType<S extends Sections = Sections> {
   id: number;
   title: string;
   category?: string;

@@ -13,7 +13,7 @@ import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
-import { registerWorkflow } from "../forms/register-workflow.ts";
+import { registerRequestType } from "../forms/register-workflow.ts";
 import { removeRequest } from "./applicant-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -77,7 +77,7 @@ beforeEach(() => {
   server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
-  registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
+  registerRequestType({ id: type, title: "Trip", model: CWftTrip } as never);
   serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] });
 });
 

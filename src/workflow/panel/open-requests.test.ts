@@ -13,7 +13,7 @@ import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field } from "../forms/field.ts";
 import { fieldSet, request, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
-import { registerWorkflow } from "../forms/register-workflow.ts";
+import { registerRequestType } from "../forms/register-workflow.ts";
 import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -47,7 +47,7 @@ beforeEach(async () => {
   server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
-  registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
+  registerRequestType({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
   scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] }).id;
   panel = await openRequestsPanel(server, employee);

@@ -10,11 +10,11 @@ import { type BoxContent, screens } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
-import type { Field, Form, FormContext, Rows, Workflow } from "../forms/field.ts";
+import type { Field, Form, FormContext, RequestType, Rows } from "../forms/field.ts";
 import { choice, fieldSet, number, rowList, textBox } from "../forms/field-types.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
-import { registerWorkflow } from "../forms/register-workflow.ts";
+import { registerRequestType } from "../forms/register-workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const reported = vi.hoisted(() => [] as unknown[]);
@@ -62,8 +62,8 @@ class CWftTrip extends formModel({
 }) {}
 
 /** Opens a draft of a type with the given rules and events. */
-async function draft(declared: Partial<Workflow>) {
-  registerWorkflow({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
+async function draft(declared: Partial<RequestType>) {
+  registerRequestType({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
   const columns = { Trip: { To: "text", Days: "dword" }, Costs: { Item: "text", Sum: "double" } } as const;
   const scheme = requestStoreOf(server.company).addScheme({
     name: "",
@@ -261,7 +261,7 @@ it("fields that only the scheme's options define show in the request form or in 
       .map((name) => [name, fieldSet(name, { Value: textBox(`${name} ${at!.level}`) })]);
     return Object.fromEntries(all);
   };
-  registerWorkflow({
+  registerRequestType({
     id: type,
     title: "Own",
     model: formModel(sections),

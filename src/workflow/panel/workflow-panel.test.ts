@@ -13,7 +13,7 @@ import { CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, FormContext } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
 import { formModel } from "../forms/form-model.ts";
-import { registerWorkflow } from "../forms/register-workflow.ts";
+import { registerRequestType } from "../forms/register-workflow.ts";
 import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import { approvalStepsOf, availableActionsOf, ensureTypeCanBeShown } from "./request-info.ts";
@@ -273,7 +273,7 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
     form,
   });
   let fails = true;
-  registerWorkflow({
+  registerRequestType({
     id: type,
     title: "",
     model: class extends formModel({ A: fieldSet("A", { B: textBox("B") }) }) {},
