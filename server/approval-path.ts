@@ -49,10 +49,10 @@ function findDepartmentHeadId(company: Company, userId: number, levels: number):
 /** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
 export function findApproverId(company: Company, code: string, applicantId: number, targetId: number): number {
   const [type = "", argument = ""] = code.split(",");
-  const isAboutTarget = type.startsWith("T");
-  const userId = isAboutTarget ? targetId : applicantId;
+  const isBasedOnTargetUser = type.startsWith("T");
+  const userId = isBasedOnTargetUser ? targetId : applicantId;
   const branchId = company.branchIdOf(company.people.get(userId)?.departmentId ?? "");
-  switch (isAboutTarget ? type.slice(1) : type) {
+  switch (isBasedOnTargetUser ? type.slice(1) : type) {
     case "A":
     case "":
       return userId;

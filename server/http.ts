@@ -9,18 +9,18 @@ const maxBodyBytes = 32 * 1024 * 1024;
 
 export async function readBody(request: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = [];
-  let size = 0;
+  let receivedBytes = 0;
   // read an oversized body to its end: otherwise the client sees a broken connection instead of the 413
   for await (const part of request as AsyncIterable<Buffer>) {
-    size += part.length;
-    if (size <= maxBodyBytes) chunks.push(part);
+    receivedBytes += part.length;
+    if (receivedBytes <= maxBodyBytes) chunks.push(part);
   }
-  if (size > maxBodyBytes) throw new Refusal("err.websvo.too_large", "", 413);
+  if (receivedBytes > maxBodyBytes) throw new Refusal("err.websvo.too_large", "", 413);
   return Buffer.concat(chunks);
 }
 
 /** Answers 304 if the browser has the current version. Call it only after the permission check. */
-export function applyETag(reply: Reply, request: IncomingMessage): Reply {
+export function omitUnchangedBody(reply: Reply, request: IncomingMessage): Reply {
   const eTag = reply.headers?.ETag;
   return eTag && request.headers["if-none-match"] === eTag ? { ...reply, status: 304, body: "" } : reply;
 }

@@ -18,7 +18,7 @@ export function makeContentSecurityPolicy(html: string, settings: object = {}): 
     scriptHashOf(code),
   );
   const mapHosts = [...new Set(listMapHosts(settings))];
-  const policy = {
+  const contentSecurityPolicy = {
     "default-src": ["'self'"],
     // the interpreter for scripts of company-defined forms is WebAssembly
     "script-src": ["'self'", "'wasm-unsafe-eval'", ...inlineScriptHashes],
@@ -32,7 +32,7 @@ export function makeContentSecurityPolicy(html: string, settings: object = {}): 
     "form-action": ["'self'"],
     "frame-ancestors": ["'none'"],
   };
-  return Object.entries(policy)
+  return Object.entries(contentSecurityPolicy)
     .map(([name, sources]) => [name, ...sources].join(" "))
     .join("; ");
 }

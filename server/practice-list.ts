@@ -85,7 +85,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/RetriveList`]: (call) => {
         const filters = this.readFilters(call.body);
         const isMatch = (record: F) =>
-          this.hasNoDifferentValue(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
+          this.matchesFilterValues(record, filters) && (matchesFilters?.(record, filters, call) ?? true);
         return this.makePage(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {
@@ -122,7 +122,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return readColumns(Object.fromEntries(sentFilterColumns), body) as Partial<ValuesOf<C>>;
   }
 
-  private hasNoDifferentValue(record: F, filters: object): boolean {
+  private matchesFilterValues(record: F, filters: object): boolean {
     return Object.entries(filters).every(([member, value]) => {
       const recordValue: unknown = Reflect.get(record, member);
       return recordValue === undefined || recordValue === value;

@@ -11,7 +11,7 @@ import { type Company, makeCompany } from "./company.ts";
 import { EventQueue } from "./events.ts";
 import { SimulatedFaults } from "./faults.ts";
 import { ClientFileServer } from "./files.ts";
-import { applyETag, compressReply, convertErrorToReply, makeErrorReply, readBody, toReply } from "./http.ts";
+import { compressReply, convertErrorToReply, makeErrorReply, omitUnchangedBody, readBody, toReply } from "./http.ts";
 import { createPublicRoutes, type PublicApiCall } from "./routes/client.ts";
 import { createCoreRoutes, type InstalledModule } from "./routes/core.ts";
 import { createMapRoutes } from "./routes/map.ts";
@@ -130,14 +130,14 @@ export async function createPracticeServer(options: PracticeServerOptions): Prom
       if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
       const handler = routes[routeName];
       if (!handler) throw new Refusal("err.websvo.no_such_call", routeName, 404);
-      return toReply(await handler(await makeApiCall(request, call, user)));
+      return toReply(await handler(await parseApiCall(request, call, user)));
     }
     const fileReply = await fileServer.serveFile(path, url.searchParams, request.headers);
     if (!fileReply) throw new Refusal("err.websvo.no_file", path, 404);
     return fileReply;
   }
 
-  async function makeApiCall(request: IncomingMessage, call: PublicApiCall, user: ApiCall["user"]): Promise<ApiCall> {
+  async function parseApiCall(request: IncomingMessage, call: PublicApiCall, user: ApiCall["user"]): Promise<ApiCall> {
     const rawBody = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";
@@ -162,7 +162,7 @@ export async function createPracticeServer(options: PracticeServerOptions): Prom
       reply = makeErrorReply(request, fault.status, fault.errorId, fault.body);
     } else {
       reply = await answerRequest(request)
-        .then((result) => compressReply(applyETag(result, request), request))
+        .then((result) => compressReply(omitUnchangedBody(result, request), request))
         .catch((error) => convertErrorToReply(error, request));
     }
     response.writeHead(reply.status ?? 200, {

@@ -62,7 +62,7 @@ export function filterRequests(
     .sort((a, b) => b.changedAtMs - a.changedAtMs || (a.id < b.id ? 1 : -1));
 }
 
-const toMicros = (time: number): string => String(time * 1000);
+const toMicrosecondsText = (time: number): string => String(time * 1000);
 
 export function writeRequest(request: StoredRequest, user: Person): CConfig {
   const { scheme, decisions, draftDecisions, thread, state } = request;
@@ -71,9 +71,9 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
   thread.writeTo(discussionTree, user);
   const requestValues = {
     stId: request.id,
-    stTimestamp: toMicros(request.changedAtMs),
+    stTimestamp: toMicrosecondsText(request.changedAtMs),
     stReferencedBy: request.successorId,
-    stEffectiveDay: request.effectiveAtMs === 0 ? "" : formatStoredDay(toMicros(request.effectiveAtMs)),
+    stEffectiveDay: request.effectiveAtMs === 0 ? "" : formatStoredDay(toMicrosecondsText(request.effectiveAtMs)),
     nApplicant: request.applicant.id,
     nNextApprover: request.approverId,
     nNextTruestee: request.trusteeId,
@@ -94,7 +94,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
     cfgSupplements: scheme.makeSupplements?.(request) ?? new CConfig(),
     gApprovals: decisions.map(({ id, time, approverId, replacedApproverId, approverCode, comments, form }) => ({
       stId: id,
-      stTime: toMicros(time),
+      stTime: toMicrosecondsText(time),
       nApprover: approverId,
       nDelegation: replacedApproverId,
       stCause: approverCode,

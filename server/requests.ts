@@ -267,11 +267,17 @@ export class RequestStore {
       request.state === RequestState.submitted &&
       request.approverId !== 0
     ) {
-      const user = this.company.people.get(request.approverId)!;
-      const result = sample.state === RequestState.rejected ? 1 : 0;
-      const comments = result === 1 ? localize("请补充说明|Please add more details") : localize("同意|Approved");
+      const approver = this.company.people.get(request.approverId)!;
+      const decisionResult = sample.state === RequestState.rejected ? 1 : 0;
+      const comments =
+        decisionResult === 1 ? localize("请补充说明|Please add more details") : localize("同意|Approved");
       const { step } = request;
-      this.decideRequest({ user, push: skipPush }, request.id, { result, step, comments, form: new CConfig() });
+      this.decideRequest({ user: approver, push: skipPush }, request.id, {
+        result: decisionResult,
+        step,
+        comments,
+        form: new CConfig(),
+      });
     }
     if (sample.state === RequestState.revoked) {
       request.state = RequestState.revoked;

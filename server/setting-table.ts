@@ -36,7 +36,7 @@ export class PracticeTable<F extends FullRecord> {
   private readonly declaration: TableDeclaration<F>;
   private readonly revisionsById = new Map<number, Revision[]>();
   private advancedOptions: CConfig;
-  private lastRevisionMicros = 0;
+  private lastRevisionTimeMicros = 0;
 
   constructor(declaration: TableDeclaration<F>) {
     this.declaration = declaration;
@@ -68,10 +68,11 @@ export class PracticeTable<F extends FullRecord> {
 
   get routes(): Routes {
     const { path, right, restrictedParts } = this.declaration;
-    const readAsOfMicros = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
+    const readRevisionTimeMicros = (body: CConfig) =>
+      Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
     const redactRecord = (call: ApiCall, tree: CConfig) => redactForReader(call, right, restrictedParts, tree);
     const getRedactedRecord = (call: ApiCall) =>
-      redactRecord(call, this.findRevision(call.body, readAsOfMicros(call.body)).tree);
+      redactRecord(call, this.findRevision(call.body, readRevisionTimeMicros(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.writeRows(),
       [`POST ${path}/Get`]: getRedactedRecord,
@@ -101,7 +102,7 @@ export class PracticeTable<F extends FullRecord> {
         this.requireManagePermission(call);
         this.advancedOptions = call.body;
       },
-      [`POST ${path}/RetriveListRev`]: ({ body }) => this.writeRows(readAsOfMicros(body)),
+      [`POST ${path}/RetriveListRev`]: ({ body }) => this.writeRows(readRevisionTimeMicros(body)),
       [`POST ${path}/GetRev`]: getRedactedRecord,
       [`POST ${path}/GetMinInfoRev`]: getRedactedRecord,
       [`POST ${path}/GetRevLst`]: ({ body }) => this.listRevisions(body),
@@ -133,8 +134,8 @@ export class PracticeTable<F extends FullRecord> {
       }
     }
     const history = this.revisionsById.get(record.nId) ?? [];
-    const timeMicros = Math.max(this.lastRevisionMicros + 1, Date.now() * 1000);
-    this.lastRevisionMicros = timeMicros;
+    const timeMicros = Math.max(this.lastRevisionTimeMicros + 1, Date.now() * 1000);
+    this.lastRevisionTimeMicros = timeMicros;
     record.stTimestamp = String(timeMicros);
     record.stCreated = String(history[0]?.timeMicros ?? timeMicros);
     record._stSp = searchTexts.join(" ").toLowerCase();
@@ -145,9 +146,9 @@ export class PracticeTable<F extends FullRecord> {
   private listRevisions(body: CConfig): CConfig {
     const tree = new CConfig();
     const offset = body.ReadDWord("", "Offset");
-    const beforeMicros = Number(body.ReadQWord("", "Before")) || Number.POSITIVE_INFINITY;
+    const upperTimeLimitMicros = Number(body.ReadQWord("", "Before")) || Number.POSITIVE_INFINITY;
     const history = this.revisionsById.get(body.ReadDWord("", "ID")) ?? [];
-    const earlierRevisions = history.filter(({ timeMicros }) => timeMicros < beforeMicros).reverse();
+    const earlierRevisions = history.filter(({ timeMicros }) => timeMicros < upperTimeLimitMicros).reverse();
     earlierRevisions
       .slice(offset, offset + body.ReadDWord("", "Limit", 30))
       .forEach(({ timeMicros, operatorId }, index) => {

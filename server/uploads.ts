@@ -69,12 +69,12 @@ export function serveAttachment({ company, query, user }: ApiCall): Reply {
   const type = file.type.split(";")[0]!.trim();
   const isInline = canOpenInPage(type) && query.get("dl") !== "yes";
   // uploads don't name the encoding of a text, and browsers guess wrong
-  const charset = type === "text/plain" ? `; charset=${isUtf8(file.content) ? "utf-8" : "gb18030"}` : "";
+  const charsetParameter = type === "text/plain" ? `; charset=${isUtf8(file.content) ? "utf-8" : "gb18030"}` : "";
   const isPicture = /^image\/[\w.+-]+$/i.test(type);
   return {
     headers: {
       // with their own types, uploaded scripts and style sheets could be loaded by a page
-      "Content-Type": canOpenInPage(type) || isPicture ? type + charset : "application/octet-stream",
+      "Content-Type": canOpenInPage(type) || isPicture ? type + charsetParameter : "application/octet-stream",
       "Content-Disposition": `${isInline ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
       // scripts in a file must not run with the reader's session; audio and video don't play in a sandbox
       "Content-Security-Policy": audioOrVideoPattern.test(type)

@@ -45,24 +45,24 @@ export async function fillInAndReloadForms(practice: PracticeClient, type: objec
   const requestType = type as { id: number; model: new () => object };
   const { steps } = requestStoreOf(company).schemes.find((one) => one.type === requestType.id)!;
   const originalPeople = [...company.people.values()].map((person) => [person, { ...person }] as const);
-  const contentsBefore: ReturnType<typeof formContentOf>[] = [];
-  const contentsAfter: typeof contentsBefore = [];
+  const contentsBeforeReload: ReturnType<typeof formContentOf>[] = [];
+  const contentsAfterReload: typeof contentsBeforeReload = [];
   let savedFormText = "";
-  for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
+  for (const formLevel of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
     const openForm = async (input?: LiveForm["input"]) => {
       const { open, exportColumns } = prepareForms(practice, requestType, requestType.model);
-      if (level > 0) await open(savedFormText, { editable: false });
-      return open(exportColumns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
+      if (formLevel > 0) await open(savedFormText, { editable: false });
+      return open(exportColumns(formLevel > 0 ? formLevel - 1 : undefined), { isBlank: true, level: formLevel, input });
     };
     const form = await openForm();
     for (let index = 0; index < Math.min(filledFieldCount, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
-    contentsBefore.push(formContentOf(form));
-    if (level === 0) savedFormText = form.export().toIni();
+    contentsBeforeReload.push(formContentOf(form));
+    if (formLevel === 0) savedFormText = form.export().toIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
-    contentsAfter.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));
+    contentsAfterReload.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));
     for (const [person, own] of originalPeople) Object.assign(person, own);
   }
-  return { before: contentsBefore, after: contentsAfter };
+  return { before: contentsBeforeReload, after: contentsAfterReload };
 }

@@ -6,7 +6,7 @@ import type { Reply } from "../routes.ts";
 import { makeTree } from "../trees.ts";
 
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
-const lowestVersionNumber = 432015360;
+const versionNumberWithoutBuild = 432015360;
 
 export interface PublicApiCall {
   header(name: string): string | undefined;
@@ -32,7 +32,7 @@ export function createPublicRoutes(
     "GET /main": makeDesktopPage,
     "GET /login": makeDesktopPage,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
-      const tree = makeTree({ App: "QXERP", Version: lowestVersionNumber + (getBuildNumber() % 10000) });
+      const tree = makeTree({ App: "QXERP", Version: versionNumberWithoutBuild + (getBuildNumber() % 10000) });
       const acceptsJson = header("accept") === "application/json";
       return acceptsJson ? { headers: { "Content-Type": "application/json" }, body: tree.toJson() } : tree;
     },

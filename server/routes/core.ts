@@ -23,7 +23,7 @@ const longPollTimeoutMs = 50_000;
 
 function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig {
   const { name, alias, employeeNumber, searchPhrase, siteId, departmentId, status, portraitFileId } = person;
-  const values = {
+  const userValues = {
     stName: name,
     stAlias: alias,
     stNumber: employeeNumber,
@@ -34,7 +34,7 @@ function writeUserRow(company: Company, person: Person, tree: CConfig): CConfig 
     nStatus: status,
     iBasic: { stPortrait: portraitFileId },
   };
-  return makeServerTree(CPartUser, values, tree);
+  return makeServerTree(CPartUser, userValues, tree);
 }
 
 function writeDepartmentRow({ name, parentId, managerId, costCenterId }: Department, tree: CConfig): CConfig {
@@ -45,7 +45,7 @@ function writeDepartmentRow({ name, parentId, managerId, costCenterId }: Departm
   );
 }
 
-const writeNamedRow = ({ name, parentId = 0 }: NamedRecord, tree: CConfig): CConfig =>
+const writeNamedRecord = ({ name, parentId = 0 }: NamedRecord, tree: CConfig): CConfig =>
   makeServerTree(CNamed, { stName: name, stSp: name, nParent: parentId }, tree);
 
 function writeUserRecord(company: Company, person: Person): CConfig {
@@ -92,7 +92,7 @@ export function createCoreRoutes(
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, mainListKeys, readRights, isSuperUser } = user.account!;
-      const selfInfo = {
+      const currentUserInfo = {
         nId: user.id,
         bSuper: isSuperUser,
         cfgRights: makeTree(rights),
@@ -101,7 +101,7 @@ export function createCoreRoutes(
         gModules: await listModules(),
         stLastEvent: String(events.latestNumber),
       };
-      return writeColumns(loggedInUserColumns, new CConfig(), selfInfo, true);
+      return writeColumns(loggedInUserColumns, new CConfig(), currentUserInfo, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
@@ -131,7 +131,7 @@ export function createCoreRoutes(
         UserType: userTypes,
       };
       for (const [list, records] of Object.entries(recordsByListName)) {
-        for (const record of records) writeNamedRow(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
+        for (const record of records) writeNamedRecord(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
       }
       for (const [name, write] of Object.entries(company.listWriters)) write(call, tree.GainSubkey(name));
       return tree;

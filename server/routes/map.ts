@@ -89,7 +89,7 @@ function searchPlaces(query: URLSearchParams): Reply {
   );
 }
 
-function findAddress(query: URLSearchParams): Reply {
+function findAddressAt(query: URLSearchParams): Reply {
   const [longitude, latitude] = [Number(query.get("lon")), Number(query.get("lat"))];
   const distanceTo = (place: Place) => Math.hypot(toMapPoint(place)[0] - longitude, toMapPoint(place)[1] - latitude);
   const [nearest] = [...samplePlaces].sort((one, other) => distanceTo(one) - distanceTo(other));
@@ -113,5 +113,5 @@ export const createMapRoutes = (settings: Partial<Settings>): Record<string, (ca
   "GET /mobile/settings.json": () => makeJsonReply({ ...practiceSettings, ...settings }),
   "GET /practice/map/tile": ({ query }) => drawTile(query),
   "GET /practice/map/search": ({ query }) => searchPlaces(query),
-  "GET /practice/map/address": ({ query }) => findAddress(query),
+  "GET /practice/map/address": ({ query }) => findAddressAt(query),
 });

@@ -53,10 +53,10 @@ export default function createMessageRoutes(company: Company): Routes {
   };
   const listConversations = (call: ApiCall): CConfig => {
     const { nOffset, nLimit } = readColumns(requestColumns.conversations, call.body);
-    const allRows = messageStore.listConversations(readerIdOf(call));
+    const allConversations = messageStore.listConversations(readerIdOf(call));
     return writeResponse(conversationPageColumns, {
-      bMore: allRows.length > nOffset + nLimit,
-      rows: allRows.slice(nOffset, nOffset + nLimit),
+      bMore: allConversations.length > nOffset + nLimit,
+      rows: allConversations.slice(nOffset, nOffset + nLimit),
     });
   };
   const readGroup = ({ body }: ApiCall) => ({
@@ -108,15 +108,18 @@ export default function createMessageRoutes(company: Company): Routes {
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const conversationId = call.query.get("to_id") ?? "";
-      const supplements = readAttachmentSupplements(call);
+      const attachmentSupplements = readAttachmentSupplements(call);
       // throws if the user isn't in the conversation
       const conversationKey = messageStore.conversationKeyOf(call.user.id, conversationId);
       return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),
         ([ID, Name, Type], tree) => {
-          const args = { ID: BigInt(ID), Name, Type, ...supplements };
-          const message = messageStore.sendMessage(call, conversationId, { stType: BASE_IMSG_BASETYPE.ATT, args });
+          const messageArguments = { ID: BigInt(ID), Name, Type, ...attachmentSupplements };
+          const message = messageStore.sendMessage(call, conversationId, {
+            stType: BASE_IMSG_BASETYPE.ATT,
+            args: messageArguments,
+          });
           tree.insertWithoutCopying("Supplements", message.cfgArgs.getSubkeyOrEmpty("Supplements"));
           tree.WriteQWord("", "Time", message.stSent);
         },

@@ -21,7 +21,7 @@ import { storeUpload } from "../uploads.ts";
 import { addSampleRequests } from "../workflow-seeds.ts";
 
 const maxPageSize = 200;
-const toMicros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
+const toMicrosecondsText = (time: number): string => (time === 0 ? "0" : String(time * 1000));
 
 function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
   for (const { id, name, searchWords = "", type } of schemes) {
@@ -36,8 +36,11 @@ function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
 
 function writeApproverCodes({ header }: ApiCall, tree: CConfig): CConfig {
   const isChinese = header("x-locale") === "chs";
-  const names = approverCodeNames.map(([code, en, chs]): [string, string] => [code, isChinese ? chs : en]);
-  approvalStepNamesColumn.write(tree, names, true);
+  const approverCodesWithNames = approverCodeNames.map(([code, en, chs]): [string, string] => [
+    code,
+    isChinese ? chs : en,
+  ]);
+  approvalStepNamesColumn.write(tree, approverCodesWithNames, true);
   return tree;
 }
 
@@ -47,8 +50,8 @@ function writeRequestRows(requests: readonly StoredRequest[]): CConfig {
     Applicant: request.applicant.id,
     Department: request.applicant.departmentId,
     State: request.state,
-    Timestamp: toMicros(request.changedAtMs),
-    SubmitTime: toMicros(request.submittedAtMs),
+    Timestamp: toMicrosecondsText(request.changedAtMs),
+    SubmitTime: toMicrosecondsText(request.submittedAtMs),
     NextApprover: request.approverId,
     NextTruestee: request.trusteeId,
     Type: request.scheme.type,
