@@ -20,5 +20,5 @@ defineModule({
   ...module,
   globals: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managerClasses, CUserExt } },
   models: () => ({ mdlHRCMNMgr: new CHRCMNModelMgr() }),
-  startUp: [() => models().mdlHRCMNMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  startUp: [() => models().mdlHRCMNMgr?.loadTables({ bShowLoadMask: false })],
 });

@@ -84,20 +84,20 @@ describe("tables", () => {
   });
 
   it("load from one response; a failure keeps them, a missing part clears its table", async () => {
-    await managers.BatchRetriveList({ bShowLoadMask: false });
+    await managers.loadTables({ bShowLoadMask: false });
     expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
     expect(managers.GetBankAcctMgr().listBanks().length).toBe(3);
     expect(managers.GetJobPositionMgr().jobTitleOf(7)).toBe("[Former] 打字员");
 
     server.refusedCalls.add(server.calls[0]!);
-    await managers.BatchRetriveList({ bShowLoadMask: false });
+    await managers.loadTables({ bShowLoadMask: false });
     expect([managers.GetJobPositionMgr().jobTitleOf(1), boxTexts]).toEqual(["总经理", []]);
 
     managers.GetJobPositionMgr().RefreshAdvOpt(parseTree("Hide Range:STRING=X*"));
     startInProcessServer([
       () => ({ [server.calls[0]!]: () => parseTree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) }),
     ]);
-    await managers.BatchRetriveList({ bShowLoadMask: false });
+    await managers.loadTables({ bShowLoadMask: false });
     expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([
       managers.GetJobPositionMgr().jobTitleOf(1),
@@ -117,7 +117,7 @@ describe("tables", () => {
 
   it("can be edited, and return earlier revisions", async () => {
     const jobs = managers.GetJobPositionMgr();
-    await managers.BatchRetriveList();
+    await managers.loadTables();
     await jobs.load(3);
     const record = jobs.getCurrent();
     expect([record.JobPositionBasicCanWrite(), record.stTitle]).toEqual([true, "销售代表"]);

@@ -27,7 +27,7 @@ export class CHRCMNModelMgr extends TablesMgr {
   getCompetencyMgr = () => this.competencyMgr; // competencies
   GetBankAcctMgr = () => this.bankAccountSetMgr; // sets of bank accounts
 
-  BatchRetriveList = this.loadAllTables({
+  loadTables = this.loadAllTables({
     // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
       if (!part.IsEmpty()) this.jobPositionMgr.RefreshAdvOpt(part);
@@ -60,4 +60,5 @@ addAliases(CHRCMNModelMgr, {
   mdlBankAcctMgr: "bankAccountSetMgr",
   GetExtUserMgr: "getUserHrDataMgr",
   GetCmPmDlMgr: "getCompetencyMgr",
+  BatchRetriveList: "loadTables",
 });

@@ -31,7 +31,7 @@ export class CStaffingModelMgr extends TablesMgr {
   GetTalentMgr = () => this.talentMgr;
   GetJobPostingMgr = () => this.jobPostingMgr;
 
-  BatchRetriveList = this.loadAllTables(
+  loadTables = this.loadAllTables(
     {
       TalentProvider: (part) => this.talentProviderMgr.refill(part),
       ExamProvider: (part) => this.examProviderMgr.refill(part),
@@ -66,4 +66,5 @@ addAliases(CStaffingModelMgr, {
   GetExtGroupMgr: "getDepartmentRecruitmentDataMgr",
   GetTalProMgr: "getTalentProviderMgr",
   GetExamMgr: "getExamProviderMgr",
+  BatchRetriveList: "loadTables",
 });

@@ -36,7 +36,7 @@ export class CTrnModelMgr extends TablesMgr {
   listScoreChoices = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
-  BatchRetriveList = this.loadAllTables(
+  loadTables = this.loadAllTables(
     {
       TrnInst: (part) => this.institutionMgr.refill(part),
       Course: (part) => this.courseMgr.refill(part),
@@ -66,4 +66,5 @@ addAliases(CTrnModelMgr, {
   GetTrnOrgMgr: "getInstitutionMgr",
   GetJobPositionExtMgr: "getJobPositionTrainingDataMgr",
   GetScore: "listScoreChoices",
+  BatchRetriveList: "loadTables",
 });

@@ -21,6 +21,6 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
     models: () => moduleModels,
     userId,
   });
-  await moduleModels.mdlHRCMNMgr.BatchRetriveList();
+  await moduleModels.mdlHRCMNMgr.loadTables();
   return practiceClient;
 }

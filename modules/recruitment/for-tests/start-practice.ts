@@ -22,7 +22,7 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
     userId,
   });
   moduleModels.mdlStaffingMgr.reuseStartupResponse();
-  await models().mdlHRCMNMgr?.BatchRetriveList();
-  await moduleModels.mdlStaffingMgr.BatchRetriveList();
+  await models().mdlHRCMNMgr?.loadTables();
+  await moduleModels.mdlStaffingMgr.loadTables();
   return practiceClient;
 }
