@@ -32,7 +32,7 @@ const todosOfType = (wanted: number) =>
   );
 
 it("360-degree feedback: an employee's department scores their competencies", async () => {
-  const feedback = managers.Get360CheckMgr();
+  const feedback = managers.getFeedbackMgr();
   const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
   const begin = () => feedback.createFeedback({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
@@ -70,7 +70,7 @@ it("360-degree feedback: an employee's department scores their competencies", as
 });
 
 it("a department's report is rejected, submitted again and approved; then its targets are scored", async () => {
-  const departments = managers.GetDptCheckMgr();
+  const departments = managers.getDepartmentEvaluationMgr();
   const begin = () => departments.createEvaluation({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
   const id = departments.getCurrent()!.stId;
@@ -111,7 +111,7 @@ it("a department's report is rejected, submitted again and approved; then its ta
 });
 
 it("distributing grades only changes the closed evaluations of the period", async () => {
-  const employees = managers.GetEmpCheckMgr();
+  const employees = managers.getEmployeeEvaluationMgr();
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {
     expect(await as(clerk, () => employees.createEvaluation({ nEmpUid }))).toBe("");

@@ -1,4 +1,5 @@
 import { type StartTables, TablesMgr } from "#client";
+import { addAliases } from "#records";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";
 import { C360CheckMgr } from "./evaluations/feedback-360.ts";
@@ -18,36 +19,36 @@ declare global {
 
 export class CHRPEModelMgr extends TablesMgr {
   apiPath = "HR/PE";
-  m_mdlPePrdMgr = new CPePrdMgr(); // evaluation periods
-  m_mdlDptPeTargetMgr = new CDptPeTargetMgr(); // targets of departments
-  m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr(); // goal templates
-  mdlGoalModelMgr = new CGoalModelMgr(); // goal samples
-  m_mdlDptCheckMgr = new CDptCheckMgr(); // evaluations of departments
-  m_mdl360CheckMgr = new C360CheckMgr(); // 360-degree feedback
-  m_mdlEmpGoalMgr = new CEmpGoalMgr(); // employees' goals
-  m_mdlEmpCheckMgr = new CEmpCheckMgr(); // evaluations of employees
+  periodMgr = new CPePrdMgr(); // evaluation periods
+  departmentTargetMgr = new CDptPeTargetMgr(); // targets of departments
+  goalTemplateMgr = new CPersonPeTargetMgr(); // goal templates
+  goalSampleMgr = new CGoalModelMgr(); // goal samples
+  departmentEvaluationMgr = new CDptCheckMgr(); // evaluations of departments
+  feedbackMgr = new C360CheckMgr(); // 360-degree feedback
+  employeeGoalMgr = new CEmpGoalMgr(); // employees' goals
+  employeeEvaluationMgr = new CEmpCheckMgr(); // evaluations of employees
 
-  GetPePrdMgr = () => this.m_mdlPePrdMgr; // evaluation periods
-  GetDptPeTargetMgr = () => this.m_mdlDptPeTargetMgr; // targets of departments
-  GetPersonPeTargetMgr = () => this.m_mdlPersonPeTargetMgr; // goal templates
-  GetDptCheckMgr = () => this.m_mdlDptCheckMgr; // evaluations of departments
-  Get360CheckMgr = () => this.m_mdl360CheckMgr; // 360-degree feedback
-  GetEmpGoalMgr = () => this.m_mdlEmpGoalMgr; // employees' goals
-  GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr; // evaluations of employees
-  GetGoalModelMgr = () => this.mdlGoalModelMgr; // goal samples
+  getPeriodMgr = () => this.periodMgr; // evaluation periods
+  getDepartmentTargetMgr = () => this.departmentTargetMgr; // targets of departments
+  getGoalTemplateMgr = () => this.goalTemplateMgr; // goal templates
+  getDepartmentEvaluationMgr = () => this.departmentEvaluationMgr; // evaluations of departments
+  getFeedbackMgr = () => this.feedbackMgr; // 360-degree feedback
+  getEmployeeGoalMgr = () => this.employeeGoalMgr; // employees' goals
+  getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr; // evaluations of employees
+  getGoalSampleMgr = () => this.goalSampleMgr; // goal samples
 
-  BatchRetriveList = this.loadAllTables({
-    Period: (part) => this.m_mdlPePrdMgr.refill(part),
-    GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.refill(part),
-    EmpSample: (part) => this.mdlGoalModelMgr.refill(part),
-    DptTarget: (part) => this.m_mdlDptPeTargetMgr.refill(part),
-    EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.storeCompanyOptions(part),
+  loadTables = this.loadAllTables({
+    Period: (part) => this.periodMgr.refill(part),
+    GoalTmpl: (part) => this.goalTemplateMgr.refill(part),
+    EmpSample: (part) => this.goalSampleMgr.refill(part),
+    DptTarget: (part) => this.departmentTargetMgr.refill(part),
+    EmpSvoAdvOpt: (part) => this.employeeEvaluationMgr.storeCompanyOptions(part),
   });
   RefreshAll = this.loadInSequence([
-    ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr.RetriveList],
-    ["hr_pe.err.set.goaltmpl.loadcfg", this.m_mdlPersonPeTargetMgr.RetriveList],
-    ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr.RetriveList],
-    ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr.RetriveList],
+    ["hr_pe.err.set.prd.loadcfg", this.periodMgr.RetriveList],
+    ["hr_pe.err.set.goaltmpl.loadcfg", this.goalTemplateMgr.RetriveList],
+    ["hr_pe.err.set.dpttarget.loadcfg", this.departmentTargetMgr.RetriveList],
+    ["hr_pe.err.set.empsample.loadcfg", this.goalSampleMgr.RetriveList],
   ]);
 
   override reuseStartupResponse(start?: StartTables): this {
@@ -55,3 +56,23 @@ export class CHRPEModelMgr extends TablesMgr {
     return super.reuseStartupResponse(start);
   }
 }
+
+addAliases(CHRPEModelMgr, {
+  m_mdlDptPeTargetMgr: "departmentTargetMgr",
+  m_mdlPersonPeTargetMgr: "goalTemplateMgr",
+  mdlGoalModelMgr: "goalSampleMgr",
+  m_mdlDptCheckMgr: "departmentEvaluationMgr",
+  m_mdl360CheckMgr: "feedbackMgr",
+  m_mdlPePrdMgr: "periodMgr",
+  m_mdlEmpGoalMgr: "employeeGoalMgr",
+  m_mdlEmpCheckMgr: "employeeEvaluationMgr",
+  GetPePrdMgr: "getPeriodMgr",
+  GetDptPeTargetMgr: "getDepartmentTargetMgr",
+  GetPersonPeTargetMgr: "getGoalTemplateMgr",
+  GetDptCheckMgr: "getDepartmentEvaluationMgr",
+  Get360CheckMgr: "getFeedbackMgr",
+  GetEmpGoalMgr: "getEmployeeGoalMgr",
+  GetEmpCheckMgr: "getEmployeeEvaluationMgr",
+  GetGoalModelMgr: "getGoalSampleMgr",
+  BatchRetriveList: "loadTables",
+});

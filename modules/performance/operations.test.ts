@@ -42,7 +42,7 @@ beforeEach(() => {
 });
 
 it("lists and queries fill the caller's query object, and empty it after a failure", async () => {
-  const [feedback, departments] = [managers.Get360CheckMgr(), managers.GetDptCheckMgr()];
+  const [feedback, departments] = [managers.getFeedbackMgr(), managers.getDepartmentEvaluationMgr()];
   const query: { ggmixResults?: unknown[][]; ggmixResult?: unknown[][] } = {};
   answers = {
     RetriveList: "[0]\nID:QWORD=1\n[1]\nID:QWORD=2\n[3]\nID:QWORD=3",
@@ -63,7 +63,7 @@ it("lists and queries fill the caller's query object, and empty it after a failu
 });
 
 it("loading creates the current record at once; separately loaded records don't change it", async () => {
-  const employees = managers.GetEmpCheckMgr();
+  const employees = managers.getEmployeeEvaluationMgr();
   expect(employees.getCurrent()).toBeUndefined();
   const calls: unknown[][] = [];
   const callback = (...args: unknown[]) => calls.push(args);
@@ -71,17 +71,17 @@ it("loading creates the current record at once; separately loaded records don't 
   expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
-  await managers.Get360CheckMgr().loadFeedbackSeparately(temporary);
-  expect([temporary.iOut360!.stId, managers.Get360CheckMgr().getCurrent()]).toEqual(["0", undefined]);
+  await managers.getFeedbackMgr().loadFeedbackSeparately(temporary);
+  expect([temporary.iOut360!.stId, managers.getFeedbackMgr().getCurrent()]).toEqual(["0", undefined]);
 
   calls.length = 0;
   await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
   await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.GetEmpGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.getEmployeeGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
   await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
   await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.GetEmpGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await managers.getEmployeeGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
     ["", false, "err.x"],
@@ -96,7 +96,7 @@ it("loading creates the current record at once; separately loaded records don't 
 });
 
 it("a report's attachments can be added and removed", () => {
-  const departments = managers.GetDptCheckMgr();
+  const departments = managers.getDepartmentEvaluationMgr();
   departments.getCurrent(true);
   expect(departments.getLastUploadedAttachment()).toEqual(["0", "", ""]);
   for (const [id, type] of [
@@ -117,7 +117,7 @@ it("a report's attachments can be added and removed", () => {
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {
-  const goals = managers.GetEmpGoalMgr();
+  const goals = managers.getEmployeeGoalMgr();
   answers = { RetriveGoal: "Name:STRING=late" };
   const loading = goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
   const created = goals.GetCurGoal(true)!;
@@ -129,7 +129,11 @@ it("a late response doesn't overwrite a goal that was created meanwhile", async 
 
 it("late ids are written into the record that was sent, not into a newer one", async () => {
   answers = { Get: "Name:STRING=late", Create: "ID:QWORD=7", CreateGoal: "ID:DWORD=8" };
-  const [periods, departments, goals] = [managers.GetPePrdMgr(), managers.GetDptCheckMgr(), managers.GetEmpGoalMgr()];
+  const [periods, departments, goals] = [
+    managers.getPeriodMgr(),
+    managers.getDepartmentEvaluationMgr(),
+    managers.getEmployeeGoalMgr(),
+  ];
   const sent = [departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
     periods.load(5),
@@ -144,7 +148,7 @@ it("late ids are written into the record that was sent, not into a newer one", a
 
 it("creating a goal or plan doesn't create a current record", async () => {
   answers = { CreateGoal: "ID:DWORD=8", CreateProject: "ID:DWORD=9", CreateRoutine: "ID:DWORD=9" };
-  const goals = managers.GetEmpGoalMgr();
+  const goals = managers.getEmployeeGoalMgr();
   const out = { nId: 0 };
   await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, out);
   await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
@@ -158,7 +162,7 @@ it("creating a goal or plan doesn't create a current record", async () => {
 });
 
 it("open plans don't include closed ones, nor routines whose evaluation status is above the warning level", async () => {
-  const goals = managers.GetEmpGoalMgr();
+  const goals = managers.getEmployeeGoalMgr();
   answers = {
     RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
       [Routine\\2]\nState:DWORD=1\nEvalStatus:DWORD=1\n[Routine\\3]\nState:DWORD=0\nEvalStatus:DWORD=0\n[Routine\\5]\nState:DWORD=1`,
@@ -180,28 +184,28 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  managers.GetEmpCheckMgr().storeCompanyOptions(parseTree("Warning Level:DWORD=1"));
+  managers.getEmployeeEvaluationMgr().storeCompanyOptions(parseTree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
 it("the start-up request fills the tables that its response contains; a failure changes nothing", async () => {
   const row = "Name:STRING=a\nDeprecated:QWORD=0";
   answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
-  await managers.BatchRetriveList();
+  await managers.loadTables();
   answers = {};
-  await managers.BatchRetriveList({ bShowLoadMask: false });
-  expect([
-    managers.GetPersonPeTargetMgr().GetNameById(3),
-    managers.GetGoalModelMgr().GetGoalModelInfo(),
-    boxes,
-  ]).toEqual(["a [3]", [], []]);
-  expect(managers.GetEmpCheckMgr().getCompanyOptions().ReadDWord("", "Warning Level")).toBe(2);
+  await managers.loadTables({ bShowLoadMask: false });
+  expect([managers.getGoalTemplateMgr().GetNameById(3), managers.getGoalSampleMgr().makeSampleTree(), boxes]).toEqual([
+    "a [3]",
+    [],
+    [],
+  ]);
+  expect(managers.getEmployeeEvaluationMgr().getCompanyOptions().ReadDWord("", "Warning Level")).toBe(2);
   await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });
 
 it("each query field of the evaluations has its operators and editor", () => {
-  const manager = managers.Get360CheckMgr() as unknown as Record<string, () => never[]>;
+  const manager = managers.getFeedbackMgr() as unknown as Record<string, () => never[]>;
   expect(manager.GetAdvQuerFieldComboData!()).toHaveLength(10);
   const editor = { m_cmbQueryOpEditor: { store: { loadData: (rows: unknown[]) => loaded.push(rows.length) } } };
   const loaded: number[] = [];

@@ -27,7 +27,7 @@ const march = "QWORD=1709251200000000";
 
 describe("settings", () => {
   it("periods have states, names and choices; the last period is the one before the current", () => {
-    const periods = managers.GetPePrdMgr();
+    const periods = managers.getPeriodMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
     periods.refill(
       parseTree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
@@ -46,18 +46,18 @@ describe("settings", () => {
       periods.GetNameById(0),
       periods.GetNameById(9),
     ]).toEqual([2, "[Former] Three", "〈None〉", "〈Invalid〉"]);
-    expect(periods.GetComboInfo().map(([id, name]) => [id, name])).toEqual([
+    expect(periods.listPeriodChoices().map(([id, name]) => [id, name])).toEqual([
       [2, "Two"],
       [4, "Four"],
       [5, "Five"],
       [0, "〈Any〉"],
     ]);
-    expect([periods.GetPePrdInfo().length, periods.GetPePrdInfo(true).length]).toEqual([3, 5]);
-    expect([periods.GetPePrdInfo()[2]![8], periods.getEmployeeStateTitle(7), periods.GetDetailInfoById(9)]).toEqual([
-      "First half",
-      "hr_pe.set.prd.emp_state_list",
-      [],
-    ]);
+    expect([periods.makePeriodGridRows().length, periods.makePeriodGridRows(true).length]).toEqual([3, 5]);
+    expect([
+      periods.makePeriodGridRows()[2]![8],
+      periods.getEmployeeStateTitle(7),
+      periods.makeGridRowOfPeriod(9),
+    ]).toEqual(["First half", "hr_pe.set.prd.emp_state_list", []]);
     periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
     expect([periods.GetNameById(2), periods.getCurrentEmployeePeriodId(), periods.getPreviousPeriodId()]).toEqual([
       "[Former] Alone",
@@ -65,11 +65,11 @@ describe("settings", () => {
       0,
     ]);
     periods.refill(new CConfig());
-    expect([periods.GetComboInfo(), periods.GetComboInfo(true)]).toEqual([[[0, "〈Any〉", ""]], []]);
+    expect([periods.listPeriodChoices(), periods.listPeriodChoices(true)]).toEqual([[[0, "〈Any〉", ""]], []]);
   });
 
   it("a new period is sent without an id, and with empty dates", () => {
-    const period = managers.GetPePrdMgr().getCurrent(true);
+    const period = managers.getPeriodMgr().getCurrent(true);
     period.iEmployeePePrdDef.iMidterm.stBegin = "2024-03-01";
     const sent = period.Export();
     expect(sent.IsValueExist("", "ID")).toBe(false);
@@ -80,27 +80,27 @@ describe("settings", () => {
   });
 
   it("department targets: numeric categories come first, and each level covers ten points", () => {
-    const targets = managers.GetDptPeTargetMgr();
+    const targets = managers.getDepartmentTargetMgr();
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.refill(
       parseTree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
     );
-    expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
+    expect(targets.listCategories()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
     expect([targets.GetTitleById(1), targets.GetTitleById(4), targets.nameOf(4), targets.nameOf(0)]).toEqual([
       "Admin [1]",
       "[Former] 7 [4]",
       "[Former] t4",
       "〈None〉",
     ]);
-    expect(targets.GetDptPeTargetInfo().map((cells) => cells[5])).toEqual([
+    expect(targets.makeTargetGridRows().map((cells) => cells[5])).toEqual([
       "1 - Low",
       "2 - Below Normal",
       "3 - Normal",
       "hr_pe.qualrev.weight_list",
     ]);
     targets.removeListRow(4);
-    expect(targets.GetType()[0]).toEqual(["12"]);
+    expect(targets.listCategories()[0]).toEqual(["12"]);
 
     const record = targets.getCurrent(true);
     record.gCriteria = Array.from({ length: 11 }, (_, index) => ["", `d${index}`, 0]);
@@ -110,7 +110,7 @@ describe("settings", () => {
       1,
       parseTree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
     );
-    expect(again.GetCriteriaLevel()).toEqual([
+    expect(again.makeCriteriaLevelRows()).toEqual([
       [1, "a", "0-9"],
       [11, "k", "90-99"],
     ]);
@@ -136,21 +136,21 @@ describe("templates and samples", () => {
     ["a name with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
     ["a template without a name", ["", "A"], [["A2"]]],
   ])("tree with %s", (_, names, nodes) => {
-    const templates = managers.GetPersonPeTargetMgr();
+    const templates = managers.getGoalTemplateMgr();
     templates.refill(parseTree(names.map((name, index) => named(index + 1, name)).join("\n")));
-    expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
+    expect(brief(templates.makeTemplateTree() as Node[])).toEqual(nodes);
   });
 
   it("tree nodes tell folders from records, and deprecated records are hidden", () => {
-    const samples = managers.GetGoalModelMgr();
+    const samples = managers.getGoalSampleMgr();
     samples.refill(parseTree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
-    const [folder] = samples.GetGoalModelInfo();
+    const [folder] = samples.makeSampleTree();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
       { bIsGoalModel: true, leaf: true, stNormalText: "B", hidden: true, text: expect.stringContaining("span") },
       { stId: 2, sorttext: "02C", stSp: "sp2" },
     ]);
-    expect(samples.GetGoalModelInfo(true)[0]!.children[0]!.hidden).toBe(false);
+    expect(samples.makeSampleTree(true)[0]!.children[0]!.hidden).toBe(false);
     expect([samples.GetNameById(1), samples.GetNameById(2), samples.GetNameById(0)]).toEqual([
       "[Former] B [1]",
       "C [2]",
@@ -163,14 +163,14 @@ describe("templates and samples", () => {
       { length: 10 },
       (_, index) => `[Schd Tasks\\Project\\${index + 1}]\nName:STRING=p${index + 1}\nNumber:STRING=P${10 - index}`,
     );
-    const template = new (managers.GetPersonPeTargetMgr().recordClass)(
+    const template = new (managers.getGoalTemplateMgr().recordClass)(
       4,
       parseTree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
-    expect(template.GetProject().map(([, number]) => number)).toEqual(
+    expect(template.makeProjectRows().map(([, number]) => number)).toEqual(
       Array.from({ length: 10 }, (_, index) => `P${index + 1}`),
     );
-    expect([template.GetProjectMaxId(), template.GetRoutineMaxId()]).toEqual([11, 1]);
+    expect([template.addProject(), template.addRoutineTask()]).toEqual([11, 1]);
     template.iProject[12] = { ...template.iProject[11]!, nId: 12, stName: "new" };
     delete template.iProject[1];
     const sent = template.Export().ObtainSubkey("Schd Tasks");
@@ -185,20 +185,20 @@ describe("templates and samples", () => {
   });
 
   it("a sample's goals and plans are added and removed by key", () => {
-    const sample = managers.GetGoalModelMgr().getCurrent(true);
+    const sample = managers.getGoalSampleMgr().getCurrent(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
-    expect([sample.GetProject(1), sample.GetProject(9), sample.GetGoalMaxId()]).toEqual([[], [], 2]);
-    for (const name of ["a", "b"]) sample.iGoals[1]!.iProject[sample.GetProjectMaxId(1)]!.stName = name;
-    sample.iGoals[1]!.iRoutine[sample.GetRoutineMaxId(1)]!.stName = "r";
-    sample.iGoals[2]!.iProject[sample.GetProjectMaxId(2)]!.stName = "of a goal without a name";
+    expect([sample.makeProjectRows(1), sample.makeProjectRows(9), sample.addGoal()]).toEqual([[], [], 2]);
+    for (const name of ["a", "b"]) sample.iGoals[1]!.iProject[sample.addProject(1)]!.stName = name;
+    sample.iGoals[1]!.iRoutine[sample.addRoutineTask(1)]!.stName = "r";
+    sample.iGoals[2]!.iProject[sample.addProject(2)]!.stName = "of a goal without a name";
     expect(sample.GetGoalPlans(sample.iGoals[1]!).map((row) => row.slice(0, 2))).toEqual([
       [1, 1],
       [2, 1],
       [1, 2],
     ]);
     sample.RemoveProjectEntity(1, 2);
-    expect([sample.GetProjectMaxId(1), sample.GetGoalProjectArr(1).map(({ nId }) => nId)]).toEqual([3, [3, 1]]);
+    expect([sample.addProject(1), sample.GetGoalProjectArr(1).map(({ nId }) => nId)]).toEqual([3, [3, 1]]);
     const sent = sample.Export().ObtainSubkey("Sample");
     expect([sent.GetAllSubkeys(false), sent.ObtainSubkey("1\\Project").GetAllSubkeys(false)]).toEqual([["1"], ["1"]]);
     sample.SetFullPathName(["A\\B", "C"]);
@@ -236,8 +236,8 @@ describe("evaluations", () => {
       scored.gEvalComments,
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
     const row = new CPart360Check("3", parseTree("SubmitTime:QWORD=0\nState:DWORD=0"));
-    const cells = managers.Get360CheckMgr().makeEvaluationCells(row);
-    expect([cells.length, cells[0], cells[5], cells[14], managers.Get360CheckMgr().listStates(true).at(-1)]).toEqual([
+    const cells = managers.getFeedbackMgr().makeEvaluationCells(row);
+    expect([cells.length, cells[0], cells[5], cells[14], managers.getFeedbackMgr().listStates(true).at(-1)]).toEqual([
       16,
       "3",
       "",
@@ -264,8 +264,10 @@ describe("evaluations", () => {
     expect([record.stTargetCategory, record.tblTargetLevel]).toEqual(["c2", { 5: [[1, "d", "60-69"]], 6: [] }]);
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
-    const cells = managers.GetDptCheckMgr().makeEvaluationCells(new CPartDptCheck("1", parseTree("State:DWORD=5")));
-    expect([cells.length, cells[12], managers.GetDptCheckMgr().getEvaluatedDepartmentId()]).toEqual([
+    const cells = managers
+      .getDepartmentEvaluationMgr()
+      .makeEvaluationCells(new CPartDptCheck("1", parseTree("State:DWORD=5")));
+    expect([cells.length, cells[12], managers.getDepartmentEvaluationMgr().getEvaluatedDepartmentId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
       "",
@@ -316,7 +318,7 @@ describe("evaluations", () => {
       Object.assign(record, { nState }).areGoalsShownInCurrentPhase(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { getPhaseTitle: title, listStates } = managers.GetEmpCheckMgr();
+    const { getPhaseTitle: title, listStates } = managers.getEmployeeEvaluationMgr();
     expect([title(0), title(4), title(3074), listStates().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
@@ -377,7 +379,7 @@ describe("goals and plans", () => {
   });
 
   it("pending plans are returned only once; unknown states have no title", () => {
-    const goals = managers.GetEmpGoalMgr();
+    const goals = managers.getEmployeeGoalMgr();
     goals.storeProcessedPlans(
       parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );

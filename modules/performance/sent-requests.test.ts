@@ -61,7 +61,7 @@ const each = (cases: Case[]) =>
   });
 
 describe("settings at a past time", () => {
-  const periods = () => managers.GetPePrdMgr();
+  const periods = () => managers.getPeriodMgr();
   const time = { nId: 2, stToPoint: "1709251200000000" };
   each([
     [() => periods().loadRevision(time), "POST Period/GetRev", "ID:DWORD=2", `To Point:${march}`],
@@ -71,7 +71,7 @@ describe("settings at a past time", () => {
 });
 
 describe("goals and plans", () => {
-  const goals = () => managers.GetEmpGoalMgr();
+  const goals = () => managers.getEmployeeGoalMgr();
   const iProject = { stNumber: "P1", nPM: 5, nFocusedOn: 2, stBegin: "2024-03-01", stName: "a", iRation: ration };
   each([
     [
@@ -168,23 +168,23 @@ describe("goals and plans", () => {
 describe("settings", () => {
   each([
     [
-      () => managers.GetPersonPeTargetMgr().listRevisions({ nId: 4, nLimit: 0 }),
+      () => managers.getGoalTemplateMgr().listRevisions({ nId: 4, nLimit: 0 }),
       ...(["POST GoalTmpl/GetRevLst", "ID:DWORD=4", "Offset:DWORD=0", "Limit:DWORD=30"] as const),
     ],
     [
-      () => managers.GetPePrdMgr().listRevisions({ nId: 4 }),
+      () => managers.getPeriodMgr().listRevisions({ nId: 4 }),
       "POST Period/GetRevLst",
       "ID:DWORD=4",
       "Offset:DWORD=0",
       "Limit:DWORD=30",
     ],
-    [() => managers.GetDptPeTargetMgr().remove(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
-    [() => managers.GetGoalModelMgr().load(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
+    [() => managers.getDepartmentTargetMgr().remove(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
+    [() => managers.getGoalSampleMgr().load(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
     [
       () => {
-        const samples = managers.GetGoalModelMgr();
+        const samples = managers.getGoalSampleMgr();
         samples.getCurrent(true).nId = 4;
-        return samples.ResetByTreeNode({}, ["a", "b"]);
+        return samples.renameOrMove({}, ["a", "b"]);
       },
       ...(["POST EmpSample/Reset", "ID:DWORD=4", "Name:STRING=a\\b", "Deprecated:QWORD=0", "[Sample]"] as const),
     ],
@@ -193,9 +193,9 @@ describe("settings", () => {
 
 describe("evaluations", () => {
   const [feedback, departments, employees] = [
-    () => managers.Get360CheckMgr(),
-    () => managers.GetDptCheckMgr(),
-    () => managers.GetEmpCheckMgr(),
+    () => managers.getFeedbackMgr(),
+    () => managers.getDepartmentEvaluationMgr(),
+    () => managers.getEmployeeEvaluationMgr(),
   ];
   const id = "9007199254740993";
   const Reviewers = ["[Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"];

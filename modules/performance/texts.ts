@@ -35,7 +35,7 @@ export const listWeightChoices = (): [weight: number, title: string][] =>
 /** Omits the list's fifth text, which only older projects use. */
 export const listProjectPriorityChoices = () => lpkList("hr_pe.eproj.focusedon.list", 4);
 
-export const periodNameOf = (id: number): string => models().mdlHrPeMgr?.GetPePrdMgr().GetNameById(id) ?? "";
+export const periodNameOf = (id: number): string => models().mdlHrPeMgr?.getPeriodMgr().GetNameById(id) ?? "";
 
 /** Title of an evaluation's state. States begin with 1. */
 export const getStateTitle = (key: string, state: number): string =>

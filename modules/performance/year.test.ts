@@ -28,7 +28,7 @@ async function as(user: number, ...steps: (() => Promise<Result<unknown>>)[]): P
 
 /** Moves the period's dates, so that the first or the second half has ended. */
 async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
-  const periods = managers.GetPePrdMgr();
+  const periods = managers.getPeriodMgr();
   const error = await as(
     clerk,
     () => periods.load(2),
@@ -46,7 +46,7 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
 }
 
 it("an employee's evaluation runs from the plan to the final grade", async () => {
-  const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
+  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.getEmployeeGoalMgr()];
   const stateNow = async () => {
     await as(employee, () => processes.GetById(stEmpCheckID));
     return processes.getCurrent()!.nState;
@@ -175,7 +175,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 });
 
 it("saving a project replaces its data: omitted parts are removed", async () => {
-  const [processes, goals] = [managers.GetEmpCheckMgr(), managers.GetEmpGoalMgr()];
+  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.getEmployeeGoalMgr()];
   await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.getCurrent()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };

@@ -33,11 +33,11 @@ const makeComparisonField = ([id, title]: FieldIdAndTitleIndex, editor?: QueryFi
 /** Adds methods to the evaluation managers, from which third-party query editors get the fields. */
 export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const [feedbackMgr, departmentMgr, employeeMgr] = [
-    managers.Get360CheckMgr(),
-    managers.GetDptCheckMgr(),
-    managers.GetEmpCheckMgr(),
+    managers.getFeedbackMgr(),
+    managers.getDepartmentEvaluationMgr(),
+    managers.getEmployeeEvaluationMgr(),
   ];
-  const periodEditor = choiceEditor(() => managers.GetPePrdMgr().GetComboInfo(), true);
+  const periodEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
   const stateEditorOf = (evaluationMgr: { listStates(): unknown[][] }) =>
     choiceEditor(() => evaluationMgr.listStates());
   const departmentFieldOptions = { operators: "membership", editor: departmentEditor } as const;

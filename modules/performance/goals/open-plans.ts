@@ -33,7 +33,8 @@ export const listOpenProjects = (goal: CConfig): PlanRow[] =>
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function listOpenRoutinesToWarnAbout(goal: CConfig): PlanRow[] {
-  const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().getCompanyOptions().ReadDWord("", "Warning Level") ?? 0;
+  const warningLevel =
+    models().mdlHrPeMgr?.getEmployeeEvaluationMgr().getCompanyOptions().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)

@@ -25,8 +25,8 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     }
     return this.rowsByCategory;
   }
-  GetType = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
-  GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
+  listCategories = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
+  listCategoryChoices = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
 
   override refill(tree: CConfig): void {
     super.refill(tree);
@@ -46,18 +46,18 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   }
 
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
-  GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
-  DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE); // may the user manage targets?
+  listTargetChoices = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
+  mayManageTargets = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE); // may the user manage targets?
 
   private readonly toGridRow = (row: CPartDptPeTarget) => {
     const { stCategory, stTarget, nSignificance, stSp } = row;
     const significanceTitle = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
-  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  makeTargetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev); // the targets as grid rows
 
-  GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
+  loadDefaultTargetOptions = this.loadDefaultOptions(module.name, "dpt_target");
 }
 
 addAliases(CDptPeTargetMgr, {
@@ -79,4 +79,10 @@ addAliases(CDptPeTargetMgr, {
   GetDptPeTargetDiffBrief: "loadChangeSummary",
   GetDptPeTargetNameByIdRev: "loadNameAtTime",
   RefreshDptPeTargetTbl: "refill",
+  GetType: "listCategories",
+  GetDptTargetType: "listCategoryChoices",
+  GetComboInfo: "listTargetChoices",
+  DptPeTargetCanManage: "mayManageTargets",
+  GetDptPeTargetInfo: "makeTargetGridRows",
+  GetDefaultDptPeTargetCust: "loadDefaultTargetOptions",
 });

@@ -9,9 +9,9 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   rowClass = CPartGoalModel;
   recordClass = CGoalModel;
 
-  GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+  makeSampleTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime); // the samples as a tree
-  GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE); // may the user manage samples?
+  mayManageSamples = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE); // may the user manage samples?
 }
 
 addAliases(CGoalModelMgr, {
@@ -29,4 +29,6 @@ addAliases(CGoalModelMgr, {
   GetGoalModelDiffBrief: "loadChangeSummary",
   GetGoalModelNameByIdRev: "loadNameAtTime",
   RefreshGoalModelTbl: "refill",
+  GetGoalModelInfo: "makeSampleTree",
+  GoalModelCanManage: "mayManageSamples",
 });

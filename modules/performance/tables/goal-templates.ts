@@ -10,13 +10,13 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   rowClass = CPartPersonPeTarget;
   recordClass = CPersonPeTarget;
 
-  GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+  makeTemplateTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime); // the templates as a tree
-  PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE); // may the user manage templates?
+  mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE); // may the user manage templates?
   CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
   CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
 
-  GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
+  loadDefaultTemplateOptions = this.loadDefaultOptions(module.name, "goal_tmpl");
 }
 
 addAliases(CPersonPeTargetMgr, {
@@ -36,4 +36,7 @@ addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetDiffBrief: "loadChangeSummary",
   GetPersonPeTargetNameByIdRev: "loadNameAtTime",
   RefreshPersonPeTargetTbl: "refill",
+  GetPersonPeTargetInfo: "makeTemplateTree",
+  PersonPeTargetCanManage: "mayManageTemplates",
+  GetDefaultPersonPeTargetCust: "loadDefaultTemplateOptions",
 });

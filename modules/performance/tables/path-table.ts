@@ -1,6 +1,6 @@
 /** Tables whose rows have a path as name: the names of the folders, then the row's own name. */
 import { type Operation, SettingTable } from "#client";
-import { colourText, type FullRecord, type ListRow, pathSegments, treeFromPaths } from "#records";
+import { addAliases, colourText, type FullRecord, type ListRow, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
 
 interface PathTreeNode {
@@ -46,9 +46,13 @@ export abstract class PathTable<
     });
   }
 
-  ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
+  renameOrMove = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
     // renames or moves the current record; callers also pass the moved tree node, which isn't needed
     this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };
 }
+
+addAliases(PathTable, {
+  ResetByTreeNode: "renameOrMove",
+});

@@ -21,8 +21,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     this.currentDepartmentPeriodId = contentTree.ReadDWord("", "_CurrentDpt");
   }
 
-  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
-  PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
+  listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
+  mayManagePeriods = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
 
   getEmployeeStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
@@ -52,13 +52,14 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
-  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
-  GetDetailInfoById(id: Id) {
+  makePeriodGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  makeGridRowOfPeriod(id: Id) {
     const row = this.GetEntityById(id);
     return row ? this.toGridRow(row) : [];
   }
 
-  GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
+  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "pe_prd");
 }
 
 addAliases(CPePrdMgr, {
@@ -84,4 +85,9 @@ addAliases(CPePrdMgr, {
   GetPrdDiffBrief: "loadChangeSummary",
   GetPrdNameByIdRev: "loadNameAtTime",
   RefreshPePrdTbl: "refill",
+  GetComboInfo: "listPeriodChoices",
+  PePrdCanManage: "mayManagePeriods",
+  GetPePrdInfo: "makePeriodGridRows",
+  GetDetailInfoById: "makeGridRowOfPeriod",
+  GetDefaultPePrdCust: "loadDefaultPeriodOptions",
 });

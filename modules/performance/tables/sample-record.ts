@@ -1,4 +1,4 @@
-import { withRights } from "#records";
+import { addAliases, withRights } from "#records";
 import { planTypes } from "../codes.ts";
 import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
@@ -38,13 +38,13 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
     delete this.iGoals[goal];
   }
 
-  GetProject(goal: number) {
+  makeProjectRows(goal: number) {
     // the goal's projects as rows
     return listEntries(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
     });
   }
-  GetRoutine(goal: number) {
+  makeRoutineTaskRows(goal: number) {
     // the goal's routines as rows
     return listEntries(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight];
@@ -63,16 +63,24 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
     delete this.iGoals[goal]?.iRoutine[plan];
   }
 
-  GetGoalMaxId() {
+  addGoal() {
     // adds a goal and returns its key
     return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
-  GetProjectMaxId(goal: number) {
+  addProject(goal: number) {
     // adds a project to the goal and returns the project's key
     return sampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
-  GetRoutineMaxId(goal: number) {
+  addRoutineTask(goal: number) {
     // adds a routine to the goal and returns the routine's key
     return sampleRoutinesColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }
+
+addAliases(CGoalModel, {
+  GetProject: "makeProjectRows",
+  GetRoutine: "makeRoutineTaskRows",
+  GetGoalMaxId: "addGoal",
+  GetProjectMaxId: "addProject",
+  GetRoutineMaxId: "addRoutineTask",
+});

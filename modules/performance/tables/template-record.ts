@@ -1,4 +1,4 @@
-import { withRights } from "#records";
+import { addAliases, withRights } from "#records";
 import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
@@ -7,14 +7,14 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   Basic: "#hr.pe.goaltmpl.basic.",
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
-  GetProject() {
+  makeProjectRows() {
     // the projects as rows
     const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(projectRows, 6);
   }
-  GetRoutine() {
+  makeRoutineTaskRows() {
     // the routines as rows
     const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
@@ -26,15 +26,22 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
     return bReverse ? projects.reverse() : projects;
   }
   GetRoutineArr(bReverse?: boolean) {
-    const routines = listEntries(this.iRoutine);
-    return bReverse ? routines.reverse() : routines;
+    const routineTasks = listEntries(this.iRoutine);
+    return bReverse ? routineTasks.reverse() : routineTasks;
   }
-  GetProjectMaxId() {
+  addProject() {
     // adds a project and returns its key
     return templateProjectsColumn.addEmptyEntry(this.iProject);
   }
-  GetRoutineMaxId() {
+  addRoutineTask() {
     // adds a routine and returns its key
     return templateRoutinesColumn.addEmptyEntry(this.iRoutine);
   }
 }
+
+addAliases(CPersonPeTarget, {
+  GetRoutine: "makeRoutineTaskRows",
+  GetProject: "makeProjectRows",
+  GetProjectMaxId: "addProject",
+  GetRoutineMaxId: "addRoutineTask",
+});
