@@ -172,7 +172,7 @@ export class FormScripts {
   private runRenderScript({ scripts }: FieldDefinition, result: unknown, inputs: object): unknown {
     const script = scripts.ReadString("", "New Render");
     if (script === "") return result;
-    const { isFunction, value } = this.formulas.scripts!.run(script, { ...inputs, result }, { args: ["result"] });
+    const { isFunction, value } = this.formulas.scriptRunner!.run(script, { ...inputs, result }, { args: ["result"] });
     return isFunction ? value : result;
   }
 

@@ -54,10 +54,10 @@ export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
-  loadScripts,
+  loadScriptRunner as loadScripts,
   type Outcome,
-  type Scripts,
-  tryLoadScripts,
+  type ScriptRunner as Scripts,
+  tryLoadScriptRunner as tryLoadScripts,
 } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 

@@ -151,8 +151,11 @@ export class CTodoTaskCtl {
 
   GetPageSize(): number {
     // how many to-dos a page of the list has
-    const browserMgr = models().GetBrowserMgr();
-    return browserMgr.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || browserMgr.GetDefaultItemsPerPage();
+    const userSettingsMgr = models().GetBrowserMgr();
+    return (
+      userSettingsMgr.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") ||
+      userSettingsMgr.GetDefaultItemsPerPage()
+    );
   }
 
   /** The title that was registered for the type of the to-do. */

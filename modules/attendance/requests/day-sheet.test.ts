@@ -3,13 +3,13 @@ import { CConfig } from "#records";
 import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
-import { loadScripts, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
+import { loadScriptRunner, ScriptTimeout } from "../../../src/workflow/scripts/scripts.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendanceRequestType } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, customStatisticsRequestType } from "./free-statistics.ts";
 
 // load the interpreter for formulas before the first test, because this takes some seconds on a busy machine
-beforeAll(async () => void (await loadScripts()));
+beforeAll(async () => void (await loadScriptRunner()));
 
 let practice: Practice;
 beforeEach(async () => {
@@ -120,7 +120,7 @@ it.each([
   const { form, cell } = await begin({ A: ["double", 0], Twice: ["formula", "row.A * 2"] });
   cell(0, "Employee").input(2);
   cell(0, "Vars\\A").input(10);
-  const evaluate = vi.spyOn(await loadScripts(), "evaluate");
+  const evaluate = vi.spyOn(await loadScriptRunner(), "evaluate");
   for (let count = 0; count < times; count += 1) {
     evaluate.mockImplementationOnce(() => {
       throw new ScriptTimeout();

@@ -21,7 +21,7 @@ import { layers } from "../../ui/layers.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
 import { getPicViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { TranslateApprovePath, TranslateApprovePathScope } from "../../workflow/model/approve-path.ts";
+import { describeApproverCode, nameOfGroupRoleOrPerson } from "../../workflow/model/approve-path.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { thirdPartyHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
@@ -73,8 +73,8 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  TranslateApprovePath = TranslateApprovePath; // text of an approver's code
-  TranslateApprovePathScope = TranslateApprovePathScope; // name of the approver's group, role or person
+  TranslateApprovePath = describeApproverCode; // text of an approver's code
+  TranslateApprovePathScope = nameOfGroupRoleOrPerson; // name of the approver's group, role or person
 }
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them

@@ -21,8 +21,8 @@ function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
   return CConfig.DWordToSigned(value);
 }
 function readBool(tree: CConfig, name: string): boolean | null {
-  const value = readText(tree, name);
-  return value === "" ? null : /^(t|y|[1-9])/i.test(value);
+  const savedText = readText(tree, name);
+  return savedText === "" ? null : /^(t|y|[1-9])/i.test(savedText);
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 

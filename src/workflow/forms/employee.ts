@@ -109,20 +109,20 @@ function findDetailFields({ fields }: Form, employee: Field<number | null>): [Em
  */
 export function bindEmployee(
   form: Form,
-  employee: Field<number | null>,
+  employeeField: Field<number | null>,
   options: EmployeeOptions,
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
-  const fieldsByEmployeeDetail = findDetailFields(form, employee);
+  const fieldsByEmployeeDetail = findDetailFields(form, employeeField);
   const fieldsToFill = [...fieldsByEmployeeDetail.map(([, field]) => field), ...filledFields];
-  const hadEmployee = Boolean(employee.value);
+  const hadEmployee = Boolean(employeeField.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
-    employee.value = form.models.GetAppMgr().GetLoginUserId();
+    employeeField.value = form.models.GetAppMgr().GetLoginUserId();
   }
-  for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
+  for (const picker of requests) Object.assign(picker.query, query(employeeField.value ?? 0));
 
   let isEmployeeSaved = !form.isNew && hadEmployee;
-  const { load, ensureLoaded } = autofill(form, employee, {
+  const { load, ensureLoaded } = autofill(form, employeeField, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
     filledFields: fieldsToFill,
@@ -133,13 +133,13 @@ export function bindEmployee(
     revertOnFailure: options.revertOnFailure,
     onChange() {
       isEmployeeSaved = false;
-      for (const picker of requests) picker.reload(query(employee.value ?? 0));
+      for (const picker of requests) picker.reload(query(employeeField.value ?? 0));
     },
   });
   // the user may have filled in editable fields, so only read-only fields show whether the record was loaded
   const readOnlyFields = fieldsToFill.filter(({ readOnly }) => readOnly);
-  if (employee.value && !isEmployeeSaved) void load();
-  else if (employee.value && areAllTextsEmpty(readOnlyFields)) {
+  if (employeeField.value && !isEmployeeSaved) void load();
+  else if (employeeField.value && areAllTextsEmpty(readOnlyFields)) {
     clearFields(readOnlyFields);
     void ensureLoaded();
   } else if (options.needsRecord) void ensureLoaded();

@@ -31,8 +31,8 @@ function makeEntryOfFieldWithoutColumn(
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
   const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
-  const stName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : fieldName;
-  return { stName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
+  const thirdPartyFieldName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : fieldName;
+  return { stName: thirdPartyFieldName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
 }
 
 export function listFieldEntries(form: LiveForm): FormFieldEntry[] {

@@ -1,8 +1,12 @@
 /** Runs a scheme's formulas while a form is open. */
 
-import { isScriptTimeout, type ScriptsWithCircuitBreaker, withCircuitBreaker } from "../scripts/circuit-breaker.ts";
+import {
+  isScriptTimeout,
+  type ScriptRunnerWithCircuitBreaker,
+  withCircuitBreaker,
+} from "../scripts/circuit-breaker.ts";
 import { type Computation, type ComputedField, computeFields } from "../scripts/computed-fields.ts";
-import { type Scripts, tryLoadScripts } from "../scripts/scripts.ts";
+import { type ScriptRunner, tryLoadScriptRunner } from "../scripts/scripts.ts";
 import type { Form } from "./field.ts";
 
 /**
@@ -11,7 +15,7 @@ import type { Form } from "./field.ts";
  * other values.
  */
 export class Formulas {
-  scripts: ScriptsWithCircuitBreaker | null;
+  scriptRunner: ScriptRunnerWithCircuitBreaker | null;
   /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
@@ -20,13 +24,13 @@ export class Formulas {
   private readonly onAllResultsComputed: () => void;
 
   /** `onComplete` is called after all missing results were computed again. */
-  constructor({ task }: Pick<Form, "task">, scripts: Scripts | null = null, onComplete = () => {}) {
-    this.scripts = scripts && withCircuitBreaker(scripts);
+  constructor({ task }: Pick<Form, "task">, scripts: ScriptRunner | null = null, onComplete = () => {}) {
+    this.scriptRunner = scripts && withCircuitBreaker(scripts);
     this.onAllResultsComputed = onComplete;
     this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
-      const loadedScriptRunner = await ask(tryLoadScripts(), "err.wfe.load");
-      this.scripts ??= withCircuitBreaker(loadedScriptRunner);
+      const loadedScriptRunner = await ask(tryLoadScriptRunner(), "err.wfe.load");
+      this.scriptRunner ??= withCircuitBreaker(loadedScriptRunner);
       this.computeUnfinished();
     });
     if (!scripts) void this.loadScriptsAndRetry();
@@ -39,9 +43,9 @@ export class Formulas {
   compute<F extends ComputedField>(formOrRow: object, computation: Computation<F>, computeAgain: () => void): unknown {
     this.unfinishedComputations.set(formOrRow, computeAgain);
     try {
-      if (!this.scripts) return;
-      computeFields(this.scripts, computation);
-      if (!this.scripts.hasDisabledScripts) this.unfinishedComputations.delete(formOrRow);
+      if (!this.scriptRunner) return;
+      computeFields(this.scriptRunner, computation);
+      if (!this.scriptRunner.hasDisabledScripts) this.unfinishedComputations.delete(formOrRow);
     } catch (error) {
       if (!isScriptTimeout(error)) this.unfinishedComputations.delete(formOrRow);
       else {
@@ -54,7 +58,7 @@ export class Formulas {
 
   /** Enables disabled formulas again and computes what is missing. To be called when a field loses the focus. */
   readonly retryUnfinished = (): void => {
-    this.scripts?.reset();
+    this.scriptRunner?.reset();
     this.computeUnfinished();
   };
 

@@ -5,7 +5,7 @@ import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
-import { loadScripts, type Scripts, ScriptTimeout } from "../scripts/scripts.ts";
+import { loadScriptRunner, type ScriptRunner, ScriptTimeout } from "../scripts/scripts.ts";
 import type { Field, Form, FormContext, Rows } from "./field.ts";
 import { fieldSet, rowList, user } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
@@ -23,7 +23,7 @@ const model = formModel((at?: FormContext) => ({
     }),
   }),
 }));
-let scripts: Scripts;
+let scripts: ScriptRunner;
 
 function sheetRules(form: Form): void {
   const fields = columnsOf(form);
@@ -68,7 +68,7 @@ it("a scheme's columns become fields by their types, and formulas are computed f
     title: "",
     model,
     load: async () => {
-      scripts = await loadScripts();
+      scripts = await loadScriptRunner();
     },
     rules: { Sheet: sheetRules },
   };
@@ -109,7 +109,7 @@ it("a formula that has timed out once is computed again before the form is saved
   const price = live.findField("Additional Fields_Price") as Field;
   price.input(10);
   await live.isReadyToSave();
-  vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
+  vi.spyOn(await loadScriptRunner(), "evaluate").mockImplementationOnce(() => {
     throw new ScriptTimeout();
   });
   price.input(1000);
@@ -134,7 +134,7 @@ it.each([true, false])("formulas are computed from the initial values; new reque
 });
 
 it('formulas aren\'t repeated endlessly if they throw "interrupted", or time out because of each other', async () => {
-  const evaluate = vi.spyOn(await loadScripts(), "evaluate");
+  const evaluate = vi.spyOn(await loadScriptRunner(), "evaluate");
   const formulas: Record<string, string>[] = [
     { X: "throw new Error('interrupted')" },
     { X: "while (iAdValues.Y === 6); 1", Y: "iAdValues.A * 2" },

@@ -2,9 +2,9 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 
-const approverCodesWithOwnName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
+const approverCodesWithFixedName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 
-export function TranslateApprovePathScope(type: string, argument: string): string {
+export function nameOfGroupRoleOrPerson(type: string, argument: string): string {
   // the name of the group, role or person in an approver code
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
@@ -14,15 +14,15 @@ export function TranslateApprovePathScope(type: string, argument: string): strin
   return type === "U" ? models().GetUserMgr().GetUserNameById(Number(argument)) : "";
 }
 
-export function TranslateApprovePath(code: string): string {
+export function describeApproverCode(code: string): string {
   // "D,12" becomes "Department manager - Sales", for example
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, 17); // "Specified by the Additional Options"
   const approverCodesAndNames = models().GetWFSMgr().getApproverCodesAndNames();
   const nameOfCode = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
-  if (approverCodesWithOwnName.includes(code)) return nameOfCode(code);
+  if (approverCodesWithFixedName.includes(code)) return nameOfCode(code);
   const [typeCode = "", argumentCode = ""] = code.split(",");
   const [type, argument] = argumentCode === "" ? [code, ""] : [typeCode, argumentCode];
   const typeName = nameOfCode(type);
-  const scopeName = TranslateApprovePathScope(type, argument);
+  const scopeName = nameOfGroupRoleOrPerson(type, argument);
   return typeName !== "" && scopeName !== "" ? `${typeName} - ${scopeName}` : typeName;
 }

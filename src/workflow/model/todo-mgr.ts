@@ -31,7 +31,7 @@ export class CTodoMgr extends Service {
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private lastLoadNumber = 0;
-  private loadNumberAtCountChange = 0;
+  private lastLoadBeforeCountChange = 0;
 
   GetTodoById(id: string): Todo | undefined {
     return this.todosById.get(String(id));
@@ -57,7 +57,7 @@ export class CTodoMgr extends Service {
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private setTodoCount(count: number): void {
     this.todoCount = Math.max(0, count);
-    this.loadNumberAtCountChange = this.lastLoadNumber;
+    this.lastLoadBeforeCountChange = this.lastLoadNumber;
   }
   incrementTodoCount(): void {
     this.setTodoCount(this.todoCount + 1);
@@ -72,12 +72,12 @@ export class CTodoMgr extends Service {
   /** Each page of the list also has the total count. */
   private makePageLoader<V>(take: (todos: Todo[]) => V): Operation<[TodoPageQuery], V> {
     this.lastLoadNumber += 1;
-    const loadNumber = this.lastLoadNumber;
+    const numberOfThisLoad = this.lastLoadNumber;
     return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
-      if (loadNumber > this.loadNumberAtCountChange) {
+      if (numberOfThisLoad > this.lastLoadBeforeCountChange) {
         this.todoCount = nTotal;
-        this.loadNumberAtCountChange = loadNumber;
+        this.lastLoadBeforeCountChange = numberOfThisLoad;
       }
       return take(gTodos);
     }) as Operation<[TodoPageQuery], V>;

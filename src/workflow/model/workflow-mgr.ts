@@ -39,14 +39,14 @@ export interface ApprovalDecision {
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function makeDisplayTexts({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
-  const extraInfoTranslator = moduleHooks.summaryFormatterOf(Type);
+  const extraInfoFormatterOfType = moduleHooks.summaryFormatterOf(Type);
   const describeExtraInfo = () =>
-    extraInfoTranslator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
+    extraInfoFormatterOfType?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
     TypeDisValue: moduleHooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
     ExtInfoDesc: (ExtInfo !== "" && runSafely(describeExtraInfo)) || "",
-    bAlignRight: extraInfoTranslator?.bAlignRight ?? false,
+    bAlignRight: extraInfoFormatterOfType?.bAlignRight ?? false,
   };
 }
 

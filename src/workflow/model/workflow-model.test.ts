@@ -7,7 +7,7 @@ import { moduleHooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { TranslateApprovePath } from "./approve-path.ts";
+import { describeApproverCode } from "./approve-path.ts";
 import { requestState } from "./workflow.ts";
 import { addWorkflowManagers } from "./workflow-models.ts";
 
@@ -275,7 +275,7 @@ describe("schemes", () => {
       "U,4": `User - ${chiefName}`,
       "X,1": "",
     };
-    expect(Object.fromEntries(Object.keys(cases).map((code) => [code, TranslateApprovePath(code)]))).toEqual(cases);
+    expect(Object.fromEntries(Object.keys(cases).map((code) => [code, describeApproverCode(code)]))).toEqual(cases);
   });
 });
 

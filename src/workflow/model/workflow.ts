@@ -7,7 +7,7 @@ import { computed, defineRecord, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import { userNameOf } from "../../model/user-names.ts";
-import { TranslateApprovePath } from "./approve-path.ts";
+import { describeApproverCode } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";
 
 /** Third-party code reads the columns by position. */
@@ -33,9 +33,19 @@ export const formatApprover = (user: number, absent: number): string =>
 
 function makeApprovalRow(step: ValuesOf<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
-  const causeText = TranslateApprovePath(stCause);
+  const approverRuleText = describeApproverCode(stCause);
   const delegatorName = nDelegation === 0 ? lpk("<None>") : userNameOf(nDelegation);
-  return [stId, nApprover, nDelegation, stTime, causeText, stComments, cfgForm, userNameOf(nApprover), delegatorName];
+  return [
+    stId,
+    nApprover,
+    nDelegation,
+    stTime,
+    approverRuleText,
+    stComments,
+    cfgForm,
+    userNameOf(nApprover),
+    delegatorName,
+  ];
 }
 
 /** A request of an employee, such as a leave, with its form, approvals and attachments. */

@@ -36,7 +36,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
     moduleHooks.getActionHook(typeId, "OnAfterApproved")?.call(panel, { bIsApprove: isApproved }, formForHooks),
   );
   void panel.runOnFinishedHook(nId, typeId, formForHooks);
-  panel.openRequests.savedDecisions.delete(nId);
+  panel.openRequests.decisionsSavedAsDraft.delete(nId);
   panel.requestLists.approvals.remove(nId);
   panel.requestLists.invalidate();
   CancelNotification(NotificationType.WORKFLOW);
@@ -52,7 +52,7 @@ export async function saveDecision(open: OpenRequest): Promise<boolean> {
   if (!(await open.runRequestTypeHook("OnSaveApprove"))) return false;
   const sendDraft = () => requestMgr.saveDecisionDraft({ nId, stComments, cfgFormData });
   if (!(await saveUnlessConflict(open, "err.wfe.save", stComments, cfgFormData, sendDraft))) return false;
-  panel.openRequests.savedDecisions.set(nId, state.decision);
+  panel.openRequests.decisionsSavedAsDraft.set(nId, state.decision);
   panel.requestLists.approvals.invalidate();
   return showApprovalsList(open);
 }

@@ -34,13 +34,14 @@ export function fingerprintOf(remarksOrComments: string, form: CConfig): string 
   const valueTexts = form.listValueNames().flatMap(({ stKey, stValue }) => {
     const storedValue = form.ReadRawValue(stKey, stValue);
     const comparedValue = typeof storedValue === "string" ? normalizeSpaces(storedValue) : storedValue;
-    const isIgnored = comparedValue === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
-    return isIgnored ? [] : JSON.stringify([stKey, stValue, comparedValue]);
+    const isValueIgnored =
+      comparedValue === "" || choiceListAndFormulaTypes.includes(form.GetValueType(stKey, stValue));
+    return isValueIgnored ? [] : JSON.stringify([stKey, stValue, comparedValue]);
   });
   return [normalizeSpaces(remarksOrComments), ...valueTexts.sort()].join("\n");
 }
 
-export function knownVersionsOf(request: CWorkFlow): KnownVersions {
+export function loadedVersionOf(request: CWorkFlow): KnownVersions {
   const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
   const fingerprint = fingerprintOf(stRemarks, cfgForm);
   if (request.isDraft()) return { step: -1, contents: [fingerprint] };
@@ -49,11 +50,11 @@ export function knownVersionsOf(request: CWorkFlow): KnownVersions {
 }
 
 const isAtSameStep = (serverVersion: CWorkFlow, { step }: KnownVersions): boolean =>
-  knownVersionsOf(serverVersion).step === step;
+  loadedVersionOf(serverVersion).step === step;
 
 const isUnchanged = (serverVersion: CWorkFlow, knownVersions: KnownVersions): boolean =>
   isAtSameStep(serverVersion, knownVersions) &&
-  knownVersions.contents.includes(knownVersionsOf(serverVersion).contents[0]!);
+  knownVersions.contents.includes(loadedVersionOf(serverVersion).contents[0]!);
 
 /**
  * True if the request has moved on to the next step with the content that was sent from here: the server did the work, and
@@ -74,7 +75,7 @@ interface UnsavedInput {
   /** The title of the question. */
   schemeName: string;
   remarksOrComments: string;
-  knownVersions: KnownVersions;
+  versionsLoadedOrSent: KnownVersions;
   isInBackground?: boolean;
 }
 
@@ -83,11 +84,11 @@ interface UnsavedInput {
  * shall be shown, and undefined if the user closed the question without an answer.
  */
 export async function resolveConflict(serverVersion: CWorkFlow, unsaved: UnsavedInput): Promise<boolean | undefined> {
-  const { schemeName, remarksOrComments, knownVersions, isInBackground } = unsaved;
-  if (isUnchanged(serverVersion, knownVersions)) return true;
+  const { schemeName, remarksOrComments, versionsLoadedOrSent, isInBackground } = unsaved;
+  if (isUnchanged(serverVersion, versionsLoadedOrSent)) return true;
   // after a reload the load mask would cover the question
   screens.loadMask.EnsureHide();
-  if (knownVersions.step === null || !isAtSameStep(serverVersion, knownVersions)) {
+  if (versionsLoadedOrSent.step === null || !isAtSameStep(serverVersion, versionsLoadedOrSent)) {
     const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
     const savedTexts = ["", serverVersion.stRemarks, serverVersion.getDraftComments(), ...approvalComments].map(
       normalizeSpaces,
@@ -108,7 +109,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
 async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow): Promise<boolean> {
   const wantsToKeepInput = await resolveConflict(serverVersion, open);
-  if (wantsToKeepInput) open.knownVersions = knownVersionsOf(serverVersion);
+  if (wantsToKeepInput) open.versionsLoadedOrSent = loadedVersionOf(serverVersion);
   else if (wantsToKeepInput === false) open.panel.openRequests.replaceWithServerVersion(open, serverVersion);
   return wantsToKeepInput === true;
 }
@@ -135,9 +136,9 @@ export async function saveUnlessConflict(
     const errorId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
     return open.reportFailure(operation, { ...loadResult, stErrId: errorId });
   }
-  const isAlreadySaved = wasAlreadySaved(loadResult.value, open.knownVersions, sentFingerprint);
+  const isAlreadySaved = wasAlreadySaved(loadResult.value, open.versionsLoadedOrSent, sentFingerprint);
   if (!isAlreadySaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
-  open.knownVersions.contents.push(sentFingerprint);
+  open.versionsLoadedOrSent.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
   const sendResult = await send();
   if (sendResult.bOk) return true;
@@ -151,7 +152,7 @@ function closeIfDeleted(open: OpenRequest, result: Failure): void {
   const { panel, request, state } = open;
   panel.requestLists.removeDeletedRow(request.stId, result);
   if (result.stErrId !== deletedRequestErrorId || open.hasInput) return;
-  open.isObsolete = true;
+  open.isNoLongerUsable = true;
   // a running action closes the view when it ends
   if (!open.isInBackground && !state.isBusy) panel.openRequests.closeShownRequest();
 }
@@ -160,7 +161,7 @@ function closeIfDeleted(open: OpenRequest, result: Failure): void {
 export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
   const loadResult = await reloadRequest(open);
   if (!loadResult.bOk) closeIfDeleted(open, loadResult);
-  else if (!isAtSameStep(loadResult.value, open.knownVersions))
+  else if (!isAtSameStep(loadResult.value, open.versionsLoadedOrSent))
     open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
 }
 
@@ -177,7 +178,8 @@ export async function refreshRequest(open: OpenRequest): Promise<void> {
   if (String(request.getAttachmentRows()) !== filesBefore) return refreshRequest(open);
   request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(reloadResult.value, open.knownVersions) || open.isInBackground || state.isBusy || isTyping()) return;
+  if (isUnchanged(reloadResult.value, open.versionsLoadedOrSent) || open.isInBackground || state.isBusy || isTyping())
+    return;
   if (!open.hasInput) panel.openRequests.replaceWithServerVersion(open, reloadResult.value);
   else if (panel.openRequests.isPanelActive) await askToKeepUnsavedInput(open, reloadResult.value);
 }

@@ -16,7 +16,7 @@ import { inputToRestoreByRequest } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, FormSubmission } from "../model/workflow-mgr.ts";
-import { type KnownVersions, knownVersionsOf } from "./conflicts.ts";
+import { type KnownVersions, loadedVersionOf } from "./conflicts.ts";
 import { createFilesPanel, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -27,7 +27,7 @@ export const decisionCodes = { approve: 0, reject: 1 } as const;
 /** null: the user hasn't chosen yet. */
 export type Decision = (typeof decisionCodes)[keyof typeof decisionCodes] | null;
 /** Returns true if it succeeded; otherwise the user has been told the reason. */
-export type OpenRequestAction = (open: OpenRequest) => Promise<boolean>;
+export type ActionOnOpenRequest = (open: OpenRequest) => Promise<boolean>;
 
 export class OpenRequest {
   /** Vue key: opening the same request again makes a new view. */
@@ -52,27 +52,27 @@ export class OpenRequest {
     /** An action is running, so further taps are ignored. */
     isBusy: false,
   });
-  fnCustEditGoBack: (() => void) | null = null; // called when the user leaves the request
+  onLeave: (() => void) | null = null; // called when the user leaves the request
   private areFormsBuilt = false;
-  knownVersions: KnownVersions;
+  versionsLoadedOrSent: KnownVersions;
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
-  isObsolete = false;
+  isNoLongerUsable = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
   pendingErrorText = "";
   /** The call in flight that creates this request on the server. */
   pendingCreation: Promise<boolean> | null = null;
   /** The call that creates this request got no response, so the request may exist on the server. */
   mayExistOnServer = false;
-  runningAction: OpenRequestAction | null = null;
+  runningAction: ActionOnOpenRequest | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
-  readonly hookTracker = new LatestOnly();
+  readonly latestHookTracker = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
-    this.knownVersions = knownVersionsOf(request);
+    this.versionsLoadedOrSent = loadedVersionOf(request);
     this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
-    this.panel = panel.copyWithRequest(this);
+    this.panel = panel.copyPanelForRequest(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.isDraft();
     this.state.remarks = request.stRemarks;
     this.state.comments = this.initialComments;
@@ -121,9 +121,9 @@ export class OpenRequest {
     const { openRequests } = this.panel;
     const { stId } = this.request;
     // the server keeps only the comments of a saved decision; the choice is kept here
-    const hasSavedDecision = openRequests.savedDecisions.has(stId) || this.request.getDraftComments() !== "";
+    const hasSavedDecision = openRequests.decisionsSavedAsDraft.has(stId) || this.request.getDraftComments() !== "";
     this.state.decision = hasSavedDecision
-      ? (openRequests.savedDecisions.get(stId) ?? null)
+      ? (openRequests.decisionsSavedAsDraft.get(stId) ?? null)
       : openRequests.lastDecision;
     this.forms.buildFormsOfSavedRequest();
     showFiles(this);
@@ -142,8 +142,8 @@ export class OpenRequest {
 
   // ---- actions ----
 
-  async runAction(action: OpenRequestAction): Promise<boolean> {
-    this.hookTracker.cancel();
+  async runAction(action: ActionOnOpenRequest): Promise<boolean> {
+    this.latestHookTracker.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;
     this.runningAction = action;
@@ -162,7 +162,7 @@ export class OpenRequest {
     this.panel.requestLists.removeDeletedRow(this.request.stId, result);
     const isDeleted = result.stErrId === deletedRequestErrorId;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
-    this.isObsolete = isDeleted && !canBeCreatedAgain;
+    this.isNoLongerUsable = isDeleted && !canBeCreatedAgain;
     if (canBeCreatedAgain) this.resetToNewRequest();
     const shownFailure = canBeCreatedAgain ? { ...result, stErrId: "err.wfe.removed_elsewhere" } : result;
     const reasonText = lpk(shownFailure.stErrId);
@@ -185,11 +185,11 @@ export class OpenRequest {
   runRequestTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.getActionHook(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatestHook = this.hookTracker.start();
+    const isLatestHook = this.latestHookTracker.start();
     return new Promise((resolve) => {
       const continueAfterHook = (isAllowed: boolean) => {
         if (!isLatestHook()) return;
-        this.hookTracker.cancel();
+        this.latestHookTracker.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };
@@ -238,7 +238,7 @@ export class OpenRequest {
     this.mayExistOnServer = !creationResult.bOk && [timeoutErrorId, "err.network"].includes(creationResult.stErrId);
     if (!creationResult.bOk) return this.reportFailure("err.wfe.reset", creationResult);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since
-    if (isFirstAttempt) this.knownVersions = knownVersionsOf(this.request);
+    if (isFirstAttempt) this.versionsLoadedOrSent = loadedVersionOf(this.request);
     this.panel.requestLists.invalidate();
     // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);

@@ -214,7 +214,7 @@ it("a request with an unsaved decision shows again after the user has closed the
   // after the decision was submitted, its choice isn't kept any more
   panel.shownRequest.setDecision(0);
   await panel.submitDecision();
-  expect([first.state, panel.openRequests.savedDecisions.has(first.id)]).toEqual([RequestState.approved, false]);
+  expect([first.state, panel.openRequests.decisionsSavedAsDraft.has(first.id)]).toEqual([RequestState.approved, false]);
 });
 
 it("a request that is changed while it is being opened again is open only once", async () => {

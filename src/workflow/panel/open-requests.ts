@@ -15,7 +15,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { saveRequest } from "./applicant-actions.ts";
 import { saveDecision } from "./approver-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
-import { type Decision, OpenRequest, type OpenRequestAction } from "./open-request.ts";
+import { type ActionOnOpenRequest, type Decision, OpenRequest } from "./open-request.ts";
 import type { UnsavedRequest } from "./unsaved-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -29,12 +29,12 @@ export type PanelPage = "main" | "edit" | "approve";
 export const bringToFrontOptions = { bIsNeedSetActive: true };
 
 /** On some phones a tap on a button doesn't take the focus from a text field, and text typed after it would get lost. */
-const leaveTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
+const removeFocusFromTextField = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
 
 export class OpenRequests {
   readonly state: { shownRequest: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
-  private readonly suspendedRequests = new Set<OpenRequest>();
+  private readonly unsavedRequestsBelowShown = new Set<OpenRequest>();
   private readonly closedBusyRequests = new Set<OpenRequest>();
   /** Requests with unsaved input from before a reload that haven't been opened again yet. */
   readonly unopenedRequests: UnsavedRequest[] = [];
@@ -42,7 +42,7 @@ export class OpenRequests {
   /** The last choice on the decision page, preselected for the next request. */
   lastDecision: Decision = null;
   /** The choices of saved decisions by request id, because the server keeps only the comments. */
-  readonly savedDecisions = new Map<string, Decision>();
+  readonly decisionsSavedAsDraft = new Map<string, Decision>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
@@ -66,13 +66,13 @@ export class OpenRequests {
   /** Number of "back" steps from the current page to the lists. */
   get depth(): number {
     const { isOpen, shownRequest } = this.state;
-    return isOpen ? 1 + 2 * this.suspendedRequests.size + Number(shownRequest.state.isDeciding) : 0;
+    return isOpen ? 1 + 2 * this.unsavedRequestsBelowShown.size + Number(shownRequest.state.isDeciding) : 0;
   }
 
   /** All open requests. The one on the screen comes last. */
   get all(): OpenRequest[] {
     const { isOpen, shownRequest } = this.state;
-    return [...this.closedBusyRequests, ...this.suspendedRequests, ...(isOpen ? [shownRequest] : [])];
+    return [...this.closedBusyRequests, ...this.unsavedRequestsBelowShown, ...(isOpen ? [shownRequest] : [])];
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
@@ -104,7 +104,7 @@ export class OpenRequests {
   showRequest(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: OpenRequestOptions = {}): void {
     const { isOpen, shownRequest } = this.state;
     viewport.closeMenusOf(this.panel);
-    open.fnCustEditGoBack = fnCustEditGoBack ?? null;
+    open.onLeave = fnCustEditGoBack ?? null;
     if (!isOpen || shownRequest !== open) {
       if (isOpen) this.suspendOrClose(shownRequest);
       this.activateRequest(open);
@@ -120,13 +120,13 @@ export class OpenRequests {
    */
   private suspendOrClose(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (open.hasUnsavedInput) this.suspendedRequests.add(open);
+    if (open.hasUnsavedInput) this.unsavedRequestsBelowShown.add(open);
     else this.closeRequest(open);
   }
 
   private removeFromBackground(open: OpenRequest): void {
     this.closedBusyRequests.delete(open);
-    this.suspendedRequests.delete(open);
+    this.unsavedRequestsBelowShown.delete(open);
   }
 
   private closeRequest(open: OpenRequest): void {
@@ -150,7 +150,7 @@ export class OpenRequests {
   closeShownRequest(): void {
     viewport.closeMenusOf(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
-    const requestBelow = [...this.suspendedRequests].at(-1);
+    const requestBelow = [...this.unsavedRequestsBelowShown].at(-1);
     if (requestBelow) this.activateRequest(requestBelow);
     else this.state.isOpen = false;
   }
@@ -164,7 +164,7 @@ export class OpenRequests {
   }
 
   private leaveRequest(open: OpenRequest): void {
-    open.fnCustEditGoBack?.();
+    open.onLeave?.();
     this.closeShownRequest();
     if (open.request.stId !== "") void this.panel.requestLists.refreshRow(open.request.stId);
   }
@@ -173,7 +173,7 @@ export class OpenRequests {
     askToSaveChanges({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.hookTracker.cancel();
+        open.latestHookTracker.cancel();
         this.leaveRequest(open);
       },
     });
@@ -185,7 +185,8 @@ export class OpenRequests {
     if (isOpen && !shownRequest.hasUnsavedInput) this.closeShownRequest();
     viewport.show(this.panel);
     if (this.state.isOpen)
-      for (const open of [...this.suspendedRequests, this.state.shownRequest]) open.fnCustEditGoBack = null;
+      for (const openedRequest of [...this.unsavedRequestsBelowShown, this.state.shownRequest])
+        openedRequest.onLeave = null;
   }
 
   showDecisionPage(open: OpenRequest): void {
@@ -196,29 +197,29 @@ export class OpenRequests {
   // ---- actions ----
 
   /** Runs an action, and closes the request if it succeeds and is still on the screen. */
-  async runActionAndClose(open: OpenRequest, action: OpenRequestAction): Promise<void> {
+  async runActionAndClose(open: OpenRequest, action: ActionOnOpenRequest): Promise<void> {
     if (open.state.isBusy) return;
     // another request that is still loading must not open over this one
     cancelNavigation();
-    leaveTextField();
+    removeFocusFromTextField();
     const hasSucceeded = await this.runAction(open, action);
-    if ((hasSucceeded || open.isObsolete) && !open.isInBackground) this.closeShownRequest();
+    if ((hasSucceeded || open.isNoLongerUsable) && !open.isInBackground) this.closeShownRequest();
   }
 
-  async runAction(open: OpenRequest, action: OpenRequestAction): Promise<boolean> {
+  async runAction(open: OpenRequest, action: ActionOnOpenRequest): Promise<boolean> {
     const hasSucceeded = await open.runAction(action);
     if (!open.isInBackground) {
       void showUploadError(open.pendingErrorText);
       return hasSucceeded;
     }
-    const isFinished = hasSucceeded || open.isObsolete;
+    const isFinished = hasSucceeded || open.isNoLongerUsable;
     if (isFinished) this.discardRequest(open);
     if (!isFinished || open.pendingErrorText) void this.offerToOpenRequest(open);
     return hasSucceeded;
   }
 
   private discardRequest(open: OpenRequest): void {
-    open.isObsolete = true;
+    open.isNoLongerUsable = true;
     this.removeFromBackground(open);
     open.clearForms();
   }
@@ -233,22 +234,22 @@ export class OpenRequests {
     const hintText = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // the box stays open when the user navigates, because it isn't about the current view
     const wantsToOpen = (await askChoice(open.schemeName, reasonText + hintText, buttons, false)) === "ok";
-    if (wantsToOpen && !open.isObsolete) {
+    if (wantsToOpen && !open.isNoLongerUsable) {
       this.showRequest(open, bringToFrontOptions);
       return;
     }
-    if (open.isObsolete || !open.hasInput) this.discardRequest(open);
+    if (open.isNoLongerUsable || !open.hasInput) this.discardRequest(open);
     // this copy is obsolete, so load the request again
     if (wantsToOpen) void this.panel.openOrCreateRequest(open.request.stId, bringToFrontOptions);
   }
 
   /** Replaces the open copy with the version that was just loaded from the server. */
   replaceWithServerVersion(open: OpenRequest, request: CWorkFlow): void {
-    open.isObsolete = true;
+    open.isNoLongerUsable = true;
     this.panel.requestLists.updateRow(request);
     if (open.isInBackground) return;
     const replacement = new OpenRequest(this.panel, request);
-    replacement.fnCustEditGoBack = open.fnCustEditGoBack;
+    replacement.onLeave = open.onLeave;
     replacement.state.tab = open.state.tab;
     viewport.closeMenusOf(this.panel);
     this.closeRequest(open);

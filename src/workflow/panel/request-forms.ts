@@ -25,7 +25,7 @@ const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean 
 const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.getSubkeyOrEmpty("CUST");
 
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
-function makeFormWithOptionFields(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
+function addFieldsOfSchemeOptions(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
   const cfgForm = stored.copySubtree();
   moduleHooks.runApplicantFormHook(type, { cfgForm, cfgCust });
   return cfgForm;
@@ -83,8 +83,9 @@ export class RequestForms {
     if (!this.openRequest.checkSchemeIsChosen()) return null;
     const filledForm = this.editedFormPanel.getFilledForm();
     const { form } = filledForm;
-    const isReady = !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
-    if (!isReady) return null;
+    const isFormReadyToSend =
+      !form || (purpose === "final" ? await form.isReadyToSubmit() : await form.isReadyToSave());
+    if (!isFormReadyToSend) return null;
     // an approval step may have no fields, but an empty request would overwrite the saved one
     if (filledForm.isReadable || this.editedFormPanel === this.approvalFormPanel) return filledForm;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
@@ -97,12 +98,12 @@ export class RequestForms {
     const { request, canEdit } = this.openRequest;
     if (request.stId === "") return;
     const { nSchemeType: nWft, nApplicant } = request;
-    const cfgCust = schemeOptionsOf(request);
+    const schemeOptions = schemeOptionsOf(request);
     const storedForm = request.getRequestForm();
-    const form = canEdit ? makeFormWithOptionFields(nWft, storedForm, cfgCust) : storedForm;
-    this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
-    const isOnlyApplicant = nApplicant === getLoginUserId() && !isWaitingForUser(request);
-    const maySeeApprovals = isOnlyApplicant
+    const form = canEdit ? addFieldsOfSchemeOptions(nWft, storedForm, schemeOptions) : storedForm;
+    this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust: schemeOptions });
+    const isApplicantButNotApprover = nApplicant === getLoginUserId() && !isWaitingForUser(request);
+    const maySeeApprovals = isApplicantButNotApprover
       ? !request.isDraft()
       : request.canUserDecide() || request.canUserSeeApprovals();
     if (maySeeApprovals) this.buildApprovalForms();
@@ -125,12 +126,12 @@ export class RequestForms {
 
   buildApprovalForms(): void {
     const { request } = this.openRequest;
-    const cfgCust = schemeOptionsOf(request);
+    const schemeOptions = schemeOptionsOf(request);
     const buildForms = (form: ApprovalStepRow[], bEditable: boolean) =>
       this.runFormBuilder(
         request.nSchemeType,
         form,
-        { nGenerateStatus: 1, bEditable, cfgCust },
+        { nGenerateStatus: 1, bEditable, cfgCust: schemeOptions },
         this.approvalFormPanel,
       );
     this.approvalFormPanel.clearForms();
@@ -169,7 +170,7 @@ export class RequestForms {
   }
 
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
-    const { panel, knownVersions } = this.openRequest;
+    const { panel, versionsLoadedOrSent } = this.openRequest;
     this.requestFormPanel.clearForms();
     const result = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
@@ -179,8 +180,8 @@ export class RequestForms {
     if (result.bOk && canShowForm) {
       const { nType: nWft, cfgCust } = result.value;
       const formColumns = result.value.getFormColumns();
-      knownVersions.contents.push(fingerprintOf("", formColumns));
-      const form = makeFormWithOptionFields(nWft, formColumns, cfgCust);
+      versionsLoadedOrSent.contents.push(fingerprintOf("", formColumns));
+      const form = addFieldsOfSchemeOptions(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.schemeId = 0;

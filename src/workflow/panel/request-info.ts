@@ -8,7 +8,7 @@ import { CConfig } from "../../core/config.ts";
 import { withNumber } from "../../core/text.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
-import { TranslateApprovePath } from "../model/approve-path.ts";
+import { describeApproverCode } from "../model/approve-path.ts";
 import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -16,10 +16,10 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   const steps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
-    const causeText = TranslateApprovePath(request.getPendingApproverRule());
+    const approverRuleText = describeApproverCode(request.getPendingApproverRule());
     const noneText = lpk("<None>");
     const errorText = lpk("err.wf.invalid_approver");
-    steps.push(["waiting", 0, 0, request.stTimestamp, causeText, noneText, new CConfig(), errorText, noneText]);
+    steps.push(["waiting", 0, 0, request.stTimestamp, approverRuleText, noneText, new CConfig(), errorText, noneText]);
   }
   return steps;
 }

@@ -34,7 +34,7 @@ export class RequestList extends PageList<RequestRow> {
    * The list was loaded with filter values that aren't applied yet, because it refreshed or scrolled while the filter form
    * was open.
    */
-  private mayShowFilteredRows = false;
+  private wasLoadedWithUnappliedFilter = false;
   private readonly queryTracker = new LatestOnly();
 
   constructor(name: RequestListName) {
@@ -42,7 +42,7 @@ export class RequestList extends PageList<RequestRow> {
       load: async (page) => {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
-        if (!isUnfiltered) this.mayShowFilteredRows = true;
+        if (!isUnfiltered) this.wasLoadedWithUnappliedFilter = true;
         const isLatestQuery = this.queryTracker.peek();
         const approvalListFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const pageResult = await models()
@@ -51,7 +51,7 @@ export class RequestList extends PageList<RequestRow> {
         // here and not in `clearQuery`, because the full list may have been loaded by a later retry
         if (pageResult.bOk && isUnfiltered && page.nOffset === 0 && isLatestQuery()) {
           this.filter.isActive = false;
-          this.mayShowFilteredRows = false;
+          this.wasLoadedWithUnappliedFilter = false;
         }
         return pageResult;
       },
@@ -74,7 +74,7 @@ export class RequestList extends PageList<RequestRow> {
 
   async clearQuery(): Promise<void> {
     Object.assign(this.filter, { query: makeEmptyFilter(this.name), isFormShown: false });
-    if (this.filter.isActive || this.mayShowFilteredRows) await this.refreshWithNewQuery();
+    if (this.filter.isActive || this.wasLoadedWithUnappliedFilter) await this.refreshWithNewQuery();
   }
 }
 
@@ -82,7 +82,7 @@ export class RequestLists {
   readonly state = reactive({ shownList: "requests" as RequestListName });
   readonly requests = new RequestList("requests");
   readonly approvals = new RequestList("approvals");
-  private readonly bothLists = [this.requests, this.approvals];
+  private readonly requestAndApprovalLists = [this.requests, this.approvals];
 
   get currentList(): RequestList {
     return this[this.state.shownList];
@@ -93,32 +93,32 @@ export class RequestLists {
 
   /** Loads both lists, also if one of them fails; each shows its own error. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
-    await Promise.all(this.bothLists.map((list) => list.load({ bShowLoadMask })));
+    await Promise.all(this.requestAndApprovalLists.map((list) => list.load({ bShowLoadMask })));
   }
   async refresh(): Promise<void> {
-    await Promise.all(this.bothLists.map((list) => list.refresh()));
+    await Promise.all(this.requestAndApprovalLists.map((list) => list.refresh()));
   }
   /** Called when the user opens the lists. Marks them as stale, except those that are still loading. */
   invalidateLoaded(): void {
-    for (const list of this.bothLists) if (list.ready || list.failed) list.invalidate();
+    for (const list of this.requestAndApprovalLists) if (list.ready || list.failed) list.invalidate();
   }
   /** Marks the lists as stale. They reload at once, or as soon as the user has scrolled back to the top. */
   invalidate(): void {
-    for (const list of this.bothLists) list.invalidate();
+    for (const list of this.requestAndApprovalLists) list.invalidate();
   }
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateDisplayTexts(): void {
-    for (const list of this.bothLists) list.change((row) => ({ ...row, ...makeDisplayTexts(row) }));
+    for (const list of this.requestAndApprovalLists) list.change((row) => ({ ...row, ...makeDisplayTexts(row) }));
   }
 
   /** Updates a request's row from the loaded record. */
   updateRow(request: CWorkFlow): void {
     const { stId, nState, stTimestamp } = request;
     // at step 0 the last change was the submission
-    const isJustSubmitted = nState === requestState.submitted && request.nNextStep === 0;
+    const isWaitingForFirstDecision = nState === requestState.submitted && request.nNextStep === 0;
     const isRowOfRequest = (row: RequestRow) => row.IdDisplayValue === stId;
-    for (const list of this.bothLists) {
+    for (const list of this.requestAndApprovalLists) {
       const row = list.rows.find(isRowOfRequest);
       // a late response may be older than the list; the state only increases
       if (!row || nState < row.State) continue;
@@ -130,7 +130,7 @@ export class RequestLists {
         NextTruestee: request.nNextTruestee,
         TargetUID: request.nTargetUID,
         Timestamp: stTimestamp,
-        SubmitTime: row.SubmitTime || (isJustSubmitted ? stTimestamp : ""),
+        SubmitTime: row.SubmitTime || (isWaitingForFirstDecision ? stTimestamp : ""),
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
@@ -148,6 +148,6 @@ export class RequestLists {
 
   /** Removes a request's row if the error says that the request was deleted. */
   removeDeletedRow(id: string, { stErrId }: Failure): void {
-    if (stErrId === deletedRequestErrorId) for (const list of this.bothLists) list.remove(id);
+    if (stErrId === deletedRequestErrorId) for (const list of this.requestAndApprovalLists) list.remove(id);
   }
 }

@@ -25,9 +25,9 @@ export async function openWithUnsavedInput(
     : openRequests.unopenedRequests.find(({ id }) => id === request.stId);
   const checkInputStillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
     // earlier versions of the client saved only the `step` of the known versions
-    const knownVersions = { ...open.knownVersions, ...over };
-    if (unsavedRequest!.isSent && wasAlreadySaved(request, knownVersions)) return false;
-    return resolveConflict(request, { schemeName, remarksOrComments, knownVersions });
+    const versionsLoadedOrSent = { ...open.versionsLoadedOrSent, ...over };
+    if (unsavedRequest!.isSent && wasAlreadySaved(request, versionsLoadedOrSent)) return false;
+    return resolveConflict(request, { schemeName, remarksOrComments, versionsLoadedOrSent });
   };
   const wantsToKeepInput = unsavedRequest?.input && (isNew || (await checkInputStillApplies(unsavedRequest.input)));
   if (unsavedRequest && wantsToKeepInput === undefined) return;
@@ -89,7 +89,7 @@ async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: st
  * Finishes "Renew from this", which the reload interrupted. It does so even if the user is doing something else, because the
  * new request must be linked to the rejected one before it can be submitted. The token prevents a second new request.
  */
-async function finishRenewal(
+async function finishCreatingSuccessor(
   panel: CWorkFlowPanel,
   { id, token }: UnsavedRequest,
   isLatest: () => boolean,
@@ -97,9 +97,9 @@ async function finishRenewal(
   const request = await loadRequest(panel, id);
   if (!request) return;
   if (!request.stReferencedBy) {
-    const openRequest = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-    if (isLatest()) panel.openRequests.showRequest(openRequest, bringToFrontOptions);
-    await panel.openRequests.runAction(openRequest, createSuccessor);
+    const openedRequest = new OpenRequest(panel, Object.assign(request, { stToken: token }));
+    if (isLatest()) panel.openRequests.showRequest(openedRequest, bringToFrontOptions);
+    await panel.openRequests.runAction(openedRequest, createSuccessor);
   }
   panel.openRequests.takeUnopenedRequest(id);
 }
@@ -140,7 +140,7 @@ export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: ()
   let isLatestNavigation = isLatestAtStart;
   await Promise.all(unsavedRequests.map((unsavedRequest) => setIdIfCreated(panel, unsavedRequest)));
   for (const unsavedRequest of unsavedRequests) {
-    if (unsavedRequest.isRenewed) await finishRenewal(panel, unsavedRequest, isLatestNavigation);
+    if (unsavedRequest.isRenewed) await finishCreatingSuccessor(panel, unsavedRequest, isLatestNavigation);
     else if (isLatestNavigation() && (await restoreRequest(panel, unsavedRequest, isLatestNavigation)))
       isLatestNavigation = startNavigation();
   }

@@ -44,8 +44,8 @@ export class CWorkFlowPanel implements ViewPanel {
     owner: this,
     fnGetDefaultAutoCmpData: () => involvedPeopleOf(this.iCurWf),
   });
-  /** The request whose discussion is loaded. In an object, because the copies that `copyWithRequest` makes share it. */
-  private readonly loadedDiscussion = { request: null as OpenRequest | null };
+  /** The request whose discussion is loaded. In an object, because the copies that `copyPanelForRequest` makes share it. */
+  private readonly requestWithLoadedDiscussion = { request: null as OpenRequest | null };
   /** The schemes for new requests, loaded when first needed. In an object, because the copies of this panel share it. */
   readonly schemeChoices: { schemes?: readonly ChoiceRow[] } = {};
   readonly workflowController: CWorkflowCtl;
@@ -67,7 +67,7 @@ export class CWorkFlowPanel implements ViewPanel {
   }
 
   /** Returns a copy of this panel whose `shownRequest` is always the given request, for that request's view and hooks. */
-  copyWithRequest(open: OpenRequest): CWorkFlowPanel {
+  copyPanelForRequest(open: OpenRequest): CWorkFlowPanel {
     const { requestMgr } = open;
     return Object.create(this, { shownRequest: { value: open }, mdlWorkFlow: { value: requestMgr } });
   }
@@ -91,7 +91,7 @@ export class CWorkFlowPanel implements ViewPanel {
     return this.shownRequest.forms.cmbScheme;
   }
   get fnCustEditGoBack() {
-    return this.shownRequest.fnCustEditGoBack;
+    return this.shownRequest.onLeave;
   }
   findField(name: string) {
     return this.shownRequest.forms.findField(name);
@@ -155,8 +155,8 @@ export class CWorkFlowPanel implements ViewPanel {
     this.loadDiscussion(this.shownRequest);
   }
   private loadDiscussion(open: OpenRequest): void {
-    if (this.loadedDiscussion.request === open) return;
-    this.loadedDiscussion.request = open;
+    if (this.requestWithLoadedDiscussion.request === open) return;
+    this.requestWithLoadedDiscussion.request = open;
     const { stId: id, iDiz } = open.request;
     const loadRequest = () => this.mdlWorkFlow.loadRequestWithRights(id, { bShowLoadMask: false });
     this.discussEditor.showDiscussion(

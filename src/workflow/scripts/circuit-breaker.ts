@@ -1,10 +1,10 @@
-import { type Scripts, ScriptTimeout } from "./scripts.ts";
+import { type ScriptRunner, ScriptTimeout } from "./scripts.ts";
 
 /** A script is disabled after so many timeouts. A single timeout may only mean that the phone was busy. */
 const maxTimeoutsPerScript = 2;
 const outcomeOfDisabledScript = { value: undefined, isFunction: true, inputs: {}, readNames: [] };
 
-export interface ScriptsWithCircuitBreaker extends Scripts {
+export interface ScriptRunnerWithCircuitBreaker extends ScriptRunner {
   /** Some results are missing, because their scripts are disabled. */
   readonly hasDisabledScripts: boolean;
   /** Enables a script again; without an argument all scripts. */
@@ -18,7 +18,7 @@ export const isScriptTimeout = (error: unknown): boolean => (error as Error).cau
  * An endless script is stopped after its timeout. Formulas run at each key, so the repeated timeouts would still block
  * typing: after `maxTimeoutsPerScript` the script isn't run any more and gives undefined.
  */
-export function withCircuitBreaker(scripts: Scripts): ScriptsWithCircuitBreaker {
+export function withCircuitBreaker(scripts: ScriptRunner): ScriptRunnerWithCircuitBreaker {
   const timeoutCountsByScript = new Map<string, number>();
   function runUnlessDisabled<R>(script: string, run: () => R): R | undefined {
     const timeoutCount = timeoutCountsByScript.get(script) ?? 0;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { computeFields } from "./computed-fields.ts";
-import { loadScripts } from "./scripts.ts";
+import { loadScriptRunner } from "./scripts.ts";
 
 async function compute(formulas: Record<string, string>, values: Record<string, unknown>) {
   const shown: Record<string, unknown> = {};
@@ -9,7 +9,7 @@ async function compute(formulas: Record<string, string>, values: Record<string, 
     shown[name] = result;
     return result;
   };
-  const scripts = await loadScripts();
+  const scripts = await loadScriptRunner();
   try {
     computeFields(scripts, { fields, inputs: { nApplicant: 1, values }, values: "values", show });
   } catch {

@@ -1,5 +1,5 @@
 /** Computes fields whose formulas may use each other's results. */
-import type { Scripts } from "./scripts.ts";
+import type { ScriptRunner } from "./scripts.ts";
 
 export interface ComputedField {
   name: string;
@@ -23,7 +23,7 @@ const timeoutMs = 2000;
  * change, at most once for each field, because formulas may depend on each other in a circle.
  * Throws if a formula fails, with the field's name; earlier results stay.
  */
-export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
+export function computeFields<F extends ComputedField>(scripts: ScriptRunner, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const computedValues = { ...(inputs[name] as Record<string, unknown>) };
   const deadline = Date.now() + timeoutMs;

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "../../core/config.ts";
-import { loadScripts, type Scripts } from "./scripts.ts";
+import { loadScriptRunner, type ScriptRunner } from "./scripts.ts";
 
-let scripts: Scripts;
+let scripts: ScriptRunner;
 beforeEach(async () => {
-  scripts = await loadScripts();
+  scripts = await loadScriptRunner();
 });
 
 describe("a script", () => {

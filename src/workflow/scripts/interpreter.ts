@@ -18,8 +18,8 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
-import { type Outcome, type ScriptInputs, type ScriptRunOptions, type Scripts, ScriptTimeout } from "./scripts.ts";
-import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
+import { type Outcome, type ScriptInputs, type ScriptRunner, type ScriptRunOptions, ScriptTimeout } from "./scripts.ts";
+import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
 const bytesPerMegabyte = 1024 * 1024;
@@ -72,7 +72,7 @@ class Engine {
 class Interpreter {
   readonly engine: Engine;
   private readonly context: QuickJSContext;
-  private readonly runFunctionHandle: QuickJSHandle;
+  private readonly handleOfRunFunction: QuickJSHandle;
 
   constructor(engine: Engine) {
     this.engine = engine;
@@ -81,7 +81,7 @@ class Interpreter {
       maxStackSizeBytes: memoryLimits.stack,
     });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
-    this.runFunctionHandle = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
+    this.handleOfRunFunction = this.context.unwrapResult(this.context.evalCode(`${sandboxRuntime};program.run`));
   }
 
   run(script: string, inputs: ScriptInputs, args: unknown, returnInputs: unknown, timeout: number): string {
@@ -107,7 +107,7 @@ class Interpreter {
     });
     try {
       return engine.runWithLimit(timeout, () => {
-        const result = context.callFunction(this.runFunctionHandle, context.undefined, ...argumentHandles);
+        const result = context.callFunction(this.handleOfRunFunction, context.undefined, ...argumentHandles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
     } catch (error) {
@@ -120,7 +120,7 @@ class Interpreter {
   close(): void {
     if (this.engine.isEngineBroken) return;
     try {
-      this.runFunctionHandle.dispose();
+      this.handleOfRunFunction.dispose();
       this.context.dispose();
     } catch {
       // freeing the objects of a script can fail, for example if they are nested too deeply
@@ -153,7 +153,7 @@ class Engines {
   }
 }
 
-function makeScriptRunner(engines: Engines): Scripts {
+function makeScriptRunner(engines: Engines): ScriptRunner {
   let currentInterpreter: Interpreter | undefined;
   const closeInterpreter = (which: Interpreter) => {
     if (currentInterpreter !== which) return;
@@ -174,7 +174,7 @@ function makeScriptRunner(engines: Engines): Scripts {
     try {
       const resultJson = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(resultJson, (_, value) =>
-        isSerializedTree<KeyNode>(value) ? parseTree(value[serializedTreeKey]) : value,
+        isSerializedTree<KeyNode>(value) ? makeTreeFromNode(value[serializedTreeKey]) : value,
       ) as Outcome<I>;
     } catch (error) {
       closeInterpreter(interpreter);
@@ -196,7 +196,7 @@ const loadEngines = once(async () => {
   return { engines, scripts: makeScriptRunner(engines) };
 });
 
-export async function loadInterpreter(): Promise<Scripts> {
+export async function loadInterpreter(): Promise<ScriptRunner> {
   const { engines, scripts } = await loadEngines();
   await engines.replaceBrokenEngines();
   return scripts;

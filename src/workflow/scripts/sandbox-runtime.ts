@@ -1,7 +1,7 @@
 /** Runs inside the interpreter. A company's script can use only this code and its inputs. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
-import { isSerializedTree, parseTree, serializedTreeKey } from "./tree-json.ts";
+import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
 
 /** Returns a tree as JSON. Trees are transferred only when a script reads them, because some are large. */
 type FetchTree = (number: number) => string;
@@ -26,7 +26,7 @@ function reviveTrees(holder: object, fetch: FetchTree): void {
       const setTree = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
       const getTree = () => {
-        const tree = parseTree(JSON.parse(fetch(value[serializedTreeKey])) as KeyNode);
+        const tree = makeTreeFromNode(JSON.parse(fetch(value[serializedTreeKey])) as KeyNode);
         setTree(tree);
         return tree;
       };
@@ -75,8 +75,8 @@ function isExpression(script: string): boolean {
 /** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
 export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
   const inputsByName = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
-  const returnedNames = JSON.parse(returned) as string[];
-  const originalLists = returnedNames.map((name) => copyListsOf(inputsByName[name]));
+  const namesOfInputsToReturn = JSON.parse(returned) as string[];
+  const listsBeforeScript = namesOfInputsToReturn.map((name) => copyListsOf(inputsByName[name]));
   reviveTrees(inputsByName, fetch);
   namesReadByScript.clear();
   let value = runWithInputs(inputsByName, isExpression(script) ? `(${script}\n)` : script);
@@ -85,10 +85,10 @@ export function run(script: string, names: string, args: string, returned: strin
   if (isFunction && argumentNames) {
     value = (value as (...given: unknown[]) => unknown)(...argumentNames.map((name) => inputsByName[name]));
   }
-  for (const [index, name] of returnedNames.entries())
-    restoreListOrder(inputsByName[name] as ScriptInputs | undefined, originalLists[index]!);
-  const changedInputs = Object.fromEntries(returnedNames.map((name) => [name, inputsByName[name]]));
-  return JSON.stringify({ value, isFunction, inputs: changedInputs, readNames: [...namesReadByScript] }, (_, one) =>
+  for (const [index, name] of namesOfInputsToReturn.entries())
+    restoreListOrder(inputsByName[name] as ScriptInputs | undefined, listsBeforeScript[index]!);
+  const inputsToReturn = Object.fromEntries(namesOfInputsToReturn.map((name) => [name, inputsByName[name]]));
+  return JSON.stringify({ value, isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] }, (_, one) =>
     typeof one === "bigint" ? String(one) : one,
   );
 }

@@ -31,7 +31,7 @@ export class ScriptTimeout extends Error {
   }
 }
 
-export interface Scripts {
+export interface ScriptRunner {
   /** Returns the value of a formula. Throws if it fails. */
   evaluate(formula: string, inputs: ScriptInputs): unknown;
   /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
@@ -39,14 +39,14 @@ export interface Scripts {
 }
 
 /** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */
-export async function loadScripts(): Promise<Scripts> {
+export async function loadScriptRunner(): Promise<ScriptRunner> {
   const { loadInterpreter } = await import("./interpreter.ts");
   return loadInterpreter();
 }
 
 /** Like `loadScripts`, but returns an error as a `Result` instead of throwing it. */
-export const tryLoadScripts = (): Promise<Result<Scripts>> =>
-  loadScripts().then(
+export const tryLoadScriptRunner = (): Promise<Result<ScriptRunner>> =>
+  loadScriptRunner().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),
   );

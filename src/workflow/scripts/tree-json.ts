@@ -8,7 +8,7 @@ export const serializedTreeKey = "\0tree";
 export const isSerializedTree = <D>(value: unknown): value is { [serializedTreeKey]: D } =>
   typeof value === "object" && value !== null && Object.hasOwn(value, serializedTreeKey);
 
-export function parseTree(node: KeyNode): CConfig {
+export function makeTreeFromNode(node: KeyNode): CConfig {
   const tree = new CConfig();
   tree.Replace("", new CConfig(node));
   return tree;
