@@ -4,19 +4,19 @@ import { checkInRequestType } from "./check-in.ts";
 import { checkOutRequestType } from "./check-out.ts";
 import { contractRenewalRequestType } from "./contract.ts";
 import { dismissalRequestType } from "./dismissal.ts";
-import { resignationRequestType, retirement } from "./leaving.ts";
+import { resignationRequestType, retirementRequestType } from "./leaving.ts";
 import { probationRequestType } from "./probation.ts";
-import { transfer } from "./transfer.ts";
+import { transferRequestType } from "./transfer.ts";
 
 const typesWithoutTables = [
   dismissalRequestType,
-  retirement,
+  retirementRequestType,
   resignationRequestType,
   probationRequestType,
   contractRenewalRequestType,
   checkInRequestType,
   checkOutRequestType,
-  transfer,
+  transferRequestType,
 ];
 
 // all of them show job positions, so they need the tables of the common HR module

@@ -6,7 +6,7 @@ import { lines, type Practice, startPractice, tryForms } from "../for-tests/star
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
-import { CWftTransfer, transfer } from "./transfer.ts";
+import { CWftTransfer, transferRequestType } from "./transfer.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -17,7 +17,7 @@ const types: [name: string, type: { id: number }, model: new () => object, expor
   ["contract", contractRenewalRequestType, CWftRenewOrStop, 3],
   ["probation", probationRequestType, CWftHireOrFire, 3],
   ["dismissal", dismissalRequestType, CWftFire, 3],
-  ["transfer", transfer, CWftTransfer, 0],
+  ["transfer", transferRequestType, CWftTransfer, 0],
 ];
 
 async function begin([, type, Model]: (typeof types)[number]) {

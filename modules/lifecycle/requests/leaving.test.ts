@@ -4,7 +4,7 @@ import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import { findRequestsToLink } from "../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftResign, CWftRetire, resignationRequestType, retirement } from "./leaving.ts";
+import { CWftResign, CWftRetire, resignationRequestType, retirementRequestType } from "./leaving.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 
 it("a new request shows the current user's details, also if another user is loaded meanwhile", async () => {
-  const { model, open, exportColumns } = tryForms(practice, retirement, CWftRetire);
+  const { model, open, exportColumns } = tryForms(practice, retirementRequestType, CWftRetire);
   const opening = open(exportColumns(), { isBlank: true });
   await Promise.all([opening, models().GetUserMgr().GetUserById(12)]);
   const { Employee } = model.fields;

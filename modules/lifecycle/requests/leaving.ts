@@ -88,7 +88,7 @@ export const resignationRequestType = defineWorkflow({
   model: CWftResign,
   rules: { Employee: fillUserDetails },
 });
-export const retirement = defineWorkflow({
+export const retirementRequestType = defineWorkflow({
   ...commonWorkflowOptions,
   id: 66312,
   title: "hr_em.Retire WF",

@@ -9,7 +9,7 @@ import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
-import { CWftTransfer, transfer } from "./transfer.ts";
+import { CWftTransfer, transferRequestType } from "./transfer.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -62,7 +62,7 @@ it("without the common HR module the forms open, with empty lists and invalid po
     [],
     "〈Invalid〉",
   ]);
-  const transferForms = tryForms(practice, transfer, CWftTransfer);
+  const transferForms = tryForms(practice, transferRequestType, CWftTransfer);
   const form = await transferForms.open(transferForms.exportColumns(), { isBlank: true });
   const { UID, Position, Department, Type } = transferForms.model.fields.Employee;
   UID.input(12);

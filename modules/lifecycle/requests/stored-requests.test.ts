@@ -7,9 +7,9 @@ import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
 import { CWftCheckOut, checkOutRequestType } from "./check-out.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
-import { CWftResign, CWftRetire, resignationRequestType, retirement } from "./leaving.ts";
+import { CWftResign, CWftRetire, resignationRequestType, retirementRequestType } from "./leaving.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
-import { CWftTransfer, transfer } from "./transfer.ts";
+import { CWftTransfer, transferRequestType } from "./transfer.ts";
 
 beforeAll(async () => {
   await startPractice();
@@ -21,9 +21,9 @@ const types = [
   contractRenewalRequestType,
   dismissalRequestType,
   resignationRequestType,
-  retirement,
+  retirementRequestType,
   probationRequestType,
-  transfer,
+  transferRequestType,
 ];
 
 interface Readable {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { addPastPosition } from "../practice/people.ts";
-import { CWftTransfer, transfer } from "./transfer.ts";
+import { CWftTransfer, transferRequestType } from "./transfer.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -14,7 +14,7 @@ afterEach(() => {
 });
 
 async function begin() {
-  const { model, open, exportColumns } = tryForms(practice, transfer, CWftTransfer);
+  const { model, open, exportColumns } = tryForms(practice, transferRequestType, CWftTransfer);
   return { form: await open(exportColumns(), { isBlank: true }), ...model.fields };
 }
 const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
@@ -45,7 +45,7 @@ it("if the department can't be loaded, the manager stays empty until the draft i
   expect([Employee.Department.value, Employee.Manager.value, practice.boxTexts.length]).toEqual(["研发部", "", 1]);
   practice.server.refusedCalls.clear();
   Employee["!bIsMgr"].input(false);
-  const draft = tryForms(practice, transfer, CWftTransfer);
+  const draft = tryForms(practice, transferRequestType, CWftTransfer);
   await draft.open(form.export().toIni());
   const { Manager, "!bIsMgr": isHead } = draft.model.fields.Employee;
   expect([Manager.value, isHead.value]).toEqual([nameOf(4), false]);
@@ -76,7 +76,7 @@ it.each([
   Transfer["As Manager"].input(true);
   Transfer["Effective Day"].input(day);
   vi.useFakeTimers({ now: Date.UTC(2024, 2, 1) });
-  transfer.events!.OnAfterSubmit!(form as never);
+  transferRequestType.events!.OnAfterSubmit!(form as never);
   // changing the form later has no effect
   Transfer.Department.input("11");
   const users = models().GetUserMgr();

@@ -183,7 +183,7 @@ function updateNewManagerOnChange({ fields, on }: TransferForm): void {
   });
 }
 
-export const transfer = defineWorkflow({
+export const transferRequestType = defineWorkflow({
   id: transferTypeId,
   title: "hr_em.Transfer WF",
   model: CWftTransfer,
