@@ -9,7 +9,7 @@ declare global {
 
 export class CHREMModelMgr {
   private readonly contractAndExitMgr = new CHREMUserExtMgr();
-  getContractAndExitMgr = () => this.contractAndExitMgr; // users' data of this module
+  getContractAndExitMgr = () => this.contractAndExitMgr;
 }
 
 addAliases(CHREMModelMgr, {

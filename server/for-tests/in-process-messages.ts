@@ -40,7 +40,7 @@ export async function startMessagingClient(
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
-  setMainPage({ ActiveMain() {} } as never); // would show the main list
+  setMainPage({ ActiveMain() {} } as never); // ActiveMain shows the main list, which tests don't have
   const boxTexts: string[] = [];
   screens.showBox = ({ markup, done }) => {
     boxTexts.push(markup);
@@ -49,13 +49,13 @@ export async function startMessagingClient(
   const controller = new CInstantMessagerCtl(messageMgr);
   const panel = new IMsgIFramePanel(messageMgr, controller);
   controller.panel = panel;
-  await panel.LoadSessionConJ();
+  await panel.loadRecentConversations();
   viewport.show(panel);
   let lastEventNumber = server.events.latestNumber;
   const eventHandlers: Record<string, (event: (string | undefined)[]) => void> = {
-    "IM.Msg": (event) => controller.LongPollingImMsg(event),
-    "IM.Read": (event) => controller.LoingPollingImRead(event),
-    "IM.DstRead": (event) => controller.LoingPollingDstRead(event),
+    "IM.Msg": (event) => controller.onNewMessage(event),
+    "IM.Read": (event) => controller.onReadOnOtherDevice(event),
+    "IM.DstRead": (event) => controller.onReadByOthers(event),
   };
   return {
     server,

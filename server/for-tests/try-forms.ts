@@ -75,10 +75,10 @@ export function prepareForms<M extends object>({ server }: PracticeClient, type:
     model,
     /** Returns the columns of a step's form, or of the request form. */
     exportColumns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).toIni(),
-    async open(text: string, options: FormOptions = {}): Promise<LiveForm> {
-      formTrees.push(parseTree(text));
+    async open(formText: string, options: FormOptions = {}): Promise<LiveForm> {
+      formTrees.push(parseTree(formText));
       if (options.isBlank && !options.level) await models().GetWFSMgr().loadAsCurrentScheme(scheme.id);
-      const form = await openForm(type, model, parseTree(text), {
+      const form = await openForm(type, model, parseTree(formText), {
         options: scheme.options,
         trees: [...formTrees],
         ...options,

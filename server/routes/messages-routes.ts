@@ -2,10 +2,10 @@
 import { CConfig } from "../../src/core/config.ts";
 import { readColumns, writeColumns } from "../../src/core/record.ts";
 import {
-  BASE_IMSG_BASETYPE,
   conversationColumns,
   conversationPageColumns,
   messagePageColumns,
+  messageTypes,
   parseIds,
   requestColumns,
 } from "../../src/messaging/records.ts";
@@ -117,7 +117,7 @@ export default function createMessageRoutes(company: Company): Routes {
         ([ID, Name, Type], tree) => {
           const messageArguments = { ID: BigInt(ID), Name, Type, ...attachmentSupplements };
           const message = messageStore.sendMessage(call, conversationId, {
-            stType: BASE_IMSG_BASETYPE.ATT,
+            stType: messageTypes.ATT,
             args: messageArguments,
           });
           tree.insertWithoutCopying("Supplements", message.cfgArgs.getSubkeyOrEmpty("Supplements"));

@@ -2,12 +2,12 @@
 import { CConfig } from "../../src/core/config.ts";
 import { writeColumns } from "../../src/core/record.ts";
 import {
-  BASE_IMSG_BASETYPE,
   type ConversationRecord,
   firstGroupId,
   GroupAction,
   type MessageRecord,
   messageColumns,
+  messageTypes,
 } from "../../src/messaging/records.ts";
 import type { Company, Person } from "../company.ts";
 import { memoizeByOwner } from "../memoize-by-owner.ts";
@@ -135,7 +135,7 @@ export class MessageStore {
     exceptIds: readonly number[] = [],
   ): MessageRecord {
     const key = this.conversationKeyOf(user.id, id);
-    const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = content;
+    const { stType = messageTypes.TXT, stBody = "", args = {}, minutesAgo = 0 } = content;
     // times must be unique, because clients compare them to find out which messages have been read
     this.lastMessageMicros = Math.max(this.lastMessageMicros + 1, (Date.now() - minutesAgo * 60_000) * 1000);
     const message: MessageRecord = {
@@ -182,7 +182,7 @@ export class MessageStore {
   }
 
   private sendGroupNotice(context: SessionContext, group: ChatGroup, args: ValueTree, minutesAgo?: number): void {
-    this.sendMessage(context, group.id, { stType: BASE_IMSG_BASETYPE.GRP, args, minutesAgo });
+    this.sendMessage(context, group.id, { stType: messageTypes.GRP, args, minutesAgo });
   }
 
   // All following changes to groups are idempotent, because clients repeat a call if the response got lost.
@@ -208,7 +208,7 @@ export class MessageStore {
     const message = this.sendMessage(
       context,
       id,
-      { stType: BASE_IMSG_BASETYPE.GRP, args: { Action: groupAction, Members: removedMemberIds.join(",") } },
+      { stType: messageTypes.GRP, args: { Action: groupAction, Members: removedMemberIds.join(",") } },
       removedMemberIds,
     );
     group.memberIds = group.memberIds.filter((one) => !removedMemberIds.includes(one));

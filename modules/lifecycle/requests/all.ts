@@ -8,7 +8,8 @@ import { resignationRequestType, retirementRequestType } from "./leaving.ts";
 import { probationRequestType } from "./probation.ts";
 import { transferRequestType } from "./transfer.ts";
 
-const typesWithoutTables = [
+// all of them show job positions, so they need the tables of the common HR module
+export const requestTypes: readonly { id: number; title: string; model: unknown }[] = [
   dismissalRequestType,
   retirementRequestType,
   resignationRequestType,
@@ -17,12 +18,4 @@ const typesWithoutTables = [
   checkInRequestType,
   checkOutRequestType,
   transferRequestType,
-];
-
-// all of them show job positions, so they need the tables of the common HR module
-export const requestTypes: readonly { id: number; title: string; model: unknown }[] = typesWithoutTables.map(
-  (type) => ({
-    ...type,
-    tables: () => [models().mdlHRCMNMgr],
-  }),
-);
+].map((type) => ({ ...type, tables: () => [models().mdlHRCMNMgr] }));

@@ -54,10 +54,10 @@ interface EmployeeSectionFields {
 export function hideUntilEmployeeChosen(
   { on }: Pick<Form, "on">,
   employee: Field<number | null>,
-  details: readonly Field[],
+  detailFields: readonly Field[],
 ): void {
   const updateVisibility = () => {
-    for (const detailField of details) detailField.hidden = !employee.value;
+    for (const detailField of detailFields) detailField.hidden = !employee.value;
   };
   on([employee], updateVisibility);
   updateVisibility();
@@ -65,22 +65,22 @@ export function hideUntilEmployeeChosen(
 
 /** Fills in the details of the chosen employee, and offers that employee's earlier requests as precursor. */
 export function autofillEmployeeSection(
-  form: object,
+  givenForm: object,
   section: EmployeeSectionFields,
   { filledFields = [], fill }: Pick<EmployeeOptions, "filledFields" | "fill"> = {},
 ): void {
-  const typedForm = form as Form;
+  const form = givenForm as Form;
   const { UID, Precursor } = section;
-  const currentUserId = typedForm.models.GetAppMgr().GetLoginUserId();
+  const currentUserId = form.models.GetAppMgr().GetLoginUserId();
   const detailFields = Object.entries(section).flatMap(([name, field]) =>
     detailReaders[name] ? [field as Field] : [],
   );
   hideUntilEmployeeChosen(
-    typedForm,
+    form,
     UID,
     detailFields.filter(({ readOnly }) => readOnly),
   );
-  bindEmployee(typedForm, UID, {
+  bindEmployee(form, UID, {
     filledFields: [...detailFields, ...filledFields],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === currentUserId ? 4 : 3 }),
