@@ -25,7 +25,7 @@ beforeEach(async () => {
   setModels(new CModelMgr());
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
-  await messages.RetriveConJs();
+  await messages.loadRecentConversations();
   screens.showBox = ({ done }) => done?.("ok");
   deleted = [];
   seconds = 6.6;
@@ -84,7 +84,7 @@ it("a recording that was in flight during a reload can be sent again and shows o
   const unsaved = JSON.parse(JSON.stringify(talk.unsavedMessages));
   server.lostCalls.clear();
   messages = new CInstantMessageMgr();
-  await messages.RetriveConJs();
+  await messages.loadRecentConversations();
   talk = new ActiveConversation(messages);
   talk.restoreUnsavedMessages(unsaved);
   await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));

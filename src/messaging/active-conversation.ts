@@ -30,14 +30,14 @@ export class ActiveConversation {
   });
   readonly outbox: Outbox;
   /** Typed texts of the other conversations. */
-  private readonly typedMarkupById = new Map<string, string>();
-  private readonly manager: CInstantMessageMgr;
+  private readonly typedMarkupByConversation = new Map<string, string>();
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
-  constructor(manager: CInstantMessageMgr) {
-    this.manager = manager;
-    this.outbox = new Outbox(manager);
-    manager.hasUnsavedInput = (id) => Boolean(this.typedMarkupById.get(id));
+  constructor(messageMgr: CInstantMessageMgr) {
+    this.messageMgr = messageMgr;
+    this.outbox = new Outbox(messageMgr);
+    messageMgr.hasUnsavedInput = (id) => Boolean(this.typedMarkupByConversation.get(id));
   }
 
   get conversationId(): string {
@@ -46,49 +46,55 @@ export class ActiveConversation {
 
   showConversation(conversation: CConJ): void {
     if (this.conversationId !== conversation.stId) {
-      this.typedMarkupById.set(this.conversationId, this.state.typedMarkup);
-      this.state.typedMarkup = this.typedMarkupById.get(conversation.stId) ?? "";
-      this.typedMarkupById.delete(conversation.stId);
+      this.typedMarkupByConversation.set(this.conversationId, this.state.typedMarkup);
+      this.state.typedMarkup = this.typedMarkupByConversation.get(conversation.stId) ?? "";
+      this.typedMarkupByConversation.delete(conversation.stId);
     }
     this.state.conversation = conversation;
     this.state.hiddenMessages = new Set();
-    this.manager.openConversationId = conversation.stId;
+    this.messageMgr.openConversationId = conversation.stId;
   }
 
   /** Called when the user is no longer a member of a group. */
   removeConversation(stConJId: string): void {
-    this.typedMarkupById.delete(stConJId);
+    this.typedMarkupByConversation.delete(stConJId);
     this.outbox.deletePendingFiles(stConJId);
     if (this.conversationId !== stConJId) return;
     Object.assign(this.state, { conversation: null, typedMarkup: "" });
-    this.manager.openConversationId = "";
+    this.messageMgr.openConversationId = "";
   }
 
   get messages(): CImMsg[] {
     return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.hiddenMessages.has(message));
   }
 
-  get readFlags(): Map<CImMsg, ReadFlag> {
+  get readFlagByMessage(): Map<CImMsg, ReadFlag> {
     const { conversation } = this.state;
     return computeReadFlags(conversation?.giMsgs ?? [], conversation?.nDstUnread ?? 0, this.userId);
   }
 
-  hideMessages(): void {
+  hideCurrentMessages(): void {
     this.state.hiddenMessages = new Set(this.state.conversation?.giMsgs);
   }
 
   get unsavedMessages(): UnsavedMessages {
-    const typedMarkupEntries = [...this.typedMarkupById, [this.conversationId, this.state.typedMarkup] as const];
-    const texts = Object.fromEntries(typedMarkupEntries.filter(([id, text]) => id !== "" && text !== ""));
+    const typedMarkupEntries = [
+      ...this.typedMarkupByConversation,
+      [this.conversationId, this.state.typedMarkup] as const,
+    ];
+    const unsentMarkupByConversation = Object.fromEntries(
+      typedMarkupEntries.filter(([id, text]) => id !== "" && text !== ""),
+    );
     const { pendingFiles, state } = this.outbox;
     // the session has ended, so the server has refused the text: it returns to the input field
     const refusedMessage = sessionLostFlag.isSet && state.sending?.stBody ? state.sending : null;
     if (refusedMessage) {
-      const typedMarkup = texts[refusedMessage.stTo];
-      texts[refusedMessage.stTo] = escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");
+      const typedMarkup = unsentMarkupByConversation[refusedMessage.stTo];
+      unsentMarkupByConversation[refusedMessage.stTo] =
+        escapeHtml(refusedMessage.stBody) + (typedMarkup ? `<br>${typedMarkup}` : "");
     }
     const otherUnsentTexts = this.unsentTexts.filter(({ stToken }) => stToken !== refusedMessage?.stToken);
-    return { texts, unsent: otherUnsentTexts, clips: [...pendingFiles] };
+    return { texts: unsentMarkupByConversation, unsent: otherUnsentTexts, clips: [...pendingFiles] };
   }
 
   /** True if the open conversation has unsaved input. It then opens again after a reload. */
@@ -101,7 +107,7 @@ export class ActiveConversation {
   }
 
   private get failedMessages(): CImMsg[] {
-    return this.manager.lists.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
+    return this.messageMgr.lists.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
 
   private get unsentTexts(): UnsentText[] {
@@ -119,15 +125,16 @@ export class ActiveConversation {
 
   /** Returns the unsent and the typed text of a conversation as plain text. */
   unsentTextOf(id: string): string {
-    const typedMarkup = id === this.conversationId ? this.state.typedMarkup : (this.typedMarkupById.get(id) ?? "");
+    const typedMarkup =
+      id === this.conversationId ? this.state.typedMarkup : (this.typedMarkupByConversation.get(id) ?? "");
     const failedTexts = this.unsentTexts.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
     return [...failedTexts, toPlainText(typedMarkup)].filter((text) => text !== "").join("\n");
   }
 
   restoreUnsavedMessages({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
-      this.typedMarkupById.set(id, text);
-      this.manager.keepListed(id);
+      this.typedMarkupByConversation.set(id, text);
+      this.messageMgr.keepListed(id);
     }
     for (const unsentText of unsent) this.outbox.restoreUnsentText(unsentText);
     for (const upload of clips) void this.outbox.restoreUnsentFile(upload);

@@ -159,7 +159,7 @@ describe("a message that arrives", () => {
     const { events } = client.server;
     await write(hr, "once");
     const { events: pushed } = await events.waitForEvents(employee, 0, 0);
-    client.controller.LongPollingImMsg(["", pushed.at(-1)!.data]);
+    client.controller.onNewMessage(["", pushed.at(-1)!.data]);
     expect(row(hr).nUnread).toBe(1);
   });
 
@@ -169,7 +169,7 @@ describe("a message that arrives", () => {
   /** Runs `change` while the list is loading, so that the response is outdated when it arrives. */
   async function duringRefresh(change: () => Promise<unknown>): Promise<void> {
     const list = delayNextResponse(client.server);
-    const refreshed = client.panel.lists.showAndRefreshRecentList();
+    const refreshed = client.panel.conversationLists.showAndRefreshRecentList();
     await list.whenHandled;
     await change();
     await client.receiveEvents();
@@ -220,7 +220,7 @@ describe("a message that arrives", () => {
     const group = client.messageMgr.lists.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
     await duringRefresh(() => client.runAs(manager, () => new GroupRequests().removeMembers(o)));
-    expect(client.messageMgr.IsConJModelExist(group.stId)).toBe(false);
+    expect(client.messageMgr.isRecentConversation(group.stId)).toBe(false);
   });
 
   it("changes its group, even if the message was already loaded with the conversation", async () => {
@@ -272,7 +272,7 @@ describe("the notification", () => {
     onPhone();
     isHidden = true;
     moduleHooks.addMessageTextHook("Test/Diz", (id) => `about ${id}`);
-    client.controller.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
+    client.controller.onNewMessage(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
     await write(hr, "two");
     expect(notified).toEqual([
       { text: "about m1", data: String(manager) },
@@ -319,7 +319,7 @@ describe("the notification", () => {
 
 it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
-  const flags = () => [...client.panel.activeConversation.readFlags.values()].slice(-2);
+  const flags = () => [...client.panel.activeConversation.readFlagByMessage.values()].slice(-2);
   client.panel.activeConversation.state.typedMarkup = "mine";
   await client.panel.activeConversation.sendTypedText();
   await write(employee, "from elsewhere", hr);

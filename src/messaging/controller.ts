@@ -1,4 +1,5 @@
 /** Handles pushed messages: shows them, counts them, plays a sound or raises a notification. */
+
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -11,6 +12,7 @@ import {
 } from "../app/notifications.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { phone } from "../app/phone.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
@@ -19,7 +21,7 @@ import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileNameOf, messageTextOf } from "./message-text.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns, messageColumns } from "./records.ts";
+import { GroupAction, groupChangeColumns, messageColumns, messageTypes } from "./records.ts";
 
 /** Arguments of a pushed event: its type, the payload or conversation id, and for "read" events a time. */
 type PushedEventFields = readonly (string | undefined)[];
@@ -30,65 +32,65 @@ export interface MessageScreen {
   areListsVisible(): boolean;
   onRemovedFromGroup(id: string): void;
   /** Called when the user has left a group, on this or another device. */
-  ExitGroupSuccess(id: string): void;
+  onGroupLeft(id: string): void;
 }
 
 export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly panelLoadingStatus = new CContainerStatus();
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
-  private unacknowledgedConversationId = "";
+  private conversationIdToMarkAsRead = "";
   private readonly queuedRequestNames = new Set<string>();
   private readonly notifiedConversationIds = new Set<string>();
 
-  constructor(manager: CInstantMessageMgr) {
-    this.manager = manager;
-    this.RegistLoingPollingMsgCb();
+  constructor(messageMgr: CInstantMessageMgr) {
+    this.messageMgr = messageMgr;
+    this.listenToServerEvents();
     RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.onNotificationTap(data) });
     globalThis.document?.addEventListener("visibilitychange", () => {
-      if (!isPageHidden()) void this.AppBackToFrontSendAck();
+      if (!isPageHidden()) void this.markAsReadOnReturn();
     });
   }
 
   /** The panel's loading state; its `runWhenLoaded` shows the panel as soon as it is ready. */
-  GetContainerStatus = (): CContainerStatus => this.panelLoadingStatus;
+  getPanelLoadingStatus = (): CContainerStatus => this.panelLoadingStatus;
 
-  RegistLoingPollingMsgCb(): void {
+  listenToServerEvents(): void {
     const eventMgr = models().GetLpWaitMessageMgr();
-    eventMgr.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.LongPollingImMsg(event) });
-    eventMgr.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.LoingPollingImRead(event) });
-    eventMgr.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.LoingPollingDstRead(event) });
+    eventMgr.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.onNewMessage(event) });
+    eventMgr.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.onReadOnOtherDevice(event) });
+    eventMgr.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.onReadByOthers(event) });
   }
 
   // ---- a new message ----
 
-  LongPollingImMsg([, payload = ""]: PushedEventFields): void {
+  onNewMessage([, payload = ""]: PushedEventFields): void {
     // the server has pushed a new message
     const messageTree = new CConfig();
     messageTree.fillFromIni(payload);
     const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
-    const message = this.manager.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
+    const message = this.messageMgr.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
     const isOwn = message.nFrom === this.userId;
     const conversationId = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
     // true if the message was already sent or received here; loading it from the server doesn't set this
     if (message.bIsSendTxtSyn) return;
     // this client has sent the file and already shows it
-    if (isOwn && this.manager.findFileMessage(conversationId, message.attachmentId)) return;
-    const isAlreadyFetched = this.manager.findMessage(conversationId, message.stId) !== undefined;
+    if (isOwn && this.messageMgr.findFileMessage(conversationId, message.attachmentId)) return;
+    const isAlreadyFetched = this.messageMgr.findMessage(conversationId, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
-    const isGroupChange = message.stType === BASE_IMSG_BASETYPE.GRP;
+    const isGroupChange = message.stType === messageTypes.GRP;
     // also change the group if the message was already fetched: fetching messages changes no group
     if (isGroupChange && !this.applyGroupChangeMessage(conversationId, message)) return;
     if (isAlreadyFetched) {
       // the message is already in the conversation, but the unread count may not include it
-      if (!isOwn) this.manager.AddOneConJUnReadCount(conversationId, message.stSent);
+      if (!isOwn) this.messageMgr.countUnreadMessage(conversationId, message.stSent);
       return;
     }
     const isVisible = this.panel?.isConversationVisible(conversationId) ?? false;
     if (this.panel) this.appendMessage(conversationId, message, { isOwn, isVisible });
-    else this.manager.AddMsgToTbl(message);
+    else this.messageMgr.AddMsgToTbl(message);
     if (!isOwn && !isGroupChange) this.notifyUser(conversationId, message, isVisible);
   }
 
@@ -97,28 +99,28 @@ export class CInstantMessagerCtl {
     const groupChange = readColumns(groupChangeColumns, cfgArgs);
     const { nAction, stMembers } = groupChange;
     const isNoLongerMember = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
-    if (!isNoLongerMember) this.manager.applyGroupChange(groupId, groupChange);
+    if (!isNoLongerMember) this.messageMgr.applyGroupChange(groupId, groupChange);
     else if (nAction === GroupAction.removed) this.panel?.onRemovedFromGroup(groupId);
-    else this.panel?.ExitGroupSuccess(groupId);
+    else this.panel?.onGroupLeft(groupId);
     return !isNoLongerMember;
   }
 
   private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isVisible = false }): void {
-    const { manager } = this;
-    manager.ensureListed({ stConJId });
-    const isServerCountLoaded = manager.GetConJById(stConJId)!.latestTime > 0n;
-    if (!isServerCountLoaded && manager.CanLoadSessionConJ())
-      this.enqueueOnce("recount", () => manager.refreshNewestCounts());
-    manager.AddConJMsg({ stConJId, iMsg });
-    manager.updateLastContact(stConJId, iMsg.stSent);
-    if (isOwn) manager.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
-    else manager.AddOneConJUnReadCount(stConJId, iMsg.stSent);
+    const { messageMgr } = this;
+    messageMgr.ensureListed({ stConJId });
+    const isServerCountLoaded = messageMgr.GetConJById(stConJId)!.latestTime > 0n;
+    if (!isServerCountLoaded && messageMgr.hasMoreRecentConversations())
+      this.enqueueOnce("recount", () => messageMgr.refreshNewestUnreadCounts());
+    messageMgr.AddConJMsg({ stConJId, iMsg });
+    messageMgr.updateLastContact(stConJId, iMsg.stSent);
+    if (isOwn) messageMgr.countMessageUnreadByOthers({ stConJId, stSent: iMsg.stSent });
+    else messageMgr.countUnreadMessage(stConJId, iMsg.stSent);
     if (!isVisible) {
-      if (!isOwn) manager.MarkNeedSendAck(stConJId, true);
+      if (!isOwn) messageMgr.setMustReportAsRead(stConJId, true);
       return;
     }
-    manager.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
-    if (isPageHidden()) this.unacknowledgedConversationId = stConJId;
+    messageMgr.markAsRead({ stConJId, stUpTo: iMsg.stSent });
+    if (isPageHidden()) this.conversationIdToMarkAsRead = stConJId;
     else this.enqueueOnce(stConJId, () => this.acknowledgeConversation(stConJId));
   }
 
@@ -126,7 +128,7 @@ export class CInstantMessagerCtl {
   private enqueueOnce(name: string, request: () => Promise<unknown>): void {
     if (this.queuedRequestNames.has(name)) return;
     this.queuedRequestNames.add(name);
-    void this.manager.enqueueRequest(() => {
+    void this.messageMgr.enqueueRequest(() => {
       this.queuedRequestNames.delete(name);
       return request();
     });
@@ -137,20 +139,20 @@ export class CInstantMessagerCtl {
    * message.
    */
   async acknowledgeConversation(stConJId: string): Promise<Result<unknown>> {
-    const response = await this.manager.AckConj({ stConJId });
-    if (!response.bOk) this.manager.MarkNeedSendAck(stConJId, true);
+    const response = await this.messageMgr.AckConj({ stConJId });
+    if (!response.bOk) this.messageMgr.setMustReportAsRead(stConJId, true);
     return response;
   }
 
-  async AppBackToFrontSendAck(): Promise<void> {
+  async markAsReadOnReturn(): Promise<void> {
     // the user sees the messages that arrived while the app was in the background
-    const conversationId = this.unacknowledgedConversationId;
+    const conversationId = this.conversationIdToMarkAsRead;
     if (conversationId === "") return;
     // keep the notification if it also reports messages of other conversations
     this.notifiedConversationIds.delete(conversationId);
     if (this.notifiedConversationIds.size === 0) this.CancelNotification();
     await this.acknowledgeConversation(conversationId);
-    if (this.unacknowledgedConversationId === conversationId) this.unacknowledgedConversationId = "";
+    if (this.conversationIdToMarkAsRead === conversationId) this.conversationIdToMarkAsRead = "";
   }
 
   // ---- sounds and notifications ----
@@ -172,8 +174,8 @@ export class CInstantMessagerCtl {
   private async makeNotificationText(message: CImMsg): Promise<string> {
     const { nFrom, stType, stBody, cfgArgs } = message;
     const senderName = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
-    if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
-    if (stType !== BASE_IMSG_BASETYPE.ATT) return messageTextOf(message);
+    if (stType === messageTypes.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
+    if (stType !== messageTypes.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.getSubkeyOrEmpty("Supplements").listValueNames().length > 0;
     if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY: senderName });
     return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY: senderName, FILENAME: fileNameOf(message) });
@@ -197,15 +199,24 @@ export class CInstantMessagerCtl {
 
   // ---- read events ----
 
-  LoingPollingImRead([, stConJId = "", stUpTo]: PushedEventFields): void {
+  onReadOnOtherDevice([, stConJId = "", stUpTo]: PushedEventFields): void {
     // the user has read messages on another device
-    this.manager.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
-    this.manager.MarkNeedSendAck(stConJId, this.manager.GetConJUnReadCount(stConJId) > 0);
+    this.messageMgr.markAsRead({ stConJId, stUpTo, isTold: true });
+    this.messageMgr.setMustReportAsRead(stConJId, this.messageMgr.getUnreadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
-  LoingPollingDstRead([, stConJId = "", stUpTo]: PushedEventFields): void {
+  onReadByOthers([, stConJId = "", stUpTo]: PushedEventFields): void {
     // the other side has read the user's messages
-    this.manager.ClearConJDstUnReadCount({ stConJId, stUpTo });
+    this.messageMgr.markAsReadByOthers({ stConJId, stUpTo });
   }
 }
+
+addAliases(CInstantMessagerCtl, {
+  GetContainerStatus: "getPanelLoadingStatus",
+  RegistLoingPollingMsgCb: "listenToServerEvents",
+  LongPollingImMsg: "onNewMessage",
+  AppBackToFrontSendAck: "markAsReadOnReturn",
+  LoingPollingImRead: "onReadOnOtherDevice",
+  LoingPollingDstRead: "onReadByOthers",
+});

@@ -1,5 +1,7 @@
 /** Requests for the lists of conversations: recent ones, those with a history, and those of an audited user. */
+
 import { type RetryResult, refreshWithRetry, retryUntilDone } from "../app/retry.ts";
+import { addAliases } from "../core/aliases.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts";
 import { shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
@@ -32,11 +34,11 @@ class ListPaging {
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
   /** Returns false after the next `restartFromFirstPage`: responses to earlier requests are ignored. */
-  isPagingCurrent = this.restartTracker.start();
+  hasNotRestarted = this.restartTracker.start();
 
   restartFromFirstPage(): void {
     this.shouldLoadFirstPage = true;
-    this.isPagingCurrent = this.restartTracker.start();
+    this.hasNotRestarted = this.restartTracker.start();
   }
 }
 
@@ -52,9 +54,9 @@ export abstract class ConversationRequests extends ConversationStore {
     audit: [],
   };
 
-  ClearSessionConJCache = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
+  restartRecentList = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
 
-  ClearAuditConJCache = (): void => {
+  clearAuditedConversations = (): void => {
     this.pagingByList.audit.restartFromFirstPage();
     this.lists.audit = [];
   };
@@ -68,7 +70,7 @@ export abstract class ConversationRequests extends ConversationStore {
     listName: ConversationListName,
   ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
     const listPaging = this.pagingByList[listName];
-    const { isPagingCurrent, shouldLoadFirstPage } = listPaging;
+    const { hasNotRestarted, shouldLoadFirstPage } = listPaging;
     const nOffset = shouldLoadFirstPage ? 0 : listPaging.nextOffset;
     listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
@@ -76,7 +78,7 @@ export abstract class ConversationRequests extends ConversationStore {
       ? this.lists[listName].length - listPaging.locallyAddedCount
       : 0;
     const requestPage = this.request(call, requestColumns.conversations, (response) => {
-      if (!isPagingCurrent()) return;
+      if (!hasNotRestarted()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyConversationPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;
@@ -94,9 +96,9 @@ export abstract class ConversationRequests extends ConversationStore {
     changeCountAtRequest: number,
   ): void {
     const currentConversations = this.lists[listName];
-    const newConversations = rows.flatMap((row) => {
+    const pageConversations = rows.flatMap((row) => {
       const knownConversation = currentConversations.find(({ stId }) => stId === row.stConJId);
-      const isRemovedSince = (this.changeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
+      const isRemovedSince = (this.groupChangeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
@@ -104,22 +106,22 @@ export abstract class ConversationRequests extends ConversationStore {
       return conversation;
     });
     this.lists[listName] = isFirstPage
-      ? this.addKeptConversations(newConversations, rows, listName)
+      ? this.addConversationsToKeep(pageConversations, rows, listName)
       : [
           ...currentConversations,
-          ...newConversations.filter((conversation) => !currentConversations.includes(conversation)),
+          ...pageConversations.filter((conversation) => !currentConversations.includes(conversation)),
         ];
-    this.lastLoadedPages[listName] = newConversations;
+    this.lastLoadedPages[listName] = pageConversations;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private addKeptConversations(
-    newConversations: readonly CConJ[],
+  private addConversationsToKeep(
+    pageConversations: readonly CConJ[],
     rows: ConversationPageResponse["rows"],
     listName: ConversationListName,
   ): readonly CConJ[] {
-    if (listName !== "recent") return newConversations;
-    const otherConversations = this.lists.recent.filter((conversation) => !newConversations.includes(conversation));
+    if (listName !== "recent") return pageConversations;
+    const otherConversations = this.lists.recent.filter((conversation) => !pageConversations.includes(conversation));
     for (const conversation of otherConversations) conversation.bNeedRetrive = true;
     // true if the conversation has a message that is newer than the response
     const isNewerThanPage = ({ latestTime }: CConJ) => rows.every(({ stLast }) => latestTime > BigInt(stLast));
@@ -129,34 +131,34 @@ export abstract class ConversationRequests extends ConversationStore {
     const conversationsBelow = otherConversations.filter(
       (conversation) => !conversationsAbove.includes(conversation) && conversation.unreadCount.isOnlyKnownHere,
     );
-    return [...conversationsAbove, ...newConversations, ...conversationsBelow];
+    return [...conversationsAbove, ...pageConversations, ...conversationsBelow];
   }
 
-  RetriveConJs: Operation<[options?: RequestOptions]> = (options = {}, ...rest) =>
+  loadRecentConversations: Operation<[options?: RequestOptions]> = (options = {}, ...rest) =>
     this.makeListRequest("POST GetConJs", "recent")(options, ...rest);
-  RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (options, ...rest) =>
+  loadAuditedConversations: Operation<[RequestOptions & { nAsUID: number }]> = (options, ...rest) =>
     this.makeListRequest("POST GetConJs", "audit")(options, ...rest);
-  RetriveHistoryConJs: Operation<[options?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
+  loadHistoryConversations: Operation<[options?: RequestOptions & { nOffset?: number }]> = (options = {}, ...rest) => {
     this.pagingByList.history.restartFromFirstPage();
     return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
 
-  CanLoadSessionConJ = (): boolean => this.pagingByList.recent.hasMorePages;
-  CanLoadAuditConJ = (): boolean => this.pagingByList.audit.hasMorePages;
+  hasMoreRecentConversations = (): boolean => this.pagingByList.recent.hasMorePages;
+  hasMoreAuditedConversations = (): boolean => this.pagingByList.audit.hasMorePages;
 
   private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
     this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
-  GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("recent");
-  GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("history");
-  GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("audit");
+  makeRecentListRows = (): ConversationListRow[] => this.makeListRows("recent");
+  makeHistoryListRows = (): ConversationListRow[] => this.makeListRows("history");
+  makeAuditListRows = (): ConversationListRow[] => this.makeListRows("audit");
   GetConJListUserPortraitHtml = (id: ConversationId): string =>
     makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
   /** Also corrects the offset of the next page, because the following rows move up. */
-  override RemoveTblConJById(id: ConversationId): void {
+  override removeRecentConversation(id: ConversationId): void {
     const { recent } = this.pagingByList;
-    if (this.IsConJModelExist(id)) recent.nextOffset = Math.max(1, recent.nextOffset - 1);
-    super.RemoveTblConJById(id);
+    if (this.isRecentConversation(id)) recent.nextOffset = Math.max(1, recent.nextOffset - 1);
+    super.removeRecentConversation(id);
   }
 
   AddHistoryConJ({ stConJId }: { stConJId: ConversationId }): void {
@@ -178,7 +180,7 @@ export abstract class ConversationRequests extends ConversationStore {
   ) => this.requestConversationExistence({ ...options, stBuddy2: String(options.stBuddy2) }, fnCb, scope);
 
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
-  readonly refreshNewestCounts = refreshWithRetry(() => {
+  readonly refreshNewestUnreadCounts = refreshWithRetry(() => {
     const { groupChangeCount } = this;
     const requestNewestPage = this.request("POST GetConJs", requestColumns.conversations, (response) => {
       for (const row of readColumns(conversationPageColumns, response).rows) {
@@ -190,7 +192,7 @@ export abstract class ConversationRequests extends ConversationStore {
   });
 
   /** Called when the server reports that the user is no longer a member. The panel replaces this function. */
-  onRemovedFromGroup = (id: string): void => this.RemoveTblConJById(id);
+  onRemovedFromGroup = (id: string): void => this.removeRecentConversation(id);
   private readonly requestGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Loads a group's name, members and unread count, unless its members are known. */
@@ -219,7 +221,7 @@ export abstract class ConversationRequests extends ConversationStore {
   readonly refreshGroup = wrapWorkPerKey(shareInFlight, (groupId: string) =>
     retryUntilDone(
       () => this.loadGroup(groupId),
-      () => this.IsConJModelExist(groupId),
+      () => this.isRecentConversation(groupId),
     ),
   );
 
@@ -238,15 +240,28 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Adds the conversation to the recent ones if necessary, and loads the group's data. */
   ensureListed(conversation: NewConversation): void {
     const conversationId = conversation.stConJId;
-    if (!this.IsConJModelExist(conversationId)) {
+    if (!this.isRecentConversation(conversationId)) {
       this.AddConJ(conversation);
-      if (this.IsConJOverFlow()) this.RemoveTblConJById(this.GetFarContactConJ());
+      if (this.hasTooManyConversations()) this.removeRecentConversation(this.findLeastRecentConversationId());
     }
     if (ConJIDIsGrpID(conversationId)) void this.RetriveGroupConJ({ stBuddy2: conversationId });
   }
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
   keepListed(id: ConversationId): void {
-    if (!ConJIDIsGrpID(id) || !this.changeCountsAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
+    if (!ConJIDIsGrpID(id) || !this.groupChangeCountsAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }
+
+addAliases(ConversationRequests, {
+  ClearSessionConJCache: "restartRecentList",
+  ClearAuditConJCache: "clearAuditedConversations",
+  RetriveConJs: "loadRecentConversations",
+  RetriveAuditUserConJs: "loadAuditedConversations",
+  RetriveHistoryConJs: "loadHistoryConversations",
+  CanLoadSessionConJ: "hasMoreRecentConversations",
+  CanLoadAuditConJ: "hasMoreAuditedConversations",
+  GetSessionConjsArrayListInfo: "makeRecentListRows",
+  GetHistoryConjsArrayListInfo: "makeHistoryListRows",
+  GetAuditUserConjsArrayListInfo: "makeAuditListRows",
+});

@@ -1,6 +1,8 @@
 /** Stores the loaded conversations and messages, and counts unread messages. Sends no requests. */
+
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
@@ -56,7 +58,7 @@ export abstract class ConversationStore extends Service {
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
   /** `groupChangeCount` when a conversation was removed, by id: older responses must not bring it back. */
-  protected readonly changeCountsAtRemoval = new Map<string, number>();
+  protected readonly groupChangeCountsAtRemoval = new Map<string, number>();
   private readonly messagesById = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
@@ -67,7 +69,7 @@ export abstract class ConversationStore extends Service {
     return this.lists.recent.find((conversation) => conversation.stId === String(id));
   }
 
-  IsConJModelExist = (id: ConversationId): boolean => this.findRecentConversation(id) !== undefined;
+  isRecentConversation = (id: ConversationId): boolean => this.findRecentConversation(id) !== undefined;
 
   GetConJById(id: ConversationId): CConJ | undefined {
     const { history, audit } = this.lists;
@@ -81,7 +83,7 @@ export abstract class ConversationStore extends Service {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.stTime = given.stTime ?? "";
-    conversation.lastGroupChangeNumber = this.changeCountsAtRemoval.get(conversation.stId) ?? 0;
+    conversation.lastGroupChangeNumber = this.groupChangeCountsAtRemoval.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
@@ -91,15 +93,15 @@ export abstract class ConversationStore extends Service {
     if (conversation) this.lists.recent = [conversation, ...this.lists.recent.filter((one) => one !== conversation)];
   }
 
-  RemoveTblConJById(id: ConversationId): void {
+  removeRecentConversation(id: ConversationId): void {
     this.lists.recent = this.lists.recent.filter(({ stId }) => stId !== String(id));
     this.groupChangeCount += 1;
-    this.changeCountsAtRemoval.set(String(id), this.groupChangeCount);
+    this.groupChangeCountsAtRemoval.set(String(id), this.groupChangeCount);
   }
 
-  IsConJOverFlow = (): boolean => this.lists.recent.length > maxConversations;
+  hasTooManyConversations = (): boolean => this.lists.recent.length > maxConversations;
 
-  GetFarContactConJ(): string {
+  findLeastRecentConversationId(): string {
     // returns the id of the least recently used conversation; new ones without a message are skipped
     const removableConversations = this.lists.recent.filter(
       (conversation) => conversation.stTime !== "" && !this.mustStayListed(conversation),
@@ -133,13 +135,13 @@ export abstract class ConversationStore extends Service {
     if (!conversation) return;
     const currentMemberIds = options.stMembers === undefined ? conversation.gnMembers : parseIds(options.stMembers);
     const removedMemberIds = parseIds(options.stRemoveMembers ?? "");
-    const newMemberIds = [...currentMemberIds, ...parseIds(options.stAddMembers ?? "")].filter(
+    const memberIdsAfterUpdate = [...currentMemberIds, ...parseIds(options.stAddMembers ?? "")].filter(
       (id) => !removedMemberIds.includes(id),
     );
     const leaderId = options.nLeader ?? conversation.nGrpLeader;
     // while the members aren't loaded, added ones would look like the only members
     if (currentMemberIds.length > 0)
-      conversation.setMembers(newMemberIds, removedMemberIds.includes(leaderId) ? 0 : leaderId);
+      conversation.setMembers(memberIdsAfterUpdate, removedMemberIds.includes(leaderId) ? 0 : leaderId);
     conversation.stName = options.stGrpName ?? conversation.stName;
     this.groupChangeCount += 1;
     conversation.lastGroupChangeNumber = this.groupChangeCount;
@@ -245,41 +247,59 @@ export abstract class ConversationStore extends Service {
   }
 
   /** @param sent the server's time, to find out whether the count already includes the message */
-  AddOneConJUnReadCount(id: ConversationId, sent?: string): void {
+  countUnreadMessage(id: ConversationId, sent?: string): void {
     this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.withNewMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
-  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadPosition & { isTold?: boolean }): void {
+  markAsRead({ stConJId, stUpTo, isTold = false }: ReadPosition & { isTold?: boolean }): void {
     this.updateConversation(stConJId, ({ unreadCount }) => ({
-      unreadCount: isTold ? unreadCount.withMessagesReadOnServer(stUpTo) : unreadCount.withMessagesSeen(stUpTo),
+      unreadCount: isTold ? unreadCount.withoutMessagesReadOnServer(stUpTo) : unreadCount.withoutSeenMessages(stUpTo),
     }));
   }
-  GetConJUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
-  HasUnreadMsgForView = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
+  getUnreadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
+  hasUnreadMessages = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
-  AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
+  countMessageUnreadByOthers({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     // the other side hasn't read this message yet; messages to the user's own account don't count
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withNewMessage(stSent),
     }));
   }
-  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadPosition): void {
+  markAsReadByOthers({ stConJId, stUpTo }: ReadPosition): void {
     // the other side has read the user's messages
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
-      unreadByOthers: unreadByOthers.withMessagesReadOnServer(stUpTo),
+      unreadByOthers: unreadByOthers.withoutMessagesReadOnServer(stUpTo),
     }));
   }
-  GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
+  getCountUnreadByOthers = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
-  MarkNeedSendAck(id: ConversationId, isNeeded: boolean): void {
+  setMustReportAsRead(id: ConversationId, isNeeded: boolean): void {
     this.updateConversation(id, () => ({ bNeedSendAck: isNeeded }));
   }
-  IsConJNeedSendAck = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
+  mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
   IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedRetrive ?? false;
 
-  IsShowSafeTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown; // about encryption
-  SetConJSafeTipShown(id: ConversationId, isShown: boolean): void {
+  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown; // about encryption
+  setEncryptionTipShown(id: ConversationId, isShown: boolean): void {
     this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }
 }
+
+addAliases(ConversationStore, {
+  IsConJModelExist: "isRecentConversation",
+  RemoveTblConJById: "removeRecentConversation",
+  IsConJOverFlow: "hasTooManyConversations",
+  GetFarContactConJ: "findLeastRecentConversationId",
+  AddOneConJUnReadCount: "countUnreadMessage",
+  ClearConJUnReadCount: "markAsRead",
+  GetConJUnReadCount: "getUnreadCount",
+  HasUnreadMsgForView: "hasUnreadMessages",
+  AddOneConJDstUnReadCount: "countMessageUnreadByOthers",
+  ClearConJDstUnReadCount: "markAsReadByOthers",
+  GetConJDstUnReadCount: "getCountUnreadByOthers",
+  MarkNeedSendAck: "setMustReportAsRead",
+  IsConJNeedSendAck: "mustReportAsRead",
+  IsShowSafeTip: "shouldShowEncryptionTip",
+  SetConJSafeTipShown: "setEncryptionTipShown",
+});

@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import { formatStoredTime } from "../core/date-time.ts";
-import { BASE_IMSG_BASETYPE, firstGroupId, type MessageRecord } from "./records.ts";
+import { firstGroupId, type MessageRecord, messageTypes } from "./records.ts";
 import { latestTimeOf, UnreadCount } from "./unread.ts";
 
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
@@ -17,7 +17,7 @@ export class CImMsg {
   stTo = ""; // id of the user or group that gets the message
   stTime = ""; // local time, "yyyy-mm-dd hh:mm:ss"
   stSent = ""; // the server's time; `UnreadCount` compares it to find out whether the message has been read
-  stType: string = BASE_IMSG_BASETYPE.TXT;
+  stType: string = messageTypes.TXT;
   stBody = "";
   cfgArgs: CConfig; // details, such as the name of a file
   bSendFailure = false;
@@ -44,7 +44,7 @@ export class CImMsg {
     message.AssignFrom({
       ...record,
       stTime: formatStoredTime(record.stSent),
-      stType: record.stType || BASE_IMSG_BASETYPE.TXT,
+      stType: record.stType || messageTypes.TXT,
     });
     message.stSent = record.stSent;
     return message;
@@ -59,7 +59,7 @@ export class CImMsg {
   }
 
   get attachmentId(): string {
-    return this.stType === BASE_IMSG_BASETYPE.ATT ? this.cfgArgs.ReadQWord("", "ID") : "";
+    return this.stType === messageTypes.ATT ? this.cfgArgs.ReadQWord("", "ID") : "";
   }
 }
 

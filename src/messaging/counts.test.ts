@@ -87,7 +87,8 @@ class Trial {
       this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
     "goes back": () => this.client.panel.showLists(),
-    refreshes: () => this.client.panel.areListsVisible() && void this.client.panel.lists.showAndRefreshRecentList(),
+    refreshes: () =>
+      this.client.panel.areListsVisible() && void this.client.panel.conversationLists.showAndRefreshRecentList(),
     sends: () => {
       const { activeConversation: talk, state } = this.client.panel;
       if (state.page !== "talk") return;
@@ -102,9 +103,9 @@ class Trial {
     const { events } = await this.client.server.events.waitForEvents(employee, this.delivered, 0, "own");
     const { controller } = this.client;
     for (const { type, data, time, number } of events.slice(0, maxCount)) {
-      if (type === "IM.Msg") controller.LongPollingImMsg(["", data]);
-      if (type === "IM.Read") controller.LoingPollingImRead(["", data, time]);
-      if (type === "IM.DstRead") controller.LoingPollingDstRead(["", data, time]);
+      if (type === "IM.Msg") controller.onNewMessage(["", data]);
+      if (type === "IM.Read") controller.onReadOnOtherDevice(["", data, time]);
+      if (type === "IM.DstRead") controller.onReadByOthers(["", data, time]);
       this.delivered = number;
     }
   }
@@ -144,10 +145,7 @@ class Trial {
       Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
     return {
       done: this.done,
-      shown: counts((id) => [
-        messages.GetConJUnReadCount(id),
-        ConJIDIsGrpID(id) ? 0 : messages.GetConJDstUnReadCount(id),
-      ]),
+      shown: counts((id) => [messages.getUnreadCount(id), ConJIDIsGrpID(id) ? 0 : messages.getCountUnreadByOthers(id)]),
       recounted: counts((id) => {
         const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;

@@ -4,17 +4,19 @@ import type { CInstantMessagerCtl } from "./controller.ts";
 import { getMessageServices } from "./message-services.ts";
 import { IMsgIFramePanel } from "./panel.ts";
 
-export interface MessagePanelParts {
+export interface MessagePanelAndController {
   controller: CInstantMessagerCtl;
   panel: IMsgIFramePanel;
 }
 
 /** Called after the main list has loaded. The panel can be opened once its first list has loaded or failed. */
-export function createMessagePanel(): MessagePanelParts {
+export function createMessagePanel(): MessagePanelAndController {
   const { manager, controller } = getMessageServices();
   const panel = new IMsgIFramePanel(manager, controller);
   controller.panel = panel;
-  watchEffect(() => mainPage()?.MarkHaveNewMsgTip(manager.HasUnreadMsgForView()));
-  void panel.lists.recentList.load({ bShowLoadMask: false }).then(() => controller.GetContainerStatus().markAsLoaded());
+  watchEffect(() => mainPage()?.MarkHaveNewMsgTip(manager.hasUnreadMessages()));
+  void panel.conversationLists.recentList
+    .load({ bShowLoadMask: false })
+    .then(() => controller.getPanelLoadingStatus().markAsLoaded());
   return { controller, panel };
 }

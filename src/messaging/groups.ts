@@ -11,7 +11,7 @@ import type { CConJ } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import type { Outbox } from "./outbox.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, type GroupChange, groupChangeColumns } from "./records.ts";
+import { GroupAction, type GroupChange, groupChangeColumns, messageTypes } from "./records.ts";
 
 export class GroupEditor {
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -21,11 +21,11 @@ export class GroupEditor {
   /** Called when the user has left a group. Set by the panel. */
   onGroupLeft: (id: string) => void = () => {};
   private readonly groupRequests = new GroupRequests();
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly outbox: Outbox;
 
-  constructor(manager: CInstantMessageMgr, outbox: Outbox) {
-    this.manager = manager;
+  constructor(messageMgr: CInstantMessageMgr, outbox: Outbox) {
+    this.messageMgr = messageMgr;
     this.outbox = outbox;
   }
 
@@ -47,8 +47,8 @@ export class GroupEditor {
     const memberIdText = [this.userId, ...memberIds.filter((id) => id !== this.userId)].join(",");
     const request = this.groupRequests.createGroup({ stMembers: memberIdText, stToken });
     return this.applyOrShowFailure("err.im.Failed to create the group", request, ({ stGID: stConJId }) => {
-      this.manager.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
-      this.manager.updateLastContact(stConJId);
+      this.messageMgr.ensureListed({ stConJId, nLeader: this.userId, stMembers: memberIdText });
+      this.messageMgr.updateLastContact(stConJId);
       if (isLatestNavigation()) this.onGroupCreated(stConJId);
     });
   }
@@ -65,14 +65,14 @@ export class GroupEditor {
 
   async addMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
-    const request = this.groupRequests.addMembers({ stGID, stMembers: memberIdText });
-    return this.applyOrShowFailure("err.im.Failed to add the group member", request, () =>
+    const additionRequest = this.groupRequests.addMembers({ stGID, stMembers: memberIdText });
+    return this.applyOrShowFailure("err.im.Failed to add the group member", additionRequest, () =>
       this.applyOwnGroupChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
     );
   }
 
   async renameGroup(conversation: CConJ, stName: string): Promise<boolean> {
-    if (stName === "" || stName === this.manager.GetConJName(conversation)) return true;
+    if (stName === "" || stName === this.messageMgr.GetConJName(conversation)) return true;
     const { stId: stGID } = conversation;
     return this.applyOrShowFailure(
       "err.im.Failed to rename the group",
@@ -101,11 +101,11 @@ export class GroupEditor {
 
   /** Applies a change and adds the system message that the other members get from the server. */
   private applyOwnGroupChange(stConJId: string, change: GroupChange): void {
-    this.manager.applyGroupChange(stConJId, change);
+    this.messageMgr.applyGroupChange(stConJId, change);
     const messageArguments = writeColumns(groupChangeColumns, new CConfig(), change);
-    this.manager.AddConJMsg({
+    this.messageMgr.AddConJMsg({
       stConJId,
-      iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, messageArguments),
+      iMsg: this.outbox.makeMessage(stConJId, messageTypes.GRP, messageArguments),
     });
   }
 }

@@ -9,9 +9,9 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 export type HistoryPageTurn = "earlier" | "later" | "latest";
 
 function readPageSize(): number {
-  const browserMgr = models().GetBrowserMgr();
+  const userSettingsMgr = models().GetBrowserMgr();
   const customPageSize =
-    browserMgr.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || browserMgr.GetDefaultItemsPerPage();
+    userSettingsMgr.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || userSettingsMgr.GetDefaultItemsPerPage();
   // with 0, even an empty page would count as full
   return customPageSize > 0 ? customPageSize : 50;
 }
@@ -25,13 +25,13 @@ function findPossiblePageTurns(
   isFull: boolean,
   isAudit: boolean,
 ): Record<HistoryPageTurn, boolean> {
-  const possibleTurnsByOrigin = {
+  const possiblePageTurnsByOrigin = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
   } satisfies Record<typeof origin, [boolean, boolean, boolean]>;
-  const [earlier, later, latest] = possibleTurnsByOrigin[origin];
+  const [earlier, later, latest] = possiblePageTurnsByOrigin[origin];
   return { earlier, later, latest };
 }
 
@@ -41,23 +41,29 @@ export class MessageHistory {
     /** Id of the audited user; 0 for the user's own messages. */
     auditedUserId: 0,
     messages: [] as readonly CImMsg[],
-    possibleTurns: { earlier: false, later: false, latest: false },
+    possiblePageTurns: { earlier: false, later: false, latest: false },
     /** How this page was reached. After "later" the view starts at its top, otherwise at its end. */
     turn: "latest" as HistoryPageTurn,
   });
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly pageSize = readPageSize();
 
-  constructor(manager: CInstantMessageMgr) {
-    this.manager = manager;
+  constructor(messageMgr: CInstantMessageMgr) {
+    this.messageMgr = messageMgr;
   }
 
   /** Shows the newest page. If loading fails or the user cancels it, returns false and keeps the old state. */
   async openHistoryOf(conversation: CConJ, auditedUserId = 0, isLatest = () => true): Promise<boolean> {
     const messages = await this.loadPage(conversation, auditedUserId, { nLimit: this.pageSize });
     if (!messages || !isLatest()) return false;
-    const possibleTurns = findPossiblePageTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
-    Object.assign(this.state, { conversation, auditedUserId, messages, possibleTurns, turn: "latest" });
+    const possiblePageTurns = findPossiblePageTurns("open", messages.length >= this.pageSize, auditedUserId !== 0);
+    Object.assign(this.state, {
+      conversation,
+      auditedUserId,
+      messages,
+      possibleTurns: possiblePageTurns,
+      turn: "latest",
+    });
     return true;
   }
 
@@ -67,7 +73,7 @@ export class MessageHistory {
       ...page,
       ...(auditedUserId === 0 ? {} : { nAsUID: auditedUserId }),
     };
-    const response = await this.manager.enqueueRequest(() => this.manager.RetriveHistoryMsgs(pageRequest));
+    const response = await this.messageMgr.enqueueRequest(() => this.messageMgr.RetriveHistoryMsgs(pageRequest));
     if (response.bOk) return response.value;
     showFailure("err.im.loadlist", response);
     return null;
@@ -77,15 +83,16 @@ export class MessageHistory {
   turnPage = shareInFlight(async (turn: HistoryPageTurn): Promise<void> => {
     const { conversation, auditedUserId, messages: currentMessages } = this.state;
     if (!conversation) return;
-    const edgeMessage = turn === "earlier" ? currentMessages[0] : turn === "later" ? currentMessages.at(-1) : undefined;
-    const nLimit = turn === "earlier" && edgeMessage ? -this.pageSize : this.pageSize;
+    const firstOrLastMessage =
+      turn === "earlier" ? currentMessages[0] : turn === "later" ? currentMessages.at(-1) : undefined;
+    const nLimit = turn === "earlier" && firstOrLastMessage ? -this.pageSize : this.pageSize;
     const messages = await this.loadPage(
       conversation,
       auditedUserId,
-      edgeMessage ? { nLimit, stLastMsg: edgeMessage.stId } : { nLimit },
+      firstOrLastMessage ? { nLimit, stLastMsg: firstOrLastMessage.stId } : { nLimit },
     );
     if (!messages || this.state.conversation !== conversation || this.state.auditedUserId !== auditedUserId) return;
-    this.state.possibleTurns = findPossiblePageTurns(turn, messages.length >= this.pageSize, auditedUserId !== 0);
+    this.state.possiblePageTurns = findPossiblePageTurns(turn, messages.length >= this.pageSize, auditedUserId !== 0);
     // keep the current page if the new one is empty, because the end is reached
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   });

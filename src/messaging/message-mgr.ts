@@ -53,7 +53,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   /** The last loaded history page of each conversation, by its id. `auditedHistoryPages` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditedHistoryPages = new Map<string, readonly CImMsg[]>();
-  private lastHistoryPage: readonly CImMsg[] = [];
+  private latestLoadedHistoryPage: readonly CImMsg[] = [];
 
   // ---- messages ----
 
@@ -81,7 +81,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const lastMessageTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().GetAppMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
+    conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(
       countAtRequest,
       lastMessageTime,
       timesFromOthers,
@@ -119,7 +119,7 @@ export class CInstantMessageMgr extends ConversationRequests {
         this.mergeMessage(CImMsg.fromRecord(row)),
       );
       // an empty page means that the end is reached, so the previous page stays on the screen
-      if (messages.length > 0) this.lastHistoryPage = messages;
+      if (messages.length > 0) this.latestLoadedHistoryPage = messages;
       (nAsUID === undefined ? this.historyPages : this.auditedHistoryPages).set(stConJId, messages);
       return messages;
     },
@@ -136,12 +136,12 @@ export class CInstantMessageMgr extends ConversationRequests {
     stActiveAttId: string;
     stConJId: ConversationId;
   }) {
-    const messages = options.bIsFromHistory ? this.lastHistoryPage : this.GetConJMsgs(options.stConJId);
-    const attachmentIds = messages
+    const messages = options.bIsFromHistory ? this.latestLoadedHistoryPage : this.GetConJMsgs(options.stConJId);
+    const pictureAttachmentIds = messages
       .filter((one) => messageKindOf(one) === "picture")
       .map(({ attachmentId }) => attachmentId);
-    const pictures = attachmentIds.map((id) => ({ src: attachmentUrl(id) }));
-    return { giPics: pictures, nActiveIndex: Math.max(0, attachmentIds.indexOf(options.stActiveAttId)) };
+    const pictures = pictureAttachmentIds.map((id) => ({ src: attachmentUrl(id) }));
+    return { giPics: pictures, nActiveIndex: Math.max(0, pictureAttachmentIds.indexOf(options.stActiveAttId)) };
   }
 
   private readonly postTextMessage = this.request("POST SendTxt", requestColumns.text, {
@@ -177,7 +177,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
       if (conversation && unreadCountAtRequest)
-        conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
+        conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(
           unreadCountAtRequest,
           response.ReadQWord("", "Time"),
         );

@@ -8,7 +8,7 @@ import { runSafely } from "../core/rethrow.ts";
 import { removeDirectionMarks } from "../core/text.ts";
 import { userNameOf } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, groupChangeColumns } from "./records.ts";
+import { GroupAction, groupChangeColumns, messageTypes } from "./records.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
@@ -18,9 +18,9 @@ export const fileTypeOf = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString(""
 
 export function messageKindOf(message: CImMsg): MessageKind {
   const { stType, bSendFailure } = message;
-  if (stType === "" || stType === BASE_IMSG_BASETYPE.TXT) return "text";
-  if (stType === BASE_IMSG_BASETYPE.TEMPSYS) return "system";
-  if (stType !== BASE_IMSG_BASETYPE.ATT) return "line";
+  if (stType === "" || stType === messageTypes.TXT) return "text";
+  if (stType === messageTypes.TEMPSYS) return "system";
+  if (stType !== messageTypes.ATT) return "line";
   if (!bSendFailure && fileTypeOf(message).startsWith("image/")) return "picture";
   return fileTypeOf(message).startsWith("audio/mpeg") && voiceSecondsOf(message) > 0 ? "voice" : "file";
 }
@@ -48,7 +48,7 @@ export function messageTextOf(message: CImMsg): string {
   const messageKind = messageKindOf(message);
   if (messageKind === "text" || messageKind === "system") return message.stBody;
   if (messageKind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileNameOf(message) });
-  if (message.stType === BASE_IMSG_BASETYPE.GRP) return describeGroupChange(message);
+  if (message.stType === messageTypes.GRP) return describeGroupChange(message);
   return runSafely(() => moduleHooks.messageTextOf(message.stType, message.stId)) ?? "";
 }
 

@@ -11,13 +11,13 @@ import { GetNowDateTime } from "../core/date-time.ts";
 import { makeToken } from "../core/text.ts";
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { type MessageUpload, makeSendMessageFile, recordVoiceMessage } from "./voice.ts";
+import { messageTypes } from "./records.ts";
+import { type MessageUpload, makeMessageFileSender, recordVoiceMessage } from "./voice.ts";
 
 const encryptionTipKey = "The chat connection is guarded by SSL/TLS strong encryption";
 
 /** Reads the file's data from the response to an upload. Not every server returns the time. */
-function readUploadedFile({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
+function readUploadedFileDetails({ result }: UploadResult): Pick<CImMsg, "cfgArgs" | "stSent"> {
   const cfgArgs = new CConfig();
   cfgArgs.fillFromCsv(result);
   return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
@@ -34,14 +34,14 @@ export class Outbox {
     sending: null as UnsentText | null,
     retrying: shallowReactive(new Set<CImMsg>()),
   });
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Files that haven't arrived yet, including failed ones. */
   readonly pendingFiles = new PendingUploads<MessageUpload>();
   private readonly retriesOfFailedFiles = new Map<CImMsg, SendFile>();
 
-  constructor(manager: CInstantMessageMgr) {
-    this.manager = manager;
+  constructor(messageMgr: CInstantMessageMgr) {
+    this.messageMgr = messageMgr;
   }
 
   makeMessage(stTo: string, stType: string, cfgArgs = new CConfig()): CImMsg {
@@ -53,31 +53,31 @@ export class Outbox {
   private appendMessage(iMsg: CImMsg): void {
     const conversationId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
-    this.manager.keepListed(conversationId);
+    this.messageMgr.keepListed(conversationId);
     this.addEncryptionTipOnce(conversationId);
-    this.manager.AddConJMsg({ stConJId: conversationId, iMsg });
+    this.messageMgr.AddConJMsg({ stConJId: conversationId, iMsg });
     if (!iMsg.bSendFailure) this.countSentMessage(iMsg);
   }
 
   private countSentMessage({ stTo: stConJId, stSent }: CImMsg): void {
-    this.manager.AddOneConJDstUnReadCount({ stConJId, stSent });
-    this.manager.updateLastContact(stConJId, stSent);
+    this.messageMgr.countMessageUnreadByOthers({ stConJId, stSent });
+    this.messageMgr.updateLastContact(stConJId, stSent);
   }
 
   /** Adds a note about encryption, once per conversation and only with HTTPS. */
   addEncryptionTipOnce(conversationId: string): void {
-    if (globalThis.location?.protocol !== "https:" || !this.manager.IsShowSafeTip(conversationId)) return;
-    this.manager.SetConJSafeTipShown(conversationId, true);
-    const tipMessage = this.makeMessage(conversationId, BASE_IMSG_BASETYPE.TEMPSYS);
+    if (globalThis.location?.protocol !== "https:" || !this.messageMgr.shouldShowEncryptionTip(conversationId)) return;
+    this.messageMgr.setEncryptionTipShown(conversationId, true);
+    const tipMessage = this.makeMessage(conversationId, messageTypes.TEMPSYS);
     tipMessage.AssignFrom({ stTime: "0", stBody: lpk(encryptionTipKey) });
-    this.manager.AddConJMsg({ stConJId: conversationId, iMsg: tipMessage });
+    this.messageMgr.AddConJMsg({ stConJId: conversationId, iMsg: tipMessage });
   }
 
   // ---- texts ----
 
   /** Restores an unsent text of the previous page as a failed message, with "Retry". */
   restoreUnsentText({ stTo, ...text }: UnsentText): void {
-    this.appendMessage(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
+    this.appendMessage(Object.assign(this.makeMessage(stTo, messageTypes.TXT), { ...text, bSendFailure: true }));
   }
   async restoreUnsentFile(upload: MessageUpload): Promise<void> {
     const preparedUpload = await this.prepareUpload(upload);
@@ -91,18 +91,21 @@ export class Outbox {
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
-    const latestKnownTime = String(this.manager.GetConJById(stTo)?.latestTime ?? 0);
-    const unsentText = { stTo, stBody, stToken: makeToken(), stKnown: latestKnownTime };
+    const timeOfLatestKnownMessage = String(this.messageMgr.GetConJById(stTo)?.latestTime ?? 0);
+    const unsentText = { stTo, stBody, stToken: makeToken(), stKnown: timeOfLatestKnownMessage };
     this.state.sending = unsentText;
     const { iMsg, response } = await this.enqueueText(unsentText);
     this.state.sending = null;
-    if (!response.bOk) Object.assign(iMsg, { stKnown: latestKnownTime, bSendFailure: true, stErrId: response.stErrId });
+    if (!response.bOk)
+      Object.assign(iMsg, { stKnown: timeOfLatestKnownMessage, bSendFailure: true, stErrId: response.stErrId });
     // the message is already listed if the server has pushed it before the response
-    if (!this.manager.findMessage(stTo, iMsg.stId)) this.appendMessage(iMsg);
+    if (!this.messageMgr.findMessage(stTo, iMsg.stId)) this.appendMessage(iMsg);
   }
 
   private enqueueText({ stTo: stConJId, stBody: stMsg, stToken }: UnsentText) {
-    return this.manager.enqueueRequest(() => this.manager.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
+    return this.messageMgr.enqueueRequest(() =>
+      this.messageMgr.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }),
+    );
   }
 
   // ---- files and voice ----
@@ -126,10 +129,10 @@ export class Outbox {
   }
 
   addSentFile(response: UploadResult, stConJId: string): void {
-    const { cfgArgs, stSent } = readUploadedFile(response);
-    const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
+    const { cfgArgs, stSent } = readUploadedFileDetails(response);
+    const message = Object.assign(this.makeMessage(stConJId, messageTypes.ATT, cfgArgs), { stSent });
     // the message is already listed if the server has pushed it before the response
-    if (!this.manager.findFileMessage(stConJId, message.attachmentId)) this.appendMessage(message);
+    if (!this.messageMgr.findFileMessage(stConJId, message.attachmentId)) this.appendMessage(message);
   }
 
   private addFailedFile({ type, name }: File, retry: SendFile | undefined, stConJId: string): CImMsg {
@@ -137,7 +140,7 @@ export class Outbox {
     cfgArgs.WriteQWord("", "ID", String(Math.floor(Math.random() * 1e9)));
     cfgArgs.WriteString("", "Type", type || "file");
     cfgArgs.WriteString("", "Name", name || "temp.file");
-    const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
+    const message = this.makeMessage(stConJId, messageTypes.ATT, cfgArgs);
     message.bSendFailure = true;
     if (retry) this.retriesOfFailedFiles.set(message, retry);
     this.appendMessage(message);
@@ -170,7 +173,7 @@ export class Outbox {
   ): Promise<{ file: File; sendFile: SendFile } | null> {
     const file = chosen ?? (await this.pendingFiles.restoreFile(upload));
     if (!file) return null;
-    const uploadFile = makeSendMessageFile(file, uploadUrlOf(upload.stTo), upload);
+    const uploadFile = makeMessageFileSender(file, uploadUrlOf(upload.stTo), upload);
     const sendFile = async () => {
       const response = await uploadFile();
       if (response) this.pendingFiles.finish(upload);
@@ -189,9 +192,7 @@ export class Outbox {
   async retryMessage(message: CImMsg): Promise<void> {
     if (!message.bSendFailure || this.state.retrying.has(message)) return;
     this.state.retrying.add(message);
-    const isSent = await (message.stType === BASE_IMSG_BASETYPE.ATT
-      ? this.resendFile(message)
-      : this.resendText(message));
+    const isSent = await (message.stType === messageTypes.ATT ? this.resendFile(message) : this.resendText(message));
     this.state.retrying.delete(message);
     if (!isSent) return;
     message.stTime = GetNowDateTime();
@@ -202,20 +203,21 @@ export class Outbox {
   private async resendText(message: CImMsg): Promise<boolean> {
     const { iMsg, response } = await this.enqueueText(message);
     message.stErrId = response.bOk ? "" : response.stErrId;
-    if (!response.bOk || this.removeDuplicate(message, this.manager.findMessage(message.stTo, iMsg.stId))) return false;
+    if (!response.bOk || this.removeDuplicate(message, this.messageMgr.findMessage(message.stTo, iMsg.stId)))
+      return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
-    this.manager.AddMsgToTbl(message);
+    this.messageMgr.AddMsgToTbl(message);
     return true;
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
     const sendFile = this.retriesOfFailedFiles.get(message);
-    if (!sendFile) this.manager.removeMessage({ stConJId: message.stTo, iMsg: message });
+    if (!sendFile) this.messageMgr.removeMessage({ stConJId: message.stTo, iMsg: message });
     const response = await sendFile?.();
     if (!response) return false;
     this.retriesOfFailedFiles.delete(message);
-    const uploadedFile = readUploadedFile(response);
-    const arrivedMessage = this.manager.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID"));
+    const uploadedFile = readUploadedFileDetails(response);
+    const arrivedMessage = this.messageMgr.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID"));
     if (this.removeDuplicate(message, arrivedMessage)) return false;
     Object.assign(message, uploadedFile);
     return true;
@@ -223,7 +225,7 @@ export class Outbox {
 
   /** Removes a failed message if its first attempt has arrived and is already listed. */
   private removeDuplicate(iMsg: CImMsg, arrivedMessage?: CImMsg): boolean {
-    if (arrivedMessage) this.manager.removeMessage({ stConJId: iMsg.stTo, iMsg });
+    if (arrivedMessage) this.messageMgr.removeMessage({ stConJId: iMsg.stTo, iMsg });
     return arrivedMessage !== undefined;
   }
 }

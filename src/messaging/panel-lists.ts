@@ -14,11 +14,11 @@ export class PanelLists {
   readonly auditedUserSearch: PeopleSearch;
   /** Id of the audited user, or 0. */
   auditedUserId = 0;
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
 
   /** @param openConversationWith opens the conversation with a user found by the search */
-  constructor(manager: CInstantMessageMgr, openConversationWith: (id: string) => void) {
-    this.manager = manager;
+  constructor(messageMgr: CInstantMessageMgr, openConversationWith: (id: string) => void) {
+    this.messageMgr = messageMgr;
     this.contactSearch = new PeopleSearch({
       placeHolder: lpk("im.Search Contact"),
       chosen: (userId) => openConversationWith(String(userId)),
@@ -28,20 +28,20 @@ export class PanelLists {
       chosen: (userId) => this.loadConversationsOfUser(userId),
     });
     this.recentList = new ConversationList({
-      rows: () => manager.lists.recent,
-      hasMore: manager.CanLoadSessionConJ,
-      startOver: manager.ClearSessionConJCache,
-      load: manager.RetriveConJs,
+      rows: () => messageMgr.lists.recent,
+      hasMore: messageMgr.hasMoreRecentConversations,
+      startOver: messageMgr.restartRecentList,
+      load: messageMgr.loadRecentConversations,
     });
     const auditedConversationSource = {
-      rows: () => manager.lists.audit,
-      hasMore: manager.CanLoadAuditConJ,
-      startOver: manager.ClearAuditConJCache,
+      rows: () => messageMgr.lists.audit,
+      hasMore: messageMgr.hasMoreAuditedConversations,
+      startOver: messageMgr.clearAuditedConversations,
       load: async (options: RequestOptions): Promise<Result<unknown>> =>
         // 0 if the user has cleared the search while a retry was pending: there is nothing to load
         this.auditedUserId === 0
           ? { bOk: true, value: null }
-          : manager.RetriveAuditUserConJs({ ...options, nAsUID: this.auditedUserId }),
+          : messageMgr.loadAuditedConversations({ ...options, nAsUID: this.auditedUserId }),
     };
     // the list starts empty and ready, because no user is selected yet
     this.auditedConversationList = new ConversationList(auditedConversationSource, true);
@@ -55,7 +55,7 @@ export class PanelLists {
   clearAuditedUser(): void {
     this.auditedUserId = 0;
     this.auditedUserSearch.clearSearch();
-    this.manager.ClearAuditConJCache();
+    this.messageMgr.clearAuditedConversations();
   }
 
   showAndRefreshRecentList(): Promise<boolean> {

@@ -44,13 +44,14 @@ const stored = async (id: number | string) => {
 describe("the list of conversations", () => {
   it("loads page by page, each conversation once", async () => {
     await write(hr, "moves a row while the user reads");
-    while (client.messageMgr.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.messageMgr.hasMoreRecentConversations())
+      await client.panel.loadRecentConversations(null, { bLoadMore: true });
     expect(ids().length).toBeGreaterThan(25);
     expect(new Set(ids()).size).toBe(ids().length);
   });
 
   it("shows at most 100 rows and scrolls in both directions", async () => {
-    const { recentList } = client.panel.lists;
+    const { recentList } = client.panel.conversationLists;
     for (let id = 1000; id < 1200; id += 1) client.messageMgr.AddConJ({ stConJId: id });
     const first = () => [recentList.rows[0]!.stId, recentList.rows.length, recentList.hasPrevious];
     expect(first()).toEqual(["1199", 100, false]);
@@ -63,15 +64,16 @@ describe("the list of conversations", () => {
   });
 
   it("reloads as many rows as before, not counting conversations that were added locally", async () => {
-    while (client.messageMgr.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    while (client.messageMgr.hasMoreRecentConversations())
+      await client.panel.loadRecentConversations(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startMessagingClient(employee, client.server);
     client.panel.activeConversation.restoreUnsavedMessages({
       texts: Object.fromEntries(others.map((id) => [id, "half a word"])),
     });
-    await client.panel.LoadSessionConJ();
+    await client.panel.loadRecentConversations();
     const before = ids();
-    for (let times = 0; times < 3; times += 1) await client.panel.LoadSessionConJ();
+    for (let times = 0; times < 3; times += 1) await client.panel.loadRecentConversations();
     expect([ids(), others.every((id) => before.includes(id))]).toEqual([before, true]);
   });
 
@@ -79,7 +81,7 @@ describe("the list of conversations", () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
     client.server.refusedCalls.add(call("GetConJs"));
-    await client.panel.lists.showAndRefreshRecentList();
+    await client.panel.conversationLists.showAndRefreshRecentList();
     expect(client.boxTexts[0]).toContain("err.im.loadconj");
     expect([ids(), texts(manager)]).toEqual([before, messages]);
     await write(hr, "one row");
@@ -93,7 +95,7 @@ describe("the list of conversations", () => {
     await send("unsent");
     client.panel.openConversationWith("71");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("71"));
-    await client.panel.lists.showAndRefreshRecentList();
+    await client.panel.conversationLists.showAndRefreshRecentList();
     expect(ids().slice(0, 2)).toEqual(["71", "70"]);
     await open(70);
     expect(texts(70)).toEqual(["unsent"]);
@@ -102,14 +104,14 @@ describe("the list of conversations", () => {
   it("counts a message that arrives while it loads once, whether or not the response includes it", async () => {
     const { messageMgr: messages } = client;
     const before = row(hr).nUnread;
-    messages.ClearSessionConJCache();
-    const late = messages.RetriveConJs();
+    messages.restartRecentList();
+    const late = messages.loadRecentConversations();
     await write(hr, "not in the response");
     await late;
     expect(row(hr).nUnread).toBe(before + 1);
     await client.runAs(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
-    messages.ClearSessionConJCache();
-    const knowing = messages.RetriveConJs();
+    messages.restartRecentList();
+    const knowing = messages.loadRecentConversations();
     await client.receiveEvents();
     await knowing;
     expect(row(hr).nUnread).toBe(before + 2);
@@ -117,12 +119,12 @@ describe("the list of conversations", () => {
 
   it("removes the least recently used conversation, never a new one", () => {
     const { messageMgr: messages, panel } = client;
-    for (let id = 1000; !messages.IsConJOverFlow(); id += 1)
+    for (let id = 1000; !messages.hasTooManyConversations(); id += 1)
       messages.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
     // opened from the search, without a message
     messages.AddConJ({ stConJId: 89, stTime: "2020-01-01 10:00:00" });
-    panel.AddSessionConJIfNotExist({ stConJId: 90 });
-    expect([messages.IsConJModelExist(89), messages.IsConJModelExist(90)]).toEqual([false, true]);
+    panel.ensureListedOnTop({ stConJId: 90 });
+    expect([messages.isRecentConversation(89), messages.isRecentConversation(90)]).toEqual([false, true]);
   });
 });
 
@@ -159,7 +161,7 @@ describe("opening a conversation", () => {
     });
     await open(hr);
     expect(texts(hr).slice(-2)).toEqual(["one", "two"]);
-    await client.panel.LoadSessionConJ();
+    await client.panel.loadRecentConversations();
     expect(row(hr).nUnread).toBe(0);
   });
 
@@ -169,7 +171,7 @@ describe("opening a conversation", () => {
     await client.runAs(hr, (messages) =>
       messages.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "without an event" }),
     );
-    await client.panel.LoadSessionConJ();
+    await client.panel.loadRecentConversations();
     viewport.show(client.panel, "back");
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]));
   });
@@ -182,7 +184,7 @@ describe("opening a conversation", () => {
     const { calls, refusedCalls } = client.server;
     calls.length = 0;
     refusedCalls.add(call("GetMsgs"));
-    await client.panel.LoadSessionConJ();
+    await client.panel.loadRecentConversations();
     await vi.waitFor(() => expect(calls).toContain(call("GetMsgs")));
     refusedCalls.clear();
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["without an event", 0]), 3000);
@@ -288,7 +290,7 @@ describe("sending", () => {
     await open(hr);
     await client.panel.openConversationWith("71");
     const list = delayNextResponse(client.server);
-    const refreshed = client.panel.lists.showAndRefreshRecentList();
+    const refreshed = client.panel.conversationLists.showAndRefreshRecentList();
     await list.whenHandled;
     client.server.lostCalls.add(call("SendTxt"));
     const reply = delayNextResponse(client.server);
@@ -379,20 +381,20 @@ it("paging through the history shows each message once", async () => {
   await open(hr);
   await client.panel.ViewHistory();
   const { history, state } = client.panel;
-  expect([state.page, history.state.messages.length, history.state.possibleTurns]).toEqual([
+  expect([state.page, history.state.messages.length, history.state.possiblePageTurns]).toEqual([
     "history",
     20,
     { earlier: true, later: false, latest: false },
   ]);
   const pages = [history.state.messages];
-  while (history.state.possibleTurns.earlier) {
+  while (history.state.possiblePageTurns.earlier) {
     await history.turnPage("earlier");
     if (pages[0] !== history.state.messages) pages.unshift(history.state.messages);
   }
   const all = pages.flat().map(({ stId }) => stId);
   expect([all.length, new Set(all).size]).toEqual([120, 120]);
   const back = [...history.state.messages];
-  while (history.state.possibleTurns.later) {
+  while (history.state.possiblePageTurns.later) {
     const before = history.state.messages;
     await history.turnPage("later");
     if (before !== history.state.messages) back.push(...history.state.messages);
@@ -402,11 +404,11 @@ it("paging through the history shows each message once", async () => {
 
 it("auditors can always load newer messages, because they get no events", async () => {
   client = await startMessagingClient(admin);
-  const { history, lists, manager: messages } = client.panel;
-  lists.auditedUserId = employee;
-  await client.panel.LoadAuditUserConJ();
+  const { history, conversationLists, messageMgr: messages } = client.panel;
+  conversationLists.auditedUserId = employee;
+  await client.panel.loadAuditedConversations();
   await client.panel.OnAuditUserConJItemClick(hr);
-  const ways = () => Object.values(history.state.possibleTurns);
+  const ways = () => Object.values(history.state.possiblePageTurns);
   expect([messages.lists.audit.length > 0, history.state.messages.length, ways()]).toEqual([
     true,
     20,
@@ -483,7 +485,7 @@ describe("groups", () => {
 
   it("whose members couldn't be loaded are requested again with the next message", async () => {
     const { stId } = group();
-    client.messageMgr.RemoveTblConJById(stId);
+    client.messageMgr.removeRecentConversation(stId);
     client.server.refusedCalls.add(call("GetGroup"));
     await write(manager, "one", stId);
     client.server.refusedCalls.clear();
@@ -494,7 +496,7 @@ describe("groups", () => {
 
   it("whose members aren't known load all of them with the next message, not only a new one", async () => {
     const { stId } = group();
-    client.messageMgr.RemoveTblConJById(stId);
+    client.messageMgr.removeRecentConversation(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refusedCalls.add(call(name));
     await write(manager, "one", stId);
     await client.runAs(manager, () => new GroupRequests().addMembers({ stGID: stId, stMembers: "9" }));
@@ -523,7 +525,7 @@ describe("groups", () => {
     client.panel.activeConversation.state.typedMarkup = "half a &lt;";
     await client.runAs(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receiveEvents();
-    expect([client.messageMgr.IsConJModelExist(stId), client.panel.state.page]).toEqual([false, "lists"]);
+    expect([client.messageMgr.isRecentConversation(stId), client.panel.state.page]).toEqual([false, "lists"]);
     expect(client.boxTexts).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
 
@@ -537,7 +539,7 @@ describe("groups", () => {
     await vi.waitFor(() =>
       expect(client.boxTexts).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
     );
-    expect([client.messageMgr.IsConJModelExist(stId), collectUnsavedInput()]).toEqual([false, {}]);
+    expect([client.messageMgr.isRecentConversation(stId), collectUnsavedInput()]).toEqual([false, {}]);
   });
 
   it("leaving on another device shows no message", async () => {
@@ -545,7 +547,7 @@ describe("groups", () => {
     await open(stId);
     await client.runAs(employee, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receiveEvents();
-    expect([client.messageMgr.IsConJModelExist(stId), client.boxTexts]).toEqual([false, []]);
+    expect([client.messageMgr.isRecentConversation(stId), client.boxTexts]).toEqual([false, []]);
   });
 });
 
@@ -554,13 +556,13 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.openConversationWith(newcomer);
   client.panel.activeConversation.state.typedMarkup = "half a word";
   await open(hr);
-  await client.panel.lists.recentList.refresh();
+  await client.panel.conversationLists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
   await vi.waitFor(() => expect(client.messageMgr.IsConJNeedRetrive(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startMessagingClient(employee, client.server);
-  await client.panel.lists.recentList.refresh();
+  await client.panel.conversationLists.recentList.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
   expect(client.panel.activeConversation.state.typedMarkup).toBe("half a word");

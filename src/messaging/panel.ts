@@ -1,4 +1,5 @@
 /** The panel "Instant Messager" with three pages: lists, conversation, history. */
+
 import { shallowReactive, watch } from "vue";
 import { ShowInfo, showFailure } from "../app/boxes.ts";
 import { lpkMarkup } from "../app/lpk.ts";
@@ -9,6 +10,7 @@ import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { registerUnsavedInput } from "../app/unsaved-input.ts";
 import { ShowAttDetail } from "../attachments/show-attachment.ts";
+import { addAliases } from "../core/aliases.ts";
 import { escapeHtml } from "../core/text.ts";
 import { layers } from "../ui/layers.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
@@ -55,12 +57,12 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     showsEmoji: false,
     emoji: [] as readonly string[],
   });
-  readonly manager: CInstantMessageMgr;
+  readonly messageMgr: CInstantMessageMgr;
   readonly activeConversation: ActiveConversation;
   readonly history: MessageHistory;
   readonly groupEditor: GroupEditor;
   readonly voicePlayer = new VoicePlayer();
-  readonly lists: PanelLists;
+  readonly conversationLists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
   private readonly readReceipts: ReadReceipts;
@@ -68,23 +70,23 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   /** Id of the conversation that was open with unsaved input before the reload, or "". */
   private readonly restoredConversationId: string;
 
-  constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
-    this.manager = manager;
-    this.readReceipts = new ReadReceipts(manager, controller);
-    this.activeConversation = new ActiveConversation(manager);
-    this.history = new MessageHistory(manager);
-    this.groupEditor = new GroupEditor(manager, this.activeConversation.outbox);
-    this.lists = new PanelLists(manager, (id) => this.openConversationWith(id));
-    manager.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
+  constructor(messageMgr: CInstantMessageMgr, controller: CInstantMessagerCtl) {
+    this.messageMgr = messageMgr;
+    this.readReceipts = new ReadReceipts(messageMgr, controller);
+    this.activeConversation = new ActiveConversation(messageMgr);
+    this.history = new MessageHistory(messageMgr);
+    this.groupEditor = new GroupEditor(messageMgr, this.activeConversation.outbox);
+    this.conversationLists = new PanelLists(messageMgr, (id) => this.openConversationWith(id));
+    messageMgr.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
     const restoredInput = registerUnsavedInput("message", () => this.unsavedInput);
     this.restoredConversationId = restoredInput?.to ?? "";
     this.activeConversation.restoreUnsavedMessages({ ...restoredInput });
     this.groupEditor.onGroupCreated = (id) => void this.OnSessionConJItemClick(id);
-    this.groupEditor.onGroupLeft = (id) => this.ExitGroupSuccess(id);
+    this.groupEditor.onGroupLeft = (id) => this.onGroupLeft(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
-      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
+      .RegistUpLimitCb(() => void this.loadRecentConversations(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
       (isShown) => (isShown ? controller.CancelNotification() : this.voicePlayer.stop()),
@@ -119,14 +121,15 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.isPageVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
   areListsVisible = (): boolean => this.isPageVisible("lists");
   IsTalkPanelActive = (): boolean => this.state.page === "talk";
-  IsConJPanelActive = (): boolean => this.state.page === "lists";
+  isListsPageOpen = (): boolean => this.state.page === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
-  DisabledSearchField = (isDisabled: boolean): void => {
-    for (const { field } of [this.lists.contactSearch, this.lists.auditedUserSearch]) field.DisabledTxt(isDisabled);
+  setSearchDisabled = (isDisabled: boolean): void => {
+    for (const { field } of [this.conversationLists.contactSearch, this.conversationLists.auditedUserSearch])
+      field.DisabledTxt(isDisabled);
   };
   GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
-    this.manager.GetConJName({ ...(this.manager.GetConJById(id) ?? new CConJ(id)), ...options });
+    this.messageMgr.GetConJName({ ...(this.messageMgr.GetConJById(id) ?? new CConJ(id)), ...options });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
     this.state.showsEmoji = false;
@@ -144,7 +147,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     Object.assign(this.state, { page, groupPage: null, memberPick: null });
   }
 
-  ActiveIMsgMain(): void {
+  returnToLists(): void {
     cancelNavigation();
     this.showLists();
   }
@@ -162,10 +165,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   // ---- lists ----
 
-  LoadSessionConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.recentList, queue, options);
-  LoadAuditUserConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.lists.auditedConversationList, queue, options);
+  loadRecentConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.conversationLists.recentList, queue, options);
+  loadAuditedConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
+    this.loadList(this.conversationLists.auditedConversationList, queue, options);
 
   private async loadList(
     list: ConversationList,
@@ -176,9 +179,9 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     queue?.GoNext();
   }
 
-  AddSessionConJIfNotExist(given: NewConversation): void {
-    this.manager.ensureListed(given);
-    this.manager.ToTop(given.stConJId);
+  ensureListedOnTop(given: NewConversation): void {
+    this.messageMgr.ensureListed(given);
+    this.messageMgr.ToTop(given.stConJId);
   }
 
   private get unsavedInput(): UnsavedPanelInput {
@@ -192,18 +195,18 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   onRemovedFromGroup(id: ConversationId): void {
     const isVisible = this.isPageVisible("talk") && this.IsConJActive(id);
     const [title, unsent] = [this.GetConJName(id), this.activeConversation.unsentTextOf(String(id))];
-    this.ExitGroupSuccess(id);
+    this.onGroupLeft(id);
     if (!isVisible && unsent === "") return;
     const reasonMarkup = lpkMarkup("im.You are no longer in this group");
     const unsentTextMarkup = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
     ShowInfo(title, reasonMarkup + unsentTextMarkup);
   }
 
-  ExitGroupSuccess(id: ConversationId): void {
+  onGroupLeft(id: ConversationId): void {
     // the user is no longer in the group
     const isOpenConversation = this.IsConJActive(id);
     this.activeConversation.removeConversation(String(id));
-    this.manager.RemoveTblConJById(id);
+    this.messageMgr.removeRecentConversation(id);
     if (!isOpenConversation) return;
     Object.assign(this.state, { groupPage: null, memberPick: null });
     if (this.state.page === "talk") this.showLists();
@@ -213,8 +216,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   /** Opens the conversation with a user, and creates it if necessary. */
   openConversationWith(conversationId: string): Promise<void> {
-    this.lists.contactSearch.clearSearch();
-    this.AddSessionConJIfNotExist({ stConJId: conversationId });
+    this.conversationLists.contactSearch.clearSearch();
+    this.ensureListedOnTop({ stConJId: conversationId });
     return this.OnSessionConJItemClick(conversationId);
   }
 
@@ -225,13 +228,13 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   /** Opens the conversation that was open before a reload. */
   async restoreConversation(isLatest: () => boolean): Promise<void> {
     if (this.restoredConversationId === "" || !isLatest()) return;
-    this.manager.keepListed(this.restoredConversationId);
+    this.messageMgr.keepListed(this.restoredConversationId);
     await this.openConversation(this.restoredConversationId, isLatest);
   }
 
   private async openConversation(id: string, isLatest: () => boolean, onFailure?: typeof showFailure): Promise<void> {
-    const { bOk } = await this.readReceipts.prepareConversation(id, isLatest, onFailure);
-    const conversation = this.manager.GetConJById(id);
+    const { bOk } = await this.readReceipts.loadMessagesBeforeOpening(id, isLatest, onFailure);
+    const conversation = this.messageMgr.GetConJById(id);
     if (!bOk || !isLatest() || !conversation) return;
     this.readReceipts.markLoadedAsSeen(id);
     this.activeConversation.showConversation(conversation);
@@ -241,7 +244,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   clearScreen(): void {
     this.voicePlayer.stop();
     if (this.state.page === "history") this.history.clearMessages();
-    else this.activeConversation.hideMessages();
+    else this.activeConversation.hideCurrentMessages();
   }
 
   // ---- history ----
@@ -249,31 +252,33 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   async ViewHistory(): Promise<void> {
     const { conversation } = this.activeConversation.state;
     if (!conversation) return;
-    this.lists.state.tab = "recent";
+    this.conversationLists.state.tab = "recent";
     await runCancellable((isLatest) => this.openHistoryIfAny(conversation, isLatest));
   }
 
   private async openHistoryIfAny(conversation: CConJ, isLatest: () => boolean): Promise<void> {
     if (!this.isHistoryListLoaded) {
-      const listResponse = await this.manager.enqueueRequest(() => this.manager.RetriveHistoryConJs());
+      const listResponse = await this.messageMgr.enqueueRequest(() => this.messageMgr.loadHistoryConversations());
       this.isHistoryListLoaded = listResponse.bOk;
       if (!listResponse.bOk) showFailure("err.im.loadconj", listResponse);
     }
     if (!isLatest()) return;
-    const response = await this.manager.enqueueRequest(() => this.manager.IsConJExist({ stBuddy2: conversation.stId }));
+    const response = await this.messageMgr.enqueueRequest(() =>
+      this.messageMgr.IsConJExist({ stBuddy2: conversation.stId }),
+    );
     if (!response.bOk) showFailure("err.im.loadconj", response);
     if (!response.bOk || !response.value.bExist || !isLatest()) return;
-    this.manager.AddHistoryConJ({ stConJId: conversation.stId });
+    this.messageMgr.AddHistoryConJ({ stConJId: conversation.stId });
     await this.OnHistoryConJItemClick(conversation.stId);
   }
 
   OnHistoryConJItemClick = (id: ConversationId): Promise<void> =>
-    this.openHistory(this.manager.GetConJById(id) ?? new CConJ(id));
+    this.openHistory(this.messageMgr.GetConJById(id) ?? new CConJ(id));
 
   OnAuditUserConJItemClick = (id: ConversationId): Promise<void> =>
     this.openHistory(
-      this.manager.lists.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
-      this.lists.auditedUserId,
+      this.messageMgr.lists.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
+      this.conversationLists.auditedUserId,
     );
 
   private openHistory(conversation: CConJ, auditedUserId = 0): Promise<void> {
@@ -286,28 +291,23 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     // opens the conversation whose history is on the screen
     const { conversation } = this.history.state;
     if (!conversation) return;
-    this.lists.state.tab = "recent";
+    this.conversationLists.state.tab = "recent";
     void this.openConversationWith(conversation.stId);
   }
 
   // ---- messages ----
 
   openAttachment = (message: CImMsg): void =>
-    this.fnIMsgShowMsgAtt(
-      fileTypeOf(message),
-      message.attachmentId,
-      fileNameOf(message),
-      this.state.page === "history",
-    );
+    this.showAttachment(fileTypeOf(message), message.attachmentId, fileNameOf(message), this.state.page === "history");
 
   /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */
-  fnIMsgShowMsgAtt = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {
+  showAttachment = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {
     if (!stAttType.startsWith("image/")) {
       ShowAttDetail({ stAttType, stAttId: stActiveAttId, fileName: name });
       return;
     }
     const pictureRequest = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
-    const { giPics: gitems, nActiveIndex } = this.manager.GetConJMsgPicsAndActivePicIndex(pictureRequest);
+    const { giPics: gitems, nActiveIndex } = this.messageMgr.GetConJMsgPicsAndActivePicIndex(pictureRequest);
     ShowPic("", {
       gitems,
       nActiveIndex,
@@ -329,3 +329,14 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     void this.state.memberPick.loadCandidates();
   }
 }
+
+addAliases(IMsgIFramePanel, {
+  IsConJPanelActive: "isListsPageOpen",
+  DisabledSearchField: "setSearchDisabled",
+  ActiveIMsgMain: "returnToLists",
+  LoadAuditUserConJ: "loadAuditedConversations",
+  AddSessionConJIfNotExist: "ensureListedOnTop",
+  ExitGroupSuccess: "onGroupLeft",
+  fnIMsgShowMsgAtt: "showAttachment",
+  LoadSessionConJ: "loadRecentConversations",
+});

@@ -9,27 +9,27 @@ const successResult: RetryResult = { bOk: true };
 const cancelledResult: RetryResult = { bOk: false, isFinal: true };
 
 export class ReadReceipts {
-  private readonly manager: CInstantMessageMgr;
+  private readonly messageMgr: CInstantMessageMgr;
   private readonly controller: CInstantMessagerCtl;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
-  constructor(manager: CInstantMessageMgr, controller: CInstantMessagerCtl) {
-    this.manager = manager;
+  constructor(messageMgr: CInstantMessageMgr, controller: CInstantMessagerCtl) {
+    this.messageMgr = messageMgr;
     this.controller = controller;
   }
 
   isConversationUpToDate = (id: string): boolean =>
-    !this.manager.IsConJNeedRetrive(id) && !this.manager.IsConJNeedSendAck(id);
+    !this.messageMgr.IsConJNeedRetrive(id) && !this.messageMgr.mustReportAsRead(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
-  async prepareConversation(
+  async loadMessagesBeforeOpening(
     id: string,
     mayContinue: () => boolean,
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
     return this.isConversationUpToDate(id)
       ? successResult
-      : this.manager.enqueueRequest(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+      : this.messageMgr.enqueueRequest(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
   }
 
   private async loadAndAcknowledge(
@@ -38,8 +38,8 @@ export class ReadReceipts {
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
     if (!mayContinue()) return cancelledResult;
-    if (this.manager.IsConJNeedRetrive(stConJId)) {
-      const response = await this.manager.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
+    if (this.messageMgr.IsConJNeedRetrive(stConJId)) {
+      const response = await this.messageMgr.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
       if (!response.bOk) {
         onFailure?.("err.im.loadlist", response);
         return response;
@@ -47,22 +47,22 @@ export class ReadReceipts {
     }
     // the user has cancelled the opening, so don't mark the messages as read
     if (!mayContinue()) return cancelledResult;
-    if (!this.manager.IsConJNeedSendAck(stConJId)) return successResult;
-    const getLastMessage = () => this.manager.GetConJMsgs(stConJId).at(-1);
+    if (!this.messageMgr.mustReportAsRead(stConJId)) return successResult;
+    const getLastMessage = () => this.messageMgr.GetConJMsgs(stConJId).at(-1);
     const previousLastMessage = getLastMessage();
     // repeated below for messages that arrive while this request is in flight, because it may not include them
     const response = await this.controller.acknowledgeConversation(stConJId);
     // if the user has just been removed from the group, `onRemovedFromGroup` reports that
-    if (!response.bOk && this.manager.IsConJModelExist(stConJId)) onFailure?.("err.im.ackconj", response);
+    if (!response.bOk && this.messageMgr.isRecentConversation(stConJId)) onFailure?.("err.im.ackconj", response);
     return response.bOk && getLastMessage() !== previousLastMessage
       ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure)
       : response;
   }
 
-  /** Like `prepareConversation`, for a conversation that is already on the screen. Failures aren't shown. */
+  /** Like `loadMessagesBeforeOpening`, for a conversation that is already on the screen. Failures aren't shown. */
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isConversationUpToDate(id)) return successResult;
-    return this.manager.enqueueRequest(async () => {
+    return this.messageMgr.enqueueRequest(async () => {
       const loadResult = await this.loadAndAcknowledge(id, isVisible);
       if (loadResult.bOk && isVisible()) this.markLoadedAsSeen(id);
       return loadResult;
@@ -71,8 +71,8 @@ export class ReadReceipts {
 
   /** Marks the loaded messages of others as seen. */
   markLoadedAsSeen(stConJId: string): void {
-    const lastMessageFromOthers = this.manager.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
-    this.manager.ClearConJUnReadCount({ stConJId, stUpTo: lastMessageFromOthers?.stSent });
-    this.manager.MarkNeedSendAck(stConJId, false);
+    const lastMessageFromOthers = this.messageMgr.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
+    this.messageMgr.markAsRead({ stConJId, stUpTo: lastMessageFromOthers?.stSent });
+    this.messageMgr.setMustReportAsRead(stConJId, false);
   }
 }

@@ -14,7 +14,7 @@ import {
 } from "../core/record.ts";
 
 /** Types of messages. */
-export const BASE_IMSG_BASETYPE = {
+export const messageTypes = {
   TXT: "TXT", // a text message
   ATT: "ATT", // an attachment
   GRP: "GRP", // a change of the group

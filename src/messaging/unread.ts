@@ -67,9 +67,9 @@ export class UnreadCount {
     if (seenUpTo > serverReadUpTo) return this;
     // a response with a newer count arrived before this one
     if (countedUpTo < serverCount.upTo) return this;
-    const isSameTime = countedUpTo === serverCount.upTo && countedUpTo > 0n;
+    const isCountedUpToSameTime = countedUpTo === serverCount.upTo && countedUpTo > 0n;
     return this.withChanges({
-      serverCount: { count: isSameTime ? Math.min(count, serverCount.count) : count, upTo: countedUpTo },
+      serverCount: { count: isCountedUpToSameTime ? Math.min(count, serverCount.count) : count, upTo: countedUpTo },
       uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > countedUpTo),
     });
   }
@@ -86,19 +86,19 @@ export class UnreadCount {
   }
 
   /** Marks the messages up to a time as seen by the user; without a time all of them. */
-  withMessagesSeen(upTo = ""): UnreadCount {
-    return this.withSeenUpTo(parseTime(upTo) || this.latest);
+  withoutSeenMessages(upTo = ""): UnreadCount {
+    return this.withoutMessagesSeenUpTo(parseTime(upTo) || this.latest);
   }
 
-  /** Like `withMessagesSeen`, for messages that count as read on the server. */
-  withMessagesReadOnServer(upTo = ""): UnreadCount {
-    const readTime = parseTime(upTo) || this.latest;
-    return this.withSeenUpTo(readTime).withChanges({
-      serverReadUpTo: latestTimeOf(readTime, this.state.serverReadUpTo),
+  /** Like `withoutSeenMessages`, for messages that count as read on the server. */
+  withoutMessagesReadOnServer(upTo = ""): UnreadCount {
+    const readUpTo = parseTime(upTo) || this.latest;
+    return this.withoutMessagesSeenUpTo(readUpTo).withChanges({
+      serverReadUpTo: latestTimeOf(readUpTo, this.state.serverReadUpTo),
     });
   }
 
-  private withSeenUpTo(upTo: bigint): UnreadCount {
+  private withoutMessagesSeenUpTo(upTo: bigint): UnreadCount {
     const { seenUpTo, uncountedTimes } = this.state;
     if (upTo <= seenUpTo) return this;
     return this.withChanges({
@@ -113,16 +113,16 @@ export class UnreadCount {
    * @param before the state when the request was sent
    * @param fetchedTimeTexts times of the fetched messages
    */
-  withFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
+  updatedAfterFetch(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
-    const earlierUnreadCount = before.withSeenUpTo(seenUpTo);
+    const earlierUnreadCount = before.withoutMessagesSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
-    const fetchedTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
+    const fetchedMessageTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
     const arrivedTimes = uncountedTimes.filter((time) => !earlierUnreadCount.state.uncountedTimes.includes(time));
     const unseenCount =
       earlierUnreadCount.count +
-      new Set([...arrivedTimes, ...fetchedTimes.filter((time) => time > earlierUnreadCount.latest)]).size;
-    const allTimes = [...new Set([...uncountedTimes, ...fetchedTimes])].sort(compareTimes);
+      new Set([...arrivedTimes, ...fetchedMessageTimes.filter((time) => time > earlierUnreadCount.latest)]).size;
+    const allTimes = [...new Set([...uncountedTimes, ...fetchedMessageTimes])].sort(compareTimes);
     const newestTimes = unseenCount === 0 ? [] : allTimes.slice(-unseenCount);
     const unseenTimes = newestTimes.filter((time) => time > seenUpTo);
     return this.withChanges({

@@ -24,7 +24,7 @@ export const recordVoiceMessage = shareInFlight(async (stTo: string): Promise<Me
   return recording && typeof seconds === "number" ? { ...recording, seconds, stTo, stToken: makeToken() } : null;
 });
 
-export function makeSendMessageFile(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
+export function makeMessageFileSender(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
   if (seconds === undefined) return makeFileSender(file, url, { token });
   const durationTree = new CConfig();
   durationTree.WriteDWord("", "Duration", Math.round(seconds));

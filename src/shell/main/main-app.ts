@@ -1,7 +1,7 @@
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { once } from "../../core/shared-work.ts";
-import type { MessagePanelParts } from "../../messaging/create-panel.ts";
+import type { MessagePanelAndController } from "../../messaging/create-panel.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
@@ -60,7 +60,7 @@ export class MainApp {
   // ---- messages ----
 
   /** Loads the messages panel once; after a failure, the next call retries. */
-  AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelParts> => {
+  AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelAndController> => {
     const messagePanelParts = (await import("./messages.ts")).createPanelWithGlobals();
     this.iMsgPnl = messagePanelParts.panel;
     return messagePanelParts;
@@ -69,7 +69,7 @@ export class MainApp {
   /** Opens the list of conversations, or one conversation by the id of its user or group. */
   ActiveMsgPnl(stConJId?: string): void {
     void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ controller, panel }) => {
-      controller.GetContainerStatus().runWhenLoaded(() => {
+      controller.getPanelLoadingStatus().runWhenLoaded(() => {
         if (stConJId) {
           void panel.openConversationWith(stConJId);
           return;
@@ -83,7 +83,7 @@ export class MainApp {
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
   MakeSureHideUnReadMsg = (): void => {
     // hides the dot for news, unless there are unread messages
-    this.MarkHaveNewMsgTip(this.iMsgPnl?.manager.HasUnreadMsgForView() ?? false);
+    this.MarkHaveNewMsgTip(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
   };
 
   // ---- requests and approvals ----

@@ -1,16 +1,16 @@
 /** Creates the messages panel and its globals for third-party code. */
 
-import { createMessagePanel, type MessagePanelParts } from "../../messaging/create-panel.ts";
+import { createMessagePanel, type MessagePanelAndController } from "../../messaging/create-panel.ts";
 import { IMsgIFramePanel } from "../../messaging/panel.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
-export function createPanelWithGlobals(): MessagePanelParts {
+export function createPanelWithGlobals(): MessagePanelAndController {
   const panelParts = createMessagePanel();
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = panelParts.panel;
+  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = panelParts.panel;
   exposeGlobals({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
-    "app.IMPL.BASE": { fnIMsgShowMsgAtt },
+    "app.IMPL.BASE": { fnIMsgShowMsgAtt: showAttachment },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });
   return panelParts;

@@ -2,10 +2,10 @@
 import { mainPage } from "../../app/main-page.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
-import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
+import { replaceEmojiCodes, replaceEmojiPictures } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
-import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
+import { messageTypes } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
 import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
@@ -24,10 +24,10 @@ function exposeMessageGlobals(): void {
     "app.IMPL.BASE": {
       ctlIMsg: controller,
       GetInstantMessagerCtl: () => controller,
-      IMsgReplaceEmj,
-      IMsgReplaceImgToEmj,
+      IMsgReplaceEmj: replaceEmojiCodes,
+      IMsgReplaceImgToEmj: replaceEmojiPictures,
     },
-    QXMS: { BASE_IMSG_BASETYPE },
+    QXMS: { BASE_IMSG_BASETYPE: messageTypes },
     "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
     "QXMS.CONTROLLER": { CInstantMessagerCtl },
   });
