@@ -12,7 +12,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   recordClass = CCurrency;
 
   /** Returns the active currencies, sorted by sequence and name. */
-  GetComboInfo({ bAddNone = false } = {}): CurrencyChoiceRow[] {
+  listCurrencyChoices({ bAddNone = false } = {}): CurrencyChoiceRow[] {
     const rows = this.listActiveRows().map(({ nId, stName, _stSp, stSequence }): Required<CurrencyChoiceRow> => {
       return [nId, stName, _stSp, stSequence + stName];
     });
@@ -28,12 +28,12 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   private readonly toGridRow = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
-  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makeCurrencyGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE); // may the user manage currencies?
-  GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
-  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
+  mayManageCurrencies = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE); // may the user manage currencies?
+  loadDefaultCurrencyOptions = this.loadDefaultOptions(module.name, "currency");
+  loadCurrencyNameAtTime = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }
 
 addAliases(CCurrencyMgr, {
@@ -48,4 +48,9 @@ addAliases(CCurrencyMgr, {
   GetCurrencyDiffBrief: "loadChangeSummary",
   Add: "add",
   Reset: "save",
+  GetComboInfo: "listCurrencyChoices",
+  GetListInfo: "makeCurrencyGridRows",
+  CurrencyCanManage: "mayManageCurrencies",
+  GetCurrencyNameByIdRev: "loadCurrencyNameAtTime",
+  GetDefaultCust: "loadDefaultCurrencyOptions",
 });

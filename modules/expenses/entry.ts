@@ -4,15 +4,15 @@ import { CFINModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import * as records from "./records.ts";
 import { requestTypeIds } from "./request-types.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { formatRequestTotal } from "./summary.ts";
 
 defineModule({
   ...module,
   globals: {
     "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
-    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypeIds), TranslateExtInfo },
+    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypeIds), TranslateExtInfo: formatRequestTotal },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
-  startUp: [() => models().mdlFinMgr?.RefreshAll()],
-  summary: { types: Object.values(requestTypeIds), text: TranslateExtInfo, isAmount: true },
+  startUp: [() => models().mdlFinMgr?.loadCurrenciesAndShowFailure()],
+  summary: { types: Object.values(requestTypeIds), text: formatRequestTotal, isAmount: true },
 });

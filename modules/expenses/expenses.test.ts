@@ -6,7 +6,7 @@ import type { CCurrencyMgr } from "./currencies.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
 import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./globals.ts";
 import type { CCurrency } from "./records.ts";
-import { TranslateExtInfo } from "./summary.ts";
+import { formatRequestTotal } from "./summary.ts";
 
 const path = "/KVB/DAPI/FIN/EXP/Currency";
 let practice: Practice;
@@ -26,19 +26,19 @@ async function change(id: number, values: Partial<CCurrency>): Promise<void> {
 
 describe("currencies", () => {
   it("are offered in their order while they are active; deprecated ones keep their names", () => {
-    expect(currencies.GetComboInfo({ bAddNone: true }).map(([id, name, , order]) => [id, name, order])).toEqual([
+    expect(currencies.listCurrencyChoices({ bAddNone: true }).map(([id, name, , order]) => [id, name, order])).toEqual([
       [1, "人民币", "01人民币"],
       [2, "美元", "02美元"],
       [3, "日元", "03日元"],
       [0, "〈None〉", undefined],
     ]);
     expect([4, 0, 9].map((id) => currencies.GetNameById(id))).toEqual(["[Former] 马克", "〈None〉", "〈Invalid〉"]);
-    expect(currencies.GetListInfo().map((row) => row.slice(0, 4))).toEqual([
+    expect(currencies.makeCurrencyGridRows().map((row) => row.slice(0, 4))).toEqual([
       [1, "人民币", "CNY", 1],
       [2, "美元", "USD", 7.1],
       [3, "日元", "JPY", 0.05],
     ]);
-    expect(currencies.GetListInfo(true).length).toBe(4);
+    expect(currencies.makeCurrencyGridRows(true).length).toBe(4);
   });
 
   it("are saved with their exact rate; lists show two decimals", async () => {
@@ -66,9 +66,9 @@ describe("currencies", () => {
     await change(4, { nExchangeRate: 1.004 });
     expect(own()).toBe("CNY");
     await change(1, { nExchangeRate: 0.994 });
-    expect([own(), TranslateExtInfo(131348, "12.5")]).toEqual(["DEM", "DEM 12.50"]);
+    expect([own(), formatRequestTotal(131348, "12.5")]).toEqual(["DEM", "DEM 12.50"]);
     await change(4, { nExchangeRate: 2 });
-    expect([own(), TranslateExtInfo(131348, "12.5")]).toEqual([undefined, " 12.50"]);
+    expect([own(), formatRequestTotal(131348, "12.5")]).toEqual([undefined, " 12.50"]);
   });
 
   it("can be read at a past time; after a failure no values of another record remain", async () => {
@@ -76,11 +76,11 @@ describe("currencies", () => {
     await new Promise((resolve) => setTimeout(resolve, 2));
     await change(2, { stName: "美金" });
     const past = { nId: 2, stToPoint: before };
-    expect([await currencies.GetCurrencyNameByIdRev(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
+    expect([await currencies.loadCurrencyNameAtTime(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
     await currencies.loadRevision(past);
     expect([currencies.getCurrent().stName, currencies.getCurrent().bRevision]).toEqual(["美元", true]);
     await currencies.loadListAtTime(past);
-    expect(currencies.GetListInfo(false, true).map(([, name]) => name)).toContain("美元");
+    expect(currencies.makeCurrencyGridRows(false, true).map(([, name]) => name)).toContain("美元");
     const revisions: RevisionQuery = { nId: 2 };
     await currencies.listRevisions(revisions);
     const [[, stTime, , , , operator]] = revisions.ggmixResults as [string[]];
@@ -91,7 +91,7 @@ describe("currencies", () => {
 
     practice.server.refusedCalls.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
     await currencies.loadRevision(past);
-    expect([currencies.getCurrent().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
+    expect([currencies.getCurrent().stName, await currencies.loadCurrencyNameAtTime(past)]).toEqual([
       "",
       "〈Invalid〉",
     ]);
@@ -99,7 +99,7 @@ describe("currencies", () => {
 
   it("that can't be loaded are reported, and the table doesn't change", async () => {
     practice.server.refusedCalls.add(`GET ${path}/RetriveList`);
-    await models().mdlFinMgr!.RefreshAll();
+    await models().mdlFinMgr!.loadCurrenciesAndShowFailure();
     expect([practice.boxTexts.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
     expect(practice.boxTexts[0]).toContain("Error loading the currency configurations");
   });
@@ -114,7 +114,7 @@ it("lists show a request's total", () => {
     [131350, "12.5", ""],
     [66577, "12.5", ""],
   ] as const) {
-    expect(TranslateExtInfo(type, info)).toBe(text);
+    expect(formatRequestTotal(type, info)).toBe(text);
   }
 });
 
@@ -150,7 +150,7 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
   });
   const [used, unused] = [row({ ID: 1 }), row({ ID: 2 })];
   const totals = grid([used, unused]);
-  new CFINCtl().FinWfeTotalGridRemoveUnUseCurrencyRecord(grid([row({ Currency: "1" })]), totals);
+  new CFINCtl().removeTotalsOfUnusedCurrencies(grid([row({ Currency: "1" })]), totals);
   expect(totals.remove.mock.calls).toEqual([[[unused]]]);
 });
 

@@ -1,4 +1,5 @@
 import { asStartUpTask, showFailure, TablesMgr } from "#client";
+import { addAliases } from "#records";
 import { CCurrencyMgr } from "./currencies.ts";
 
 declare global {
@@ -14,8 +15,12 @@ export class CFINModelMgr extends TablesMgr {
 
   private readonly loadCurrencies = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
-  RefreshAll = asStartUpTask(async () => {
+  loadCurrenciesAndShowFailure = asStartUpTask(async () => {
     const result = await this.loadCurrencies({ bShowLoadMask: false });
     if (!result.bOk) showFailure("fin_exp.err.set.currency.loadcfg", result);
   });
 }
+
+addAliases(CFINModelMgr, {
+  RefreshAll: "loadCurrenciesAndShowFailure",
+});

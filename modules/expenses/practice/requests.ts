@@ -33,8 +33,12 @@ function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOpt
   const sentTotals = form.getSubkeyOrEmpty("Subtotal\\Currency");
   const unmatchedCurrencyIds = new Set(sentTotals.GetAllSubkeys(false));
   for (const [currency, total] of sumRowsByCurrency(form, amountColumn)) {
-    const id = String(currency);
-    if (unmatchedCurrencyIds.delete(id) ? sentTotals.ReadDouble(id, "Subtotal") !== total : !areTotalsOptional)
+    const currencyId = String(currency);
+    if (
+      unmatchedCurrencyIds.delete(currencyId)
+        ? sentTotals.ReadDouble(currencyId, "Subtotal") !== total
+        : !areTotalsOptional
+    )
       throw new Refusal("err.fin.exp.totals");
   }
   if (unmatchedCurrencyIds.size > 0) throw new Refusal("err.fin.exp.totals");
@@ -42,7 +46,7 @@ function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOpt
 
 const applicantColumns = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
 const payerColumns = { ...applicantColumns, "Pay Department": "text" } as const;
-const dayColumns = { Date: "qword", "Finish Day": "qword" } as const;
+const startAndFinishDayColumns = { Date: "qword", "Finish Day": "qword" } as const;
 const approvalSteps = [{ approverCode: "M,1" }];
 
 export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
@@ -142,7 +146,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         },
       },
       columns: {
-        "Purchase Info": { ...payerColumns, ...dayColumns, Category: "text" },
+        "Purchase Info": { ...payerColumns, ...startAndFinishDayColumns, Category: "text" },
         Details: {
           "Sub-Category": "text",
           Name: "text",
@@ -167,7 +171,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         },
       },
       columns: {
-        "Usage Info": { ...applicantColumns, ...dayColumns, "Owner Dpt.": "text", Category: "text" },
+        "Usage Info": { ...applicantColumns, ...startAndFinishDayColumns, "Owner Dpt.": "text", Category: "text" },
         Details: { "Sub-Category": "text", Name: "text", Amount: "dword", Purpose: "text" },
       },
       steps: approvalSteps,

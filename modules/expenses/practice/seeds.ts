@@ -22,7 +22,7 @@ const dayMicroseconds = 86_400_000_000n;
 const [companyCurrencyId, deprecatedCurrencyId] = [1, 4];
 const telephone = "13800000001";
 
-interface DetailRow {
+interface AmountRow {
   Currency: number;
   Amount: number;
   [name: string]: string | number | bigint;
@@ -31,7 +31,7 @@ const toNumberedRows = (items: readonly ValueTree[]): ValueTree =>
   Object.fromEntries(items.map((item, index) => [String(index).padStart(3, "0"), item]));
 
 /** The totals by currency. With `payout`, the amount to pay out is stored under that name, too. */
-function makeTotalRows(items: readonly DetailRow[], amountColumn = "Amount", payout?: string): ValueTree {
+function makeTotalRows(items: readonly AmountRow[], amountColumn = "Amount", payout?: string): ValueTree {
   const sums = sumByCurrency(items.map((item) => [item.Currency, Number(item[amountColumn])]));
   const rows = sums.map(([currency, sum]) => {
     return [currency, makeColumnTree({ Subtotal: ["double", sum], ...(payout && { [payout]: ["double", sum] }) })];
@@ -39,15 +39,15 @@ function makeTotalRows(items: readonly DetailRow[], amountColumn = "Amount", pay
   return Object.fromEntries(rows);
 }
 
-function makeSampleForms(company: Company) {
-  const employee = company.findPerson(1).name;
-  const [branch, department] = [company.findDepartment("1").name, company.findDepartment("11").name];
+function createSampleFormFactory(company: Company) {
+  const employeeName = company.findPerson(1).name;
+  const [branchName, departmentName] = [company.findDepartment("1").name, company.findDepartment("11").name];
   const employeeValues = {
     Employee: 1,
     "Cost Center": 2,
-    "!Employee": employee,
-    "!Branch": branch,
-    "!Department": department,
+    "!Employee": employeeName,
+    "!Branch": branchName,
+    "!Department": departmentName,
     "!Manager": company.findPerson(2).name,
     "!Site": company.sites[1]!.name,
   };
@@ -55,20 +55,20 @@ function makeSampleForms(company: Company) {
   /** The employee's data with the names that earlier versions of the client stored. */
   const legacyPayerValues: ValueTree = {
     Employee: 1,
-    "~Loan Info_EmployeeSaveRawValue": employee,
-    "~UserBranchSaveRawValue": branch,
-    "~UserDptSaveRawValue": department,
+    "~Loan Info_EmployeeSaveRawValue": employeeName,
+    "~UserBranchSaveRawValue": branchName,
+    "~UserDptSaveRawValue": departmentName,
     "Cost Center": 2,
     "~Loan Info_Cost CenterSaveRawValue": company.costCenters[1]!.name,
     "Pay Department": "11",
-    "~Loan Info_Pay DepartmentSaveRawValue": `${branch}\\${department}`,
+    "~Loan Info_Pay DepartmentSaveRawValue": `${branchName}\\${departmentName}`,
   };
 
   return {
     legacyPayer: legacyPayerValues,
 
-    makeClaim(count: number): ValueTree {
-      const detailRows = Array.from({ length: count }, (_, index): DetailRow => {
+    makeExpenseClaim(count: number): ValueTree {
+      const detailRows = Array.from({ length: count }, (_, index): AmountRow => {
         const date = firstOfMarch + dayMicroseconds * BigInt(index);
         return {
           "Sub-Category": travelSubCategories[index % travelSubCategories.length]!,
@@ -84,7 +84,7 @@ function makeSampleForms(company: Company) {
         "Expense Info": { ...payerValues, Category: travelCategory },
         Details: toNumberedRows(detailRows),
         Subtotal: {
-          "Invoice Title": branch,
+          "Invoice Title": branchName,
           "Pay Type": 1,
           Currency: makeTotalRows(detailRows, "Amount", "Personal Part"),
         },
@@ -114,7 +114,7 @@ function makeSampleForms(company: Company) {
     },
 
     makePurchase(): ValueTree {
-      const detailRow: DetailRow = {
+      const detailRow: AmountRow = {
         "Sub-Category": monitorSubCategory,
         Name: localize("27 寸显示器|27-inch monitor"),
         Price: 1299.9,
@@ -133,7 +133,7 @@ function makeSampleForms(company: Company) {
           "Finish Day": firstOfMarch + dayMicroseconds * 7n,
         },
         Details: toNumberedRows([detailRow]),
-        Subtotal: { "Invoice Title": branch, Currency: makeTotalRows([detailRow], "Sum", "Disbursements") },
+        Subtotal: { "Invoice Title": branchName, Currency: makeTotalRows([detailRow], "Sum", "Disbursements") },
       };
     },
 
@@ -146,7 +146,7 @@ function makeSampleForms(company: Company) {
       };
     },
 
-    makeUsage(): ValueTree {
+    makeEquipmentUsageRequest(): ValueTree {
       const detailRow = {
         "Sub-Category": projectorSubCategory,
         Name: localize("便携投影仪|Portable projector"),
@@ -170,22 +170,27 @@ function makeSampleForms(company: Company) {
 
 export function seedRequests(company: Company, schemes: Record<ExpenseType, Scheme>): void {
   const { approved, rejected, preparing } = RequestState;
-  const sampleForms = makeSampleForms(company);
+  const sampleFormFactory = createSampleFormFactory(company);
   const sampleRequests: [type: ExpenseType, state: number, days: number, form: ValueTree][] = [
-    ["claim", approved, 20, sampleForms.makeClaim(3)],
-    ["loan", approved, 21, sampleForms.makeLoan(3000, localize("展会备用金|Petty cash for the trade fair"))],
-    ["loan", approved, 22, sampleForms.makeLoan(800.5, localize("客户接待|Customer reception"))],
-    ["purchase", approved, 23, sampleForms.makePurchase()],
-    ["payment", approved, 24, sampleForms.makePayment()],
-    ["claim", rejected, 31, sampleForms.makeClaim(1)],
-    ["loan", rejected, 32, sampleForms.makeLoan(50000, localize("购车|New car"))],
-    ["repayment", rejected, 33, sampleForms.makeRepayment()],
-    ["payment", rejected, 34, sampleForms.makePayment()],
-    ["purchase", rejected, 35, sampleForms.makePurchase()],
-    ["usage", rejected, 36, sampleForms.makeUsage()],
-    ["claim", preparing, 41, sampleForms.makeClaim(101)],
-    ["loan", preparing, 42, sampleForms.makeLoan(120, localize("出差|Business trip"), sampleForms.legacyPayer)],
-    ["payment", preparing, 43, sampleForms.makePayment(deprecatedCurrencyId)],
+    ["claim", approved, 20, sampleFormFactory.makeExpenseClaim(3)],
+    ["loan", approved, 21, sampleFormFactory.makeLoan(3000, localize("展会备用金|Petty cash for the trade fair"))],
+    ["loan", approved, 22, sampleFormFactory.makeLoan(800.5, localize("客户接待|Customer reception"))],
+    ["purchase", approved, 23, sampleFormFactory.makePurchase()],
+    ["payment", approved, 24, sampleFormFactory.makePayment()],
+    ["claim", rejected, 31, sampleFormFactory.makeExpenseClaim(1)],
+    ["loan", rejected, 32, sampleFormFactory.makeLoan(50000, localize("购车|New car"))],
+    ["repayment", rejected, 33, sampleFormFactory.makeRepayment()],
+    ["payment", rejected, 34, sampleFormFactory.makePayment()],
+    ["purchase", rejected, 35, sampleFormFactory.makePurchase()],
+    ["usage", rejected, 36, sampleFormFactory.makeEquipmentUsageRequest()],
+    ["claim", preparing, 41, sampleFormFactory.makeExpenseClaim(101)],
+    [
+      "loan",
+      preparing,
+      42,
+      sampleFormFactory.makeLoan(120, localize("出差|Business trip"), sampleFormFactory.legacyPayer),
+    ],
+    ["payment", preparing, 43, sampleFormFactory.makePayment(deprecatedCurrencyId)],
   ];
   for (const [type, state, daysAgo, form] of sampleRequests) {
     requestStoreOf(company).addSampleRequest({ scheme: schemes[type], applicantId: 1, state, daysAgo, form });

@@ -22,16 +22,16 @@ type AmountCells = {
 
 /**
  * @param titles key of the language pack with the titles of all cells in their order
- * @param leadingCells additional cells of a request type, which come first
+ * @param typeSpecificCells additional cells of a request type, which come first
  */
 export function amountRowsField<R extends string, F extends FieldTypes>(
   titles: string,
   reasonName: R,
-  leadingCells: F = {} as F,
+  typeSpecificCells: F = {} as F,
 ) {
-  const labelKeyOf = (place: number) => [titles, Object.keys(leadingCells).length + place] as const;
+  const labelKeyOf = (place: number) => [titles, Object.keys(typeSpecificCells).length + place] as const;
   const cells = {
-    ...leadingCells,
+    ...typeSpecificCells,
     Currency: currencyField(labelKeyOf(0), { required: true }),
     Amount: number("double", labelKeyOf(1), { required: true, show: formatMoney }),
     [reasonName]: textArea(labelKeyOf(2), { required: true }),
@@ -42,11 +42,11 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
     digits: 3,
     // an amount of 0 or a value in the additional cells alone doesn't add the next empty row
     grows(row) {
-      const filledCells = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
-      const isLeadingCell = (name: string) => name in leadingCells;
+      const filledCellNames = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
+      const isTypeSpecificCell = (name: string) => name in typeSpecificCells;
       return (
-        !filledCells.every(isLeadingCell) &&
-        filledCells.some((name) => isLeadingCell(name) || Boolean((row[name] as Field).value))
+        !filledCellNames.every(isTypeSpecificCell) &&
+        filledCellNames.some((name) => isTypeSpecificCell(name) || Boolean((row[name] as Field).value))
       );
     },
     summary: { title: reasonName, amount: ["Currency", "Amount"] },
@@ -58,7 +58,7 @@ interface RowListSection<R> {
 }
 type TotalRows = ReturnType<typeof totalsListField> extends FieldType<infer R> ? R : never;
 
-export function bindAmountTotals(
+export function bindTotalsToAmountRows(
   form: Pick<Form, "on">,
   {
     Details,

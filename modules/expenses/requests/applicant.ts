@@ -59,7 +59,7 @@ function fillIfEmpty<V>(field: Field<V> | undefined, value: V): void {
  * Fills the section from the employee's record. A new request starts with the user, whose department pays.
  * @param payingDepartment field of the paying department, if the request type has one
  */
-export function bindApplicant(
+export function fillApplicantFields(
   form: object,
   section: ApplicantSection,
   payingDepartment?: Field<string>,

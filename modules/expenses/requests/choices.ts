@@ -14,7 +14,7 @@ import { CConfig } from "#records";
 
 const getCurrencyMgr = () => models().mdlFinMgr?.GetCurrencyMgr();
 
-const listCurrencyChoices = (): Choice<number>[] => rowChoices(getCurrencyMgr()?.GetComboInfo() ?? []);
+const listCurrencyChoices = (): Choice<number>[] => rowChoices(getCurrencyMgr()?.listCurrencyChoices() ?? []);
 
 /** Offers active currencies. A stored deprecated one is shown by its name, but can't be submitted. */
 export const currencyField = (
@@ -29,13 +29,17 @@ export const currencyField = (
     }),
   );
 
-const singleValueTypes: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
+const configTypesOfSingleValues: readonly number[] = [
+  CConfig.TYPE_STRING,
+  CConfig.TYPE_STRING_EXP,
+  CConfig.TYPE_DOUBLE,
+];
 
 function readOptionTexts(options: CConfig, name: string): string[] {
   if (!options.IsValueExist("", name)) return [];
   const type = options.GetValueType("", name);
   if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
-  return singleValueTypes.includes(type) ? [String(options.ReadRawValue("", name))] : [];
+  return configTypesOfSingleValues.includes(type) ? [String(options.ReadRawValue("", name))] : [];
 }
 
 /** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */
@@ -44,7 +48,7 @@ export const readOptionChoices = (options: CConfig, name: string): Choice<string
     .filter(Boolean)
     .map((text) => ({ value: text, text }));
 
-export const optionChoiceField = (label: Label, option: string): FieldType<Field<string>> =>
+export const schemeOptionChoiceField = (label: Label, option: string): FieldType<Field<string>> =>
   valueMustBeAmongChoices(
     choice("text", label, { required: true, choices: ({ options }) => readOptionChoices(options, option) }),
   );

@@ -20,21 +20,21 @@ import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney } from "./amounts.ts";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
 } from "./applicant.ts";
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 import { currencyField } from "./choices.ts";
-import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
+import { bindCardFieldToPaymentMethod, paymentFields, setCardChoices } from "./payment.ts";
 import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 
 const claimTypeId = requestTypeIds.nExpenseWftId;
 const labelKeyOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
 const labelKeyOfTotal = (titleIndex: number) => ["fin_exp.sub.grid.subtotal", titleIndex] as const;
-const linkedPrecursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
+const precursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
 const titleOfCategory = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
@@ -123,9 +123,9 @@ const formSections = {
       },
     ),
   }),
-  "Travel Info": hiddenSection({ ...linkedPrecursorFields, Journeys: journeysField }),
-  "OT Info": hiddenSection(linkedPrecursorFields),
-  "Purchase Info": hiddenSection(linkedPrecursorFields),
+  "Travel Info": hiddenSection({ ...precursorFields, Journeys: journeysField }),
+  "OT Info": hiddenSection(precursorFields),
+  "Purchase Info": hiddenSection(precursorFields),
 };
 
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
@@ -146,7 +146,7 @@ export const claim = defineWorkflow({
   rules: {
     "Expense Info"(form) {
       const { "Expense Info": applicantSection, Subtotal } = form.fields;
-      bindApplicant(form, applicantSection, applicantSection["Pay Department"], (person) =>
+      fillApplicantFields(form, applicantSection, applicantSection["Pay Department"], (person) =>
         setCardChoices(Subtotal, person),
       );
       selectOnlyChoice(applicantSection.Category);
@@ -161,7 +161,7 @@ export const claim = defineWorkflow({
       });
       bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
     },
-    Subtotal: (form) => bindPaymentFields(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
+    Subtotal: (form) => bindCardFieldToPaymentMethod(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { multiplyAmounts } from "./amounts.ts";
-import { CWftPurchase, purchase } from "./purchase.ts";
-import { CWftUsage, usage } from "./usage.ts";
+import { CWftPurchase, purchaseRequestType } from "./purchase.ts";
+import { CWftUsage, equipmentUsageRequestType } from "./usage.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -11,7 +11,7 @@ beforeEach(async () => {
 
 describe("a purchase", () => {
   it("calculates the sums of its rows unless the user changes them, and the difference to the paid amount", async () => {
-    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const { model, open, exportColumns } = tryForms(practice, purchaseRequestType, CWftPurchase);
     const form = await open(exportColumns(), { isBlank: true });
     const { "Purchase Info": head, Details, Subtotal } = model.fields;
     expect([head["!Telephone"].value, head.Date.value]).toEqual(["13800000001", ""]);
@@ -47,12 +47,12 @@ describe("a purchase", () => {
     const row = "Sub-Category:STRING=手机\nName:STRING=n\nCurrency:DWORD=1\nPrice:FLOAT=1\nAmount:FLOAT=1\nSum:FLOAT=5";
     const stored = `[Purchase Info]\nEmployee:DWORD=1\n[Details]\nSub-Category:STRING=\n[Details\\000]\n${row}
       [Details\\001]\n${row}\n[Subtotal]\nCurrency:DWORD=0`;
-    const read = tryForms(practice, purchase, CWftPurchase);
+    const read = tryForms(practice, purchaseRequestType, CWftPurchase);
     await read.open(stored, { editable: false });
     const [total] = read.model.fields.Subtotal.Grid.rows;
     expect([total!.Subtotal.value, total!.Rebate.text]).toEqual([10, ""]);
 
-    const edited = tryForms(practice, purchase, CWftPurchase);
+    const edited = tryForms(practice, purchaseRequestType, CWftPurchase);
     // a stored total without a paid amount counts as unpaid as long as it matches the rows
     for (const [total, sent] of [
       [10, ["Subtotal:FLOAT=10", "Disbursements:FLOAT=0"]],
@@ -65,7 +65,7 @@ describe("a purchase", () => {
   });
 
   it("restores the paid amount, also with an incomplete row", async () => {
-    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const { model, open, exportColumns } = tryForms(practice, purchaseRequestType, CWftPurchase);
     const form = await open(exportColumns(), { isBlank: true });
     const { Details, Subtotal } = model.fields;
     for (const name of ["n", ""]) {
@@ -83,7 +83,7 @@ describe("a purchase", () => {
   });
 
   it("a row with only a description counts as empty", async () => {
-    const { model, open, exportColumns } = tryForms(practice, purchase, CWftPurchase);
+    const { model, open, exportColumns } = tryForms(practice, purchaseRequestType, CWftPurchase);
     const form = await open(exportColumns(), { isBlank: true });
     const { "Purchase Info": head, Details, Subtotal } = model.fields;
     head.Category.input(head.Category.choices[0]!.value as string);
@@ -104,7 +104,7 @@ describe("a purchase", () => {
 });
 
 it("equipment usage selects the only category, adds a row after any input, and accepts only whole numbers", async () => {
-  const { model, open, exportColumns } = tryForms(practice, usage, CWftUsage);
+  const { model, open, exportColumns } = tryForms(practice, equipmentUsageRequestType, CWftUsage);
   const form = await open(exportColumns(), { isBlank: true });
   const { "Usage Info": head, Details } = model.fields;
   expect([head.Category.value, head["Owner Dpt."].value, head["Cost Center"].value]).toEqual(["会议设备", "", 2]);

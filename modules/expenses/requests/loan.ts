@@ -1,16 +1,16 @@
 /** Loan: an employee borrows money from the company. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
 } from "./applicant.ts";
-import { optionChoiceField } from "./choices.ts";
-import { bindPaymentFields, paymentFields, setCardChoices } from "./payment.ts";
+import { schemeOptionChoiceField } from "./choices.ts";
+import { bindCardFieldToPaymentMethod, paymentFields, setCardChoices } from "./payment.ts";
 import { totalsListField } from "./totals.ts";
 
 const loanTypeId = requestTypeIds.nLoanWftId;
@@ -18,7 +18,7 @@ const loanTypeId = requestTypeIds.nLoanWftId;
 const formSections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
     Precursor: precursorField(loanTypeId),
-    Type: optionChoiceField("fin_exp.loan.Type:", "Loan Type"),
+    Type: schemeOptionChoiceField("fin_exp.loan.Type:", "Loan Type"),
     Employee: applicantFields.Employee,
     Telephone: applicantFields.Telephone,
     "!Branch": applicantFields["!Branch"],
@@ -36,7 +36,7 @@ const formSections = {
 
 export class CWftLoan extends formModel(formSections, extraGetterNames) {}
 
-export const loan = defineWorkflow({
+export const loanRequestType = defineWorkflow({
   id: loanTypeId,
   title: "fin_exp.Loan WF",
   model: CWftLoan,
@@ -44,12 +44,12 @@ export const loan = defineWorkflow({
   rules: {
     "Loan Info"(form) {
       const { "Loan Info": applicantSection, Subtotal } = form.fields;
-      bindApplicant(form, applicantSection, applicantSection["Pay Department"], (person) =>
+      fillApplicantFields(form, applicantSection, applicantSection["Pay Department"], (person) =>
         setCardChoices(Subtotal, person),
       );
       selectOnlyChoice(applicantSection.Type);
     },
-    Details: (form) => bindAmountTotals(form, form.fields),
-    Subtotal: (form) => bindPaymentFields(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
+    Details: (form) => bindTotalsToAmountRows(form, form.fields),
+    Subtotal: (form) => bindCardFieldToPaymentMethod(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
   },
 });

@@ -2,9 +2,9 @@ import { beforeEach, expect, it } from "vitest";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { findRequestsToLink, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftLoan, loan } from "./loan.ts";
-import { CWftPayment, paymentRequest } from "./payment-request.ts";
-import { CWftRepayment, repayment } from "./repayment.ts";
+import { CWftLoan, loanRequestType } from "./loan.ts";
+import { CWftPayment, paymentRequestType } from "./payment-request.ts";
+import { CWftRepayment, repaymentRequestType } from "./repayment.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -14,7 +14,7 @@ beforeEach(async () => {
 const named = (form: { focused?: { name: string } | undefined }) => form.focused?.name;
 
 it("a loan adds empty rows, counts rows with an amount, and sends complete ones", async () => {
-  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loanRequestType, CWftLoan);
   const form = await open(exportColumns(), { isBlank: true });
   const { "Loan Info": head, Details, Subtotal } = model.fields;
   expect([head.Telephone, head["Pay Department"], head["Cost Center"]].map(({ text }) => text)).toEqual([
@@ -51,9 +51,9 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
 
 it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {
   practice.server.userId = 3;
-  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loanRequestType, CWftLoan);
   const requestedForm = requestStoreOf(practice.server.company)
-    .schemes.find(({ type }) => type === loan.id)!
+    .schemes.find(({ type }) => type === loanRequestType.id)!
     .columns.copySubtree();
   requestedForm.WriteDWord("Loan Info", "Employee", 1);
   requestedForm.WriteString("Subtotal", "Card Info", "6214832100000001");
@@ -75,7 +75,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
   ]);
 
   practice.server.userId = 5;
-  const approverForms = tryForms(practice, loan, CWftLoan);
+  const approverForms = tryForms(practice, loanRequestType, CWftLoan);
   await approverForms.open(requestedForm.toIni(), { editable: false });
   await approverForms.open(exportColumns(1), { isBlank: true, level: 2 });
   const { "Card Info": seen } = approverForms.model.fields.Subtotal;
@@ -89,7 +89,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
 });
 
 it("an approver who changes the rows still sees the requested totals", async () => {
-  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
   const row = "Currency:DWORD=1\nAmount:FLOAT=100\nPurpose:STRING=p";
   const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100";
   await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${row}\n${total}`, { editable: false });
@@ -98,7 +98,7 @@ it("an approver who changes the rows still sees the requested totals", async () 
 });
 
 it("only the applicant's form starts with the user as employee", async () => {
-  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
   const callCount = practice.server.calls.length;
   const nobody = "[Loan Info]\nEmployee:DWORD=0";
   for (const o of [{ editable: false }, { level: 1 }]) {
@@ -111,7 +111,7 @@ it("only the applicant's form starts with the user as employee", async () => {
 });
 
 it("the only type is selected automatically in an editable form", async () => {
-  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loanRequestType, CWftLoan);
   const without = tree(exportColumns());
   without.RemoveValue("Loan Info", "Type");
   for (const [form, listed, type] of [
@@ -126,7 +126,7 @@ it("the only type is selected automatically in an editable form", async () => {
 });
 
 it("a type that the scheme no longer offers stays in a draft, but can't be submitted", async () => {
-  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
   const form = await open("[Loan Info]\nEmployee:DWORD=1\n!Employee:STRING=E\n!Branch:STRING=B\nType:STRING=旧类");
   expect([form.check(), named(form), form.export().ReadString("Loan Info", "Type")]).toEqual([
     false,
@@ -138,7 +138,7 @@ it("a type that the scheme no longer offers stays in a draft, but can't be submi
 });
 
 it("after a failure the cards are loaded again when payment by card is selected", async () => {
-  const { model, open, exportColumns } = tryForms(practice, loan, CWftLoan);
+  const { model, open, exportColumns } = tryForms(practice, loanRequestType, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";
   practice.server.refusedCalls.add(call);
   const form = await open(exportColumns(), { isBlank: true });
@@ -152,7 +152,7 @@ it("after a failure the cards are loaded again when payment by card is selected"
 });
 
 it("a repayment requires a loan and an expense in each row, or the answer that there is none, and links them at each save", async () => {
-  const { model, open, exportColumns } = tryForms(practice, repayment, CWftRepayment);
+  const { model, open, exportColumns } = tryForms(practice, repaymentRequestType, CWftRepayment);
   const form = await open(exportColumns(), { isBlank: true });
   const { Grid } = model.fields.Details;
   const row = Grid.rows[0]!;
@@ -183,13 +183,13 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   other.Amount.input(0.1);
   other.Desc.input("more");
   // the row's requests are linked once per save
-  const reopened = await tryForms(practice, repayment, CWftRepayment).open(form.export().toIni());
+  const reopened = await tryForms(practice, repaymentRequestType, CWftRepayment).open(form.export().toIni());
   const pickers: readonly RequestPicker[] = reopened.requestPickers;
   expect([findRequestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });
 
 it("a payment request can refer to payment requests and approved purchases; the user's own come first", async () => {
-  const { model, open, exportColumns } = tryForms(practice, paymentRequest, CWftPayment);
+  const { model, open, exportColumns } = tryForms(practice, paymentRequestType, CWftPayment);
   const form = await open(exportColumns(), { isBlank: true });
   const head = model.fields["Payment Info"];
   await head.Precursor.loadMore();

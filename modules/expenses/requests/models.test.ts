@@ -4,9 +4,9 @@ import { CConfig } from "#records";
 import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense } from "./claim.ts";
-import { CWftLoan, loan } from "./loan.ts";
+import { CWftLoan, loanRequestType } from "./loan.ts";
 import { CWftPayment } from "./payment-request.ts";
-import { CWftPurchase, purchase } from "./purchase.ts";
+import { CWftPurchase, purchaseRequestType } from "./purchase.ts";
 import { CWftRepayment } from "./repayment.ts";
 import { CWftUsage } from "./usage.ts";
 
@@ -156,7 +156,7 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
 });
 
 it("third-party code reads the telephone number of a purchase under its older name", async () => {
-  const form = await tryForms(practice, purchase, CWftPurchase).open("[Purchase Info]\nEmployee:DWORD=1");
+  const form = await tryForms(practice, purchaseRequestType, CWftPurchase).open("[Purchase Info]\nEmployee:DWORD=1");
   expect(listFieldEntries(form)).toContainEqual({
     stName: "!TelephoneSaveRawValue",
     nType: 1,
@@ -166,7 +166,7 @@ it("third-party code reads the telephone number of a purchase under its older na
 });
 
 it("third-party code iterates a form's fields by their names in the request", async () => {
-  const form = await tryForms(practice, loan, CWftLoan).open(`[Loan Info]
+  const form = await tryForms(practice, loanRequestType, CWftLoan).open(`[Loan Info]
     Employee:DWORD=1
     !Employee:STRING=Then
     Type:STRING=t

@@ -1,16 +1,16 @@
 /** Payment request: the company pays a third party. */
 import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
 } from "./applicant.ts";
-import { optionChoiceField } from "./choices.ts";
+import { schemeOptionChoiceField } from "./choices.ts";
 import { totalsListField } from "./totals.ts";
 
 /** Offers approved and rejected payment requests and approved purchases. */
@@ -19,7 +19,7 @@ const offeredPrecursorTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 const formSections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
     Precursor: precursorField({ stWfTypes: offeredPrecursorTypes }),
-    Type: optionChoiceField("fin_exp.pay.Type:", "Payment Type"),
+    Type: schemeOptionChoiceField("fin_exp.pay.Type:", "Payment Type"),
     Employee: applicantFields.Employee,
     Telephone: textBox("fin_exp.wf.Telephone:", requiredFieldOptions),
     "!Branch": applicantFields["!Branch"],
@@ -41,7 +41,7 @@ const formSections = {
 
 export class CWftPayment extends formModel(formSections, extraGetterNames) {}
 
-export const paymentRequest = defineWorkflow({
+export const paymentRequestType = defineWorkflow({
   id: requestTypeIds.nPaymentWftId,
   title: "fin_exp.Payment WF",
   model: CWftPayment,
@@ -50,9 +50,9 @@ export const paymentRequest = defineWorkflow({
   rules: {
     "Payment Info"(form) {
       const applicantSection = form.fields["Payment Info"];
-      bindApplicant(form, applicantSection, applicantSection["Pay Department"]);
+      fillApplicantFields(form, applicantSection, applicantSection["Pay Department"]);
       selectOnlyChoice(applicantSection.Type);
     },
-    Details: (form) => bindAmountTotals(form, form.fields),
+    Details: (form) => bindTotalsToAmountRows(form, form.fields),
   },
 });

@@ -58,10 +58,14 @@ export function setCardChoices({ "Card Info": card }: PaymentSection, person: Pe
 }
 
 /**
- * Offers the employee's cards if the payment is by card. In a new request, `bindApplicant` loads the employee's record with
+ * Offers the employee's cards if the payment is by card. In a new request, `fillApplicantFields` loads the employee's record with
  * the cards; here it is loaded for stored requests, and for schemes without an employee, which use the applicant's cards.
  */
-export function bindPaymentFields(form: object, fields: PaymentSection, employee: Field<number | null>): void {
+export function bindCardFieldToPaymentMethod(
+  form: object,
+  fields: PaymentSection,
+  employee: Field<number | null>,
+): void {
   const { isNew, level, models: formModels, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
   const updateCardField = () => {

@@ -20,8 +20,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney, formatWithUpToTwoDecimals, multiplyAmounts } from "./amounts.ts";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
@@ -119,7 +119,7 @@ export class CWftPurchase extends formModel(formSections, extraGetterNames) {}
 const calculateRebatePercent = (subtotal: number, paid: number): number =>
   subtotal === 0 ? 0 : roundDecimals((addAmounts(paid, -subtotal) / subtotal) * 100);
 
-export const purchase = defineWorkflow({
+export const purchaseRequestType = defineWorkflow({
   id: purchaseTypeId,
   title: "fin_exp.Purchase WF",
   model: CWftPurchase,
@@ -127,7 +127,7 @@ export const purchase = defineWorkflow({
   rules: {
     "Purchase Info"(form) {
       const applicantSection = form.fields["Purchase Info"];
-      bindApplicant(form, applicantSection, applicantSection["Pay Department"]);
+      fillApplicantFields(form, applicantSection, applicantSection["Pay Department"]);
       selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {

@@ -1,11 +1,11 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
-import { amountRowsField, bindAmountTotals } from "./amount-rows.ts";
+import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
 } from "./applicant.ts";
@@ -14,7 +14,7 @@ import { totalsListField } from "./totals.ts";
 const repaymentTypeId = requestTypeIds.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
-const settledRequestField = (titleIndex: number, nWfType: number) =>
+const requestToRepayField = (titleIndex: number, nWfType: number) =>
   request(
     ["fin_exp.repay.details.grid", titleIndex],
     { nExportFor: 4, nState: 3, nWfType },
@@ -35,8 +35,8 @@ const formSections = {
   }),
   Details: fieldSet("fin_exp.repay.Details", {
     Grid: amountRowsField("fin_exp.repay.details.grid", "Desc", {
-      "Loan Proc": settledRequestField(0, requestTypeIds.nLoanWftId),
-      "Exp. Proc": settledRequestField(1, requestTypeIds.nExpenseWftId),
+      "Loan Proc": requestToRepayField(0, requestTypeIds.nLoanWftId),
+      "Exp. Proc": requestToRepayField(1, requestTypeIds.nExpenseWftId),
     }),
   }),
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),
@@ -44,7 +44,7 @@ const formSections = {
 
 export class CWftRepayment extends formModel(formSections, extraGetterNames) {}
 
-export const repayment = defineWorkflow({
+export const repaymentRequestType = defineWorkflow({
   id: repaymentTypeId,
   title: "fin_exp.Repayment WF",
   model: CWftRepayment,
@@ -52,7 +52,7 @@ export const repayment = defineWorkflow({
   rules: {
     "Repayment Info"(form) {
       const applicantSection = form.fields["Repayment Info"];
-      bindApplicant(form, applicantSection, applicantSection["Receive Dpt."]);
+      fillApplicantFields(form, applicantSection, applicantSection["Receive Dpt."]);
     },
     Details(form) {
       form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
@@ -62,7 +62,7 @@ export const repayment = defineWorkflow({
         form.on([loan], updateExpenseField);
         updateExpenseField();
       });
-      bindAmountTotals(form, form.fields);
+      bindTotalsToAmountRows(form, form.fields);
     },
   },
 });

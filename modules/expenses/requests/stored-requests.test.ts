@@ -4,11 +4,11 @@ import type { Field, Rows } from "#forms";
 import type { CConfig } from "#records";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense, claim } from "./claim.ts";
-import { CWftLoan, loan } from "./loan.ts";
-import { CWftPayment, paymentRequest } from "./payment-request.ts";
-import { CWftPurchase, purchase } from "./purchase.ts";
-import { CWftRepayment, repayment } from "./repayment.ts";
-import { CWftUsage, usage } from "./usage.ts";
+import { CWftLoan, loanRequestType } from "./loan.ts";
+import { CWftPayment, paymentRequestType } from "./payment-request.ts";
+import { CWftPurchase, purchaseRequestType } from "./purchase.ts";
+import { CWftRepayment, repaymentRequestType } from "./repayment.ts";
+import { CWftUsage, equipmentUsageRequestType } from "./usage.ts";
 
 let practice: Practice;
 beforeAll(async () => {
@@ -84,7 +84,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
   [
     "loan",
-    loan,
+    loanRequestType,
     CWftLoan,
     "2,644.30",
     [
@@ -105,7 +105,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
   [
     "repayment",
-    repayment,
+    repaymentRequestType,
     CWftRepayment,
     "2,644.30",
     [
@@ -123,7 +123,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
   [
     "payment request",
-    paymentRequest,
+    paymentRequestType,
     CWftPayment,
     "2,609.10",
     [
@@ -140,7 +140,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
   [
     "purchase",
-    purchase,
+    purchaseRequestType,
     CWftPurchase,
     "2,644.3",
     [
@@ -160,7 +160,7 @@ const types: [string, { id: number }, new () => object, total: string | undefine
   ],
   [
     "equipment usage",
-    usage,
+    equipmentUsageRequestType,
     CWftUsage,
     undefined,
     [

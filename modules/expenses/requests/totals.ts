@@ -87,10 +87,10 @@ export function bindTotals<L extends FieldTypes>(
     const newTotals = calculateTotals();
     if (String(newTotals) === String(lastTotals)) return;
     // incomplete rows aren't saved, so a save can change the totals although the user has typed nothing
-    const isChangedBySaving = rows.counted.length < rows.filled.length;
-    if (!isChangedBySaving) lastTotals = newTotals;
+    const hasIncompleteRows = rows.counted.length < rows.filled.length;
+    if (!hasIncompleteRows) lastTotals = newTotals;
     const typedValuesByCurrency = new Map(
-      isChangedBySaving ? totals.rows.map((row) => [currencyAndTotalOf(row)[0], rowValuesOf(row)]) : [],
+      hasIncompleteRows ? totals.rows.map((row) => [currencyAndTotalOf(row)[0], rowValuesOf(row)]) : [],
     );
     totals.set(newTotals.map((total) => ({ ...typedValuesByCurrency.get(total[0]), ...toRowValues(total) })));
   });

@@ -12,8 +12,8 @@ import {
 } from "#forms";
 import {
   applicantFields,
-  bindApplicant,
   extraGetterNames,
+  fillApplicantFields,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
@@ -21,13 +21,13 @@ import {
 } from "./applicant.ts";
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 
-const usageTypeId = 131350;
+const equipmentUsageTypeId = 131350;
 const categoriesOptionName = "Equipment Categories";
 const labelKeyOfCell = (titleIndex: number) => ["fin_exp.equ.details.grid", titleIndex] as const;
 
 const formSections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
-    Precursor: precursorField(usageTypeId),
+    Precursor: precursorField(equipmentUsageTypeId),
     Category: categoryField("fin_exp.equ.Category:", categoriesOptionName),
     Employee: applicantFields.Employee,
     "!Telephone": savedTelephoneField("Usage Info"),
@@ -60,14 +60,14 @@ const formSections = {
 
 export class CWftUsage extends formModel(formSections, extraGetterNames) {}
 
-export const usage = defineWorkflow({
-  id: usageTypeId,
+export const equipmentUsageRequestType = defineWorkflow({
+  id: equipmentUsageTypeId,
   title: "fin_exp.Equipment Usage WF",
   model: CWftUsage,
   rules: {
     "Usage Info"(form) {
       const applicantSection = form.fields["Usage Info"];
-      bindApplicant(form, applicantSection);
+      fillApplicantFields(form, applicantSection);
       selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {

@@ -16,7 +16,7 @@ export function makeDepartmentEvaluationRoutes(company: Company, settings: Evalu
   const evaluationRight = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = departmentEvaluationStates;
   const personQueryFields = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
-  const evaluations = new ReviewedEvaluations(company, {
+  const departmentEvaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right: evaluationRight,
     row: CPartDptCheck,
@@ -37,20 +37,23 @@ export function makeDepartmentEvaluationRoutes(company: Company, settings: Evalu
     tree.Replace("Targets", targets);
   };
   const setTodos = (call: ApiCall, tree: CConfig, owners: readonly number[], cause: number) =>
-    evaluations.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
+    departmentEvaluations.replaceTodos(call, owners, {
+      "Caused By": cause,
+      DptID: tree.ReadString("", "Under Evaluation"),
+    });
   const saveReport = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
-    evaluations.editEvaluation(call, [nPREPARING], ["head"], (tree) => {
+    departmentEvaluations.editEvaluation(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
       change(tree);
     });
   const saveDecision = (call: ApiCall, change: (tree: CConfig) => void = () => {}) =>
-    evaluations.editEvaluation(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
+    departmentEvaluations.editEvaluation(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
       copyTargetsAndReviewers(tree, call.body);
       tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
       change(tree);
     });
   return {
-    ...evaluations.routes,
+    ...departmentEvaluations.routes,
     [`POST ${apiPath}/Create`]: (call) => {
       const { body } = call;
       requirePermission(call, evaluationRight, BIT_MANAGE);
@@ -65,7 +68,7 @@ export function makeDepartmentEvaluationRoutes(company: Company, settings: Evalu
         Period: settings.period,
       });
       copyTargetsAndReviewers(evaluationTree, body);
-      const evaluationId = evaluations.storedEvaluations.add({ tree: evaluationTree });
+      const evaluationId = departmentEvaluations.storedEvaluations.add({ tree: evaluationTree });
       body.WriteQWord("", "ID", evaluationId);
       setTodos(call, evaluationTree, [manager.id], submitCause);
       return makeTree({ ID: BigInt(evaluationId) });
@@ -81,7 +84,7 @@ export function makeDepartmentEvaluationRoutes(company: Company, settings: Evalu
     [`POST ${apiPath}/Approve`]: (call) =>
       saveDecision(call, (tree) => {
         const isApproved = call.body.ReadDWord("", "Result") === 0;
-        const reviewerIds = evaluations.reviewerIdsOf(tree);
+        const reviewerIds = departmentEvaluations.reviewerIdsOf(tree);
         if (isApproved && reviewerIds.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
         tree.WriteDWord("", "Approver", call.user.id);
@@ -92,7 +95,7 @@ export function makeDepartmentEvaluationRoutes(company: Company, settings: Evalu
     [`DELETE ${apiPath}/ATT/RemoveFrom`]: (call) => {
       const { body } = call;
       body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
-      return evaluations.editEvaluation(call, [nPREPARING], ["head", "clerk"], (tree) =>
+      return departmentEvaluations.editEvaluation(call, [nPREPARING], ["head", "clerk"], (tree) =>
         tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
       );
     },

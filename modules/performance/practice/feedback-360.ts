@@ -16,7 +16,7 @@ export function makeFeedbackRoutes(company: Company, settings: EvaluationSetting
   const evaluationRight = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = feedbackStates;
   const queryFieldNames = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
-  const evaluations = new ReviewedEvaluations(company, {
+  const feedbackEvaluations = new ReviewedEvaluations(company, {
     path: apiPath,
     right: evaluationRight,
     row: CPart360Check,
@@ -26,7 +26,7 @@ export function makeFeedbackRoutes(company: Company, settings: EvaluationSetting
     query: { ...queryFieldNames, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
   });
   return {
-    ...evaluations.routes,
+    ...feedbackEvaluations.routes,
     [`POST ${apiPath}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
@@ -40,19 +40,21 @@ export function makeFeedbackRoutes(company: Company, settings: EvaluationSetting
         CmpMdl: sampleCompetencies,
       });
       copyReviewers(evaluationTree, body);
-      return makeTree({ ID: BigInt(evaluations.storedEvaluations.add({ tree: evaluationTree })) });
+      return makeTree({ ID: BigInt(feedbackEvaluations.storedEvaluations.add({ tree: evaluationTree })) });
     },
     [`POST ${apiPath}/SaveDraft`]: (call) =>
-      evaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
+      feedbackEvaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) =>
+        copyReviewers(tree, call.body),
+      ),
     [`POST ${apiPath}/Submit`]: (call) =>
-      evaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) => {
+      feedbackEvaluations.editEvaluation(call, [nPREPARING], ["creator", "clerk"], (tree) => {
         copyReviewers(tree, call.body);
-        const reviewerIds = evaluations.reviewerIdsOf(tree);
+        const reviewerIds = feedbackEvaluations.reviewerIdsOf(tree);
         if (reviewerIds.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", nREVIEW);
         tree.WriteQWord("", "SubmitTime", getTimestamp());
         const evaluatedUserId = tree.ReadDWord("", "Under Evaluation");
-        evaluations.replaceTodos(call, reviewerIds, { "Caused By": 1 }, evaluatedUserId);
+        feedbackEvaluations.replaceTodos(call, reviewerIds, { "Caused By": 1 }, evaluatedUserId);
       }),
   };
 }
