@@ -1,6 +1,6 @@
 /** Scripts of a company's scheme that run before and after a request is submitted or decided. */
 import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
-import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents } from "#forms";
+import { type Field, type Form, loadScriptRunner, type Outcome, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
@@ -20,7 +20,7 @@ async function runEventScript<E extends object>(
 ): Promise<Pick<Outcome<{ event: E }>, "value" | "inputs" | "readNames">> {
   const script = readEventScript(form, name);
   if (script === "") return { value: "", inputs: {}, readNames: [] };
-  const interpreter = await loadScripts();
+  const interpreter = await loadScriptRunner();
   return interpreter.run(script, { ...emptyScriptInputs, event }, { args: ["event"], returnInputs: ["event"] });
 }
 

@@ -1,13 +1,13 @@
 /** The interpreter for scripts of company-defined forms. It is loaded when such a form opens. */
-import { type Ask, type Scripts, tryLoadScripts } from "#forms";
+import { type Ask, type ScriptRunner, tryLoadScriptRunner } from "#forms";
 
-let loadedInterpreter: Scripts;
+let loadedInterpreter: ScriptRunner;
 
 export async function loadInterpreter(ask: Ask): Promise<void> {
-  loadedInterpreter = await ask(tryLoadScripts(), "err.wfe.load");
+  loadedInterpreter = await ask(tryLoadScriptRunner(), "err.wfe.load");
 }
 /** Call it only after `loadInterpreter`. */
-export const getInterpreter = (): Scripts => loadedInterpreter;
+export const getInterpreter = (): ScriptRunner => loadedInterpreter;
 
 /** Variables that have values only in formulas. In other scripts they are null, because a missing variable would throw. */
 export const emptyScriptInputs = {

@@ -54,10 +54,10 @@ export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
-  loadScriptRunner as loadScripts,
+  loadScriptRunner,
   type Outcome,
-  type ScriptRunner as Scripts,
-  tryLoadScriptRunner as tryLoadScripts,
+  type ScriptRunner,
+  tryLoadScriptRunner,
 } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 

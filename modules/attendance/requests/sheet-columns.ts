@@ -11,10 +11,10 @@ import {
   type Rows,
   resultText,
   type SchemeField,
-  type Scripts,
+  type ScriptRunner,
   schemeFields,
   schemeFieldType,
-  tryLoadScripts,
+  tryLoadScriptRunner,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
@@ -84,11 +84,11 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
   };
 }
 
-let formulaInterpreter: Scripts | null = null;
+let formulaInterpreter: ScriptRunner | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulaInterpreter(context: FormContext, ask: Ask): Promise<void> {
   if (formulaInterpreter || readSheetColumns(context).every(({ expression }) => expression === "")) return;
-  const scriptsResult = await tryLoadScripts();
+  const scriptsResult = await tryLoadScriptRunner();
   if (scriptsResult.bOk || context.editable)
     formulaInterpreter = await ask(Promise.resolve(scriptsResult), "err.wfe.load");
 }

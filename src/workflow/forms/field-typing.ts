@@ -83,7 +83,7 @@ export function useTextInput(field: Field, focus: FieldFocus, root: Readonly<Ref
     hasTextInput.value || comboBoxField ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
   return {
-    comboField: comboBoxField,
+    comboBoxField,
     hasTextInput,
     keyboardType,
     textWhileFocused,

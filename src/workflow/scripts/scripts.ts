@@ -44,7 +44,7 @@ export async function loadScriptRunner(): Promise<ScriptRunner> {
   return loadInterpreter();
 }
 
-/** Like `loadScripts`, but returns an error as a `Result` instead of throwing it. */
+/** Like `loadScriptRunner`, but returns an error as a `Result` instead of throwing it. */
 export const tryLoadScriptRunner = (): Promise<Result<ScriptRunner>> =>
   loadScriptRunner().then(
     (value) => ({ bOk: true, value }),
