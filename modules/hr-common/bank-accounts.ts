@@ -10,8 +10,8 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   recordClass = CBankAcct;
 
   listBankAccountSetChoices = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
-  listCardTypesOfSet = (id: Id) => this.GetEntityById(id)?.ggstCards ?? []; // kinds of bank cards in a set
-  mayManageBankAccountSets = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE); // may the user manage account sets?
+  listCardTypesOfSet = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
+  mayManageBankAccountSets = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
   listBanks(): [bank: string][] {
     const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
@@ -33,7 +33,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   makeBankAccountSetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  loadDefaultBankAccountSetOptions = this.loadDefaultOptions(module.name, "bankacct"); // loads default options
+  loadDefaultBankAccountSetOptions = this.loadDefaultOptions(module.name, "bankacct");
 }
 
 addAliases(CHRCMNBankAcctMgr, {

@@ -21,13 +21,13 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     super.refill(tree);
   }
 
-  competencyTypeOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null; // type of a competency
-  definitionOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? ""; // definition of a competency
-  titleOfCompetencyType = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type); // text of a competency's type
-  listCompetencyTypes = () => lpkList("hr_cmn.ecmp.list.type", 3); // all types of competencies
+  competencyTypeOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
+  definitionOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
+  titleOfCompetencyType = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
+  listCompetencyTypes = () => lpkList("hr_cmn.ecmp.list.type", 3);
   listCompetencyChoices = () =>
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
-  mayManageCompetencies = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE); // may the user manage competencies?
+  mayManageCompetencies = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
 
   listCompetencyChoicesOfType(type: number | string) {
     const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
@@ -78,9 +78,9 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   };
   makeCompetencyGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  makeGridRowOfCurrentCompetency = () => this.makeGridRow(this.getCurrent()); // the current competency as a grid row
+  makeGridRowOfCurrentCompetency = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultCompetencyOptions = this.loadDefaultOptions(module.name, "cmp"); // loads default options
+  loadDefaultCompetencyOptions = this.loadDefaultOptions(module.name, "cmp");
 
   updateCompetencyInList(): void {
     this.updateListRow();

@@ -12,11 +12,9 @@ export class CUserExt extends withRights(extension(userHrColumns), {
   BankAcct: "#user.hr.bankacct.",
 }) {
   sumMonthsInFormerPositions(): number {
-    // length of service in former positions
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
   sumMonthsInOtherCompanies(): number {
-    // length of service in other companies
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
   }
 }
@@ -32,13 +30,12 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;
   private readonly certificatesByCategory = new Map<string, Choices<string>>();
 
-  listLanguages = () => lpkList("hr_cmn.user.list.language", 26); // all languages
-  listLanguageSkillLevels = () => lpkList("hr_cmn.user.list.skill", 4); // all levels of language skills
-  listRewardAndPenaltyTypes = () => lpkList("hr_cmn.user.list.rnp_type", 2); // rewards and penalties
-  listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4); // all types of job changes
+  listLanguages = () => lpkList("hr_cmn.user.list.language", 26);
+  listLanguageSkillLevels = () => lpkList("hr_cmn.user.list.skill", 4);
+  listRewardAndPenaltyTypes = () => lpkList("hr_cmn.user.list.rnp_type", 2);
+  listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
 
   listCertificateCategories(): Choices<string> {
-    // categories of certificates
     const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().getSubkeyOrEmpty("HR\\Cert. Category");
     return certificateCategories.listValueNames(false).map(({ stValue }) => {
       const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
@@ -50,7 +47,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
     });
   }
 
-  listCertificatesOfCategory = (category: string) => this.certificatesByCategory.get(category) ?? []; // names of certificates
+  listCertificatesOfCategory = (category: string) => this.certificatesByCategory.get(category) ?? [];
 }
 
 addAliases(CHRCMNUserExtMgr, {

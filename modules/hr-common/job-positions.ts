@@ -23,10 +23,10 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return `${stTitle} [${stNumber}]`;
   }
 
-  jobTitleOf = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>"); // title of a job position
-  listJobGrades = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1); // all job grades
-  listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2); // all types of salary
-  listQualificationTypes = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]); // all kinds of qualifications
+  jobTitleOf = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
+  listJobGrades = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1);
+  listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
+  listQualificationTypes = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 
   listJobPositionChoices() {
     return this.listActiveRows().map((row) => {
@@ -35,16 +35,16 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     });
   }
 
-  mayManageJobPositions = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE); // may the user manage job positions?
-  maySearchJobPositions = () => this.HasPermission("#hr.jobpos.query.", BITS_READ); // may the user search them?
-  mayEditBasicJobData = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE); // may the user edit them?
-  maySeeJobHolders = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ); // are holders visible?
-  mayImportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE); // may the user import them?
-  mayExportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ); // may the user export them?
+  mayManageJobPositions = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE);
+  maySearchJobPositions = () => this.HasPermission("#hr.jobpos.query.", BITS_READ);
+  mayEditBasicJobData = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE);
+  maySeeJobHolders = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ);
+  mayImportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE);
+  mayExportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ);
 
   // ---- single records ----
 
-  loadDefaultJobPositionOptions = this.loadDefaultOptions(module.name, "job"); // loads default options
+  loadDefaultJobPositionOptions = this.loadDefaultOptions(module.name, "job");
 
   loadJobPositionSeparately = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 

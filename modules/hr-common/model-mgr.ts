@@ -15,16 +15,16 @@ declare global {
 /** The tables that the HR modules share. */
 export class CHRCMNModelMgr extends TablesMgr {
   apiPath = "HR/CMN";
-  userHrDataMgr = new CHRCMNUserExtMgr(); // users' data of this module
+  userHrDataMgr = new CHRCMNUserExtMgr();
   jobPositionMgr = new CHRCMNJobPositionMgr();
-  payGradeMgr = new CHRCMNPayGradMgr(); // pay grades
-  competencyMgr = new CHRCMNCmPmDlMgr(); // competencies
-  bankAccountSetMgr = new CHRCMNBankAcctMgr(); // sets of bank accounts
+  payGradeMgr = new CHRCMNPayGradMgr();
+  competencyMgr = new CHRCMNCmPmDlMgr();
+  bankAccountSetMgr = new CHRCMNBankAcctMgr();
 
-  getUserHrDataMgr = () => this.userHrDataMgr; // users' data of this module
+  getUserHrDataMgr = () => this.userHrDataMgr;
   GetJobPositionMgr = () => this.jobPositionMgr;
   GetPayGradMgr = () => this.payGradeMgr; // pay grades
-  getCompetencyMgr = () => this.competencyMgr; // competencies
+  getCompetencyMgr = () => this.competencyMgr;
   GetBankAcctMgr = () => this.bankAccountSetMgr; // sets of bank accounts
 
   loadTables = this.loadAllTables({

@@ -15,11 +15,12 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return `${stCategory}-${stGrade}`;
   }
 
-  lowestPayOf = (id: Id) => this.GetEntityById(id)?.nLow ?? 0; // lowest pay of a grade
-  middlePayOf = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0; // middle pay of a grade
-  highestPayOf = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0; // highest pay of a grade
+  lowestPayOf = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
+  middlePayOf = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
+  highestPayOf = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
+  /** How far the lowest and the highest pay of a grade are from the middle one. */
   getSalaryRangePercent = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
-  mayManagePayGrades = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE); // may the user manage pay grades?
+  mayManagePayGrades = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
@@ -27,9 +28,9 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   };
   makePayGradeGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  makeGridRowOfCurrentPayGrade = () => this.makeGridRow(this.getCurrent()); // the current pay grade as a grid row
+  makeGridRowOfCurrentPayGrade = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultPayGradeOptions = this.loadDefaultOptions(module.name, "paygrd"); // loads default options
+  loadDefaultPayGradeOptions = this.loadDefaultOptions(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);

@@ -56,8 +56,7 @@ export class CJobPosition extends withRights(
     JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
-  /** Ids of the employees with this job. Filled by `QueryUsersTakeJob`. */
-  declare st_UidList: string;
+  declare st_UidList: string; // ids of the employees with this job, filled by `loadJobHolderIds`
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

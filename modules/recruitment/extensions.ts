@@ -57,7 +57,7 @@ export class CHrStaffingGroupExtMgr extends Service {
   setCurrentDepartmentData = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };
-  getCurrentDepartmentData = (): CExtGroup | undefined => this.currentDepartmentExtension; // the current department's data
+  getCurrentDepartmentData = (): CExtGroup | undefined => this.currentDepartmentExtension;
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   countHiresAboveQuota = this.request(

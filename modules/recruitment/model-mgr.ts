@@ -17,17 +17,17 @@ declare global {
 
 export class CStaffingModelMgr extends TablesMgr {
   apiPath = "HR/STF";
-  talentProviderMgr = new CTalProMgr(); // talent providers
-  examProviderMgr = new CExamProMgr(); // exam providers
-  userRecruitmentDataMgr = new CHrStaffingUserExtMgr(); // users' data of this module
-  departmentRecruitmentDataMgr = new CHrStaffingGroupExtMgr(); // departments' data of this module
+  talentProviderMgr = new CTalProMgr();
+  examProviderMgr = new CExamProMgr();
+  userRecruitmentDataMgr = new CHrStaffingUserExtMgr();
+  departmentRecruitmentDataMgr = new CHrStaffingGroupExtMgr();
   talentMgr = new CTalentMgr();
   jobPostingMgr = new CJobPosMgr();
 
-  getUserRecruitmentDataMgr = () => this.userRecruitmentDataMgr; // users' data of this module
-  getDepartmentRecruitmentDataMgr = () => this.departmentRecruitmentDataMgr; // departments' data of this module
-  getTalentProviderMgr = () => this.talentProviderMgr; // talent providers
-  getExamProviderMgr = () => this.examProviderMgr; // exam providers
+  getUserRecruitmentDataMgr = () => this.userRecruitmentDataMgr;
+  getDepartmentRecruitmentDataMgr = () => this.departmentRecruitmentDataMgr;
+  getTalentProviderMgr = () => this.talentProviderMgr;
+  getExamProviderMgr = () => this.examProviderMgr;
   GetTalentMgr = () => this.talentMgr;
   GetJobPostingMgr = () => this.jobPostingMgr;
 

@@ -32,8 +32,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   rowClass = CPartJobPos;
   recordClass = CJobPos;
 
-  mayManagePostings = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE); // may the user manage postings?
-  maySearchPostings = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ); // may the user search postings?
+  mayManagePostings = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
+  maySearchPostings = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
 
   RetriveList = this.list({
     stDpt: departmentColumn,
@@ -41,7 +41,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nStatus: sentIfNonZero(dword("Status")),
     nJPos: sentIfNonZero(dword("JPos")),
   });
-  findPostings = this.query(); // finds postings by conditions
+  findPostings = this.query();
   loadPostingSeparately = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
 
   // ---- actions on postings ----
@@ -54,7 +54,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.writeCandidates(tree.GainSubkey("Candidates"));
     return tree;
   });
-  applyForJob = this.request("POST InternalApplyForOnDuty", postingIdColumns); // the user applies for a job
+  applyForJob = this.request("POST InternalApplyForOnDuty", postingIdColumns);
   Close = this.request("POST Close", postingIdColumns);
   ReOpen = this.request("POST ReOpen", { ...postingIdColumns, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
@@ -89,8 +89,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   };
   listPostingChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
-  listCandidateStates = () => lpkList("hr_stf.jp.candi_state_list", 5); // all states of candidates
-  listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview(); // candidates without an interview
+  listCandidateStates = () => lpkList("hr_stf.jp.candi_state_list", 5);
+  listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview();
 }
 
 addAliases(CJobPosMgr, {

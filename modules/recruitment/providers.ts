@@ -5,7 +5,7 @@ import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records
 
 /** Base class of the tables of talent providers and exam providers. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
-  listProviderChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>"); // the providers as choices
+  listProviderChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 }
 
 addAliases(ProviderMgr, {
@@ -23,8 +23,8 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   rowClass = CPartTalPro;
   recordClass = CTalPro;
 
-  mayManageTalentProviders = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE); // may the user manage talent providers?
-  loadDefaultTalentProviderOptions = this.loadDefaultOptions(module.name, "talent_provider"); // loads default options
+  mayManageTalentProviders = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
+  loadDefaultTalentProviderOptions = this.loadDefaultOptions(module.name, "talent_provider");
 
   makeTalentProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
@@ -53,8 +53,8 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   rowClass = CPartExamPro;
   recordClass = CExamPro;
 
-  mayManageExamProviders = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE); // may the user manage exam providers?
-  loadDefaultExamProviderOptions = this.loadDefaultOptions(module.name, "exam_provider"); // loads default options
+  mayManageExamProviders = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
+  loadDefaultExamProviderOptions = this.loadDefaultOptions(module.name, "exam_provider");
 
   makeExamProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];

@@ -17,19 +17,19 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   private tableOptions = new CConfig();
   private hasLoadedTableOptions = false;
 
-  mayEditTalents = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE); // may the user change talents?
-  mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE); // may the user manage talents?
-  maySearchTalents = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ); // may the user search talents?
+  mayEditTalents = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
+  mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
+  maySearchTalents = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
 
   RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
-  findTalents = this.query(); // finds talents by conditions
+  findTalents = this.query();
 
   // ---- the current talent ----
 
   getCurrentTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
-  cropPortrait = this.editPortrait("TalentID"); // crops the portrait
+  cropPortrait = this.editPortrait("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   addCurrentTalent = this.currentRecord.updateWith((update) =>
@@ -51,14 +51,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  updateAllSearchPhrases = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`); // updates all search phrases
+  updateAllSearchPhrases = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
   loadTableOptions = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.tableOptions = response;
     this.hasLoadedTableOptions = true;
   });
-  saveTableOptions = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions); // saves the table's options
-  getTableOptions = () => this.tableOptions; // options of the table
-  areTableOptionsLoaded = () => this.hasLoadedTableOptions; // are the options loaded?
+  saveTableOptions = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
+  getTableOptions = () => this.tableOptions;
+  areTableOptionsLoaded = () => this.hasLoadedTableOptions;
   loadDefaultTalentOptions = this.currentRecord.updateWith((update) =>
     this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {

@@ -39,10 +39,10 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
 
-  mayManageCourses = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE); // may the user manage courses?
-  maySearchCourses = () => this.HasPermission("#hr.trn.course.query.", BITS_READ); // may the user search courses?
-  mayImportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE); // may the user import courses?
-  mayExportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ); // may the user export courses?
+  mayManageCourses = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
+  maySearchCourses = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
+  mayImportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
+  mayExportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
 
   // ---- lists ----
 
@@ -76,11 +76,9 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     return [...courses.map(({ nId, stTitle, _stSp }) => makeCourseNode(nId, stTitle, _stSp)), ...noneAndAnyNodes];
   }
 
-  // ---- single records ----
-
   // ---- queries and past times ----
 
-  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree); // keeps the courses that a query found
+  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
   takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
 }

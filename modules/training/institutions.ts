@@ -9,7 +9,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   rowClass = CPartTrnOrg;
   recordClass = CTrnOrg;
 
-  mayManageInstitutions = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE); // may the user manage institutions?
+  mayManageInstitutions = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
 
   listInstitutionChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
@@ -18,7 +18,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  loadDefaultInstitutionOptions = this.loadDefaultOptions(module.name, "training_provider"); // loads default options
+  loadDefaultInstitutionOptions = this.loadDefaultOptions(module.name, "training_provider");
 }
 
 addAliases(CTrnOrgMgr, {

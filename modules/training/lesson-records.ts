@@ -156,12 +156,10 @@ export class CLesson extends withRights(LessonRecord, {
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   mayUsersComment(): boolean {
-    // may users write in the discussion?
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
   makeAttachmentRows() {
-    // rows of the attached files
     return this.iAttInfo.getRows();
   }
   makeNewAttachmentRows() {

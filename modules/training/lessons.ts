@@ -25,9 +25,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   rowClass = CPartLesson;
   recordClass = CLesson;
 
-  mayManageLessons = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE); // may the user manage lessons?
-  mayEditLessons = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE); // may the user change lessons?
-  maySearchLessons = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ); // may the user search lessons?
+  mayManageLessons = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE);
+  mayEditLessons = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
+  maySearchLessons = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -35,7 +35,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nCourse: sentIfNonZero(dword("Course")),
     nStatus: sentIfNonZero(dword("Status")),
   });
-  findLessons = this.query(); // finds lessons by conditions
+  findLessons = this.query();
   loadLessonSeparately = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
 
   // ---- the current lesson ----
@@ -57,7 +57,6 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   deleteAttachment = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
   recordAttendance = this.request("PUT SignedIn", {
-    // records whether a participant has come
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
@@ -106,7 +105,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   listLessonChoices = ({ bAddNone = false } = {}) =>
     this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
 
-  listLessonStates = () => lpkList("hr_trn.les.state_list", 7); // all states of lessons
+  listLessonStates = () => lpkList("hr_trn.les.state_list", 7);
 }
 
 addAliases(CLessonMgr, {

@@ -18,19 +18,19 @@ declare global {
 
 export class CTrnModelMgr extends TablesMgr {
   apiPath = "HR/TRN";
-  institutionMgr = new CTrnOrgMgr(); // training institutions
-  courseMgr = new CCourseMgr(); // courses
-  userTrainingDataMgr = new CTRNUserExtMgr(); // users' data of this module
+  institutionMgr = new CTrnOrgMgr();
+  courseMgr = new CCourseMgr();
+  userTrainingDataMgr = new CTRNUserExtMgr();
   teacherMgr = new CTeacherMgr();
   lessonMgr = new CLessonMgr();
-  jobPositionTrainingDataMgr = new CTRNJobPositionExtMgr(); // job positions' data of this module
+  jobPositionTrainingDataMgr = new CTRNJobPositionExtMgr();
 
-  getUserTrainingDataMgr = () => this.userTrainingDataMgr; // users' data of this module
-  getInstitutionMgr = () => this.institutionMgr; // training institutions
+  getUserTrainingDataMgr = () => this.userTrainingDataMgr;
+  getInstitutionMgr = () => this.institutionMgr;
   GetCourseMgr = () => this.courseMgr;
   GetTeacherMgr = () => this.teacherMgr;
   GetLessonMgr = () => this.lessonMgr;
-  getJobPositionTrainingDataMgr = () => this.jobPositionTrainingDataMgr; // job positions' data of this module
+  getJobPositionTrainingDataMgr = () => this.jobPositionTrainingDataMgr;
 
   /** Returns the scores of an evaluation with their titles, from the best to the worst. */
   listScoreChoices = (): [score: number, title: string][] =>

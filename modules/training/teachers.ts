@@ -19,9 +19,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   rowClass = CPartTeacher;
   recordClass = CTeacher;
 
-  mayEditTeachers = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE); // may the user change teachers?
-  mayManageTeachers = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE); // may the user manage teachers?
-  maySearchTeachers = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ); // may the user search teachers?
+  mayEditTeachers = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE);
+  mayManageTeachers = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
+  maySearchTeachers = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
 
   RetriveList = this.list({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -29,14 +29,14 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nOrg: sentIfGiven(dword("Ins.")),
     nCourseId: sentIfGiven(dword("Course")),
   });
-  findTeachers = this.query(); // finds teachers by conditions
+  findTeachers = this.query();
   loadTeacherSeparately = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
 
   // ---- the current teacher ----
 
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
-  cropPortrait = this.editPortrait("TeacherID"); // crops the portrait
+  cropPortrait = this.editPortrait("TeacherID");
 
   // ---- the latest page ----
 

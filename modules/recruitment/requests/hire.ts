@@ -156,7 +156,8 @@ function autofillFromInterview(form: HireForm): void {
       wasManager = isManager.value;
       showManager(form);
     },
-    fill({ nSchemeType, cfgForm, stEffectiveDay, stExtInfo }) {
+    fill(interviewRequest) {
+      const { nSchemeType, cfgForm, stEffectiveDay, stExtInfo } = interviewRequest;
       if (nSchemeType !== interviewTypeId) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;

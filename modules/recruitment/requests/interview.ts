@@ -102,7 +102,7 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
-  listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]); // interviewers by step
+  listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property === "tblItems") return this.listInterviewersByStep() as T;
@@ -111,8 +111,10 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
   }
 
   /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
-  override ResetSpecialInterviewer = (value: SectionReplacement) => this.replaceSection("Special Interviewer", value);
-  override ResetInterviewRecord = (value: SectionReplacement) => this.replaceSection("Interview Record", value);
+  override ResetSpecialInterviewer = (newSection: SectionReplacement) =>
+    this.replaceSection("Special Interviewer", newSection);
+  override ResetInterviewRecord = (newSection: SectionReplacement) =>
+    this.replaceSection("Interview Record", newSection);
   private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void {
     const form = new CConfig();
     form.Replace(section, cfgSpecialInterviewer);

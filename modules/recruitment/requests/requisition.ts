@@ -84,6 +84,7 @@ export function addPostingButton(): void {
     text: lpk("hr_stf.wfjr.Open Related Job-posting..."),
     hidden: true,
     fnCanShow(_: unknown, shownButton: HideableButton): boolean {
+      // hides the button if the requisition has no posting
       shownButton.hidden = readPostingId() === "0";
       return !shownButton.hidden;
     },
