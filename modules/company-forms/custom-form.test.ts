@@ -91,7 +91,7 @@ describe("a company-defined form", () => {
     findCells("采购", 0).数量!.input(3);
     findCells("采购", 0).单价!.input(0.375);
     findCells("采购", 1).物品!.input("half a line");
-    const stored = openedForm.export();
+    const stored = openedForm.toTree();
     const written = stored.toIni().split("\r\n").filter(Boolean);
     expect(written).toEqual(
       expect.arrayContaining(["类型:STRING=团建", "日期:STRING=2024-03-05", "负责人:DWORD=2", "汇率:FLOAT=0.1375"]),
@@ -113,7 +113,7 @@ describe("a company-defined form", () => {
     expect(openedForm.firstMissingCells).toEqual([findCells("采购", 1).数量]);
 
     const reopened = await openCustomForm(stored);
-    expect(reopened.openedForm.export().toIni()).toBe(stored.toIni());
+    expect(reopened.openedForm.toTree().toIni()).toBe(stored.toIni());
     expect([reopened.findField("活动_日期").value, reopened.findField("活动_负责人").text]).toEqual([
       "2024-03-05",
       "陈悦",
@@ -130,13 +130,13 @@ describe("a company-defined form", () => {
     expect(step.openedForm.check()).toBe(true);
     const old = makeColumnTree({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
     const { openedForm } = await openCustomForm(old, { options: new CConfig() });
-    expect(openedForm.export().toIni()).toBe(old.toIni());
+    expect(openedForm.toTree().toIni()).toBe(old.toIni());
   });
 
   it("sends only the type of a group without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
     const { openedForm } = await openBlankForm(makeColumnTree({ Fields: { 0: { Hidden: hidden } } }));
-    expect(openedForm.export().toIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
+    expect(openedForm.toTree().toIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
   });
 
   it("is sent unchanged if it wasn't edited", async () => {
@@ -151,7 +151,7 @@ describe("a company-defined form", () => {
     });
     const { openedForm, findCells } = await openCustomForm(stored);
     expect([findCells("采购", 0).单价!.text, openedForm.isTouched]).toEqual(["0.00375", false]);
-    const sent = openedForm.export();
+    const sent = openedForm.toTree();
     expect(["人均", "预算"].map((name) => sent.ReadDouble("Fields\\活动\\Vars", name))).toEqual([0.123456789, 7.125]);
     expect(sent.ReadDouble("Fields\\采购\\0000\\Vars", "单价")).toBe(0.00375);
   });

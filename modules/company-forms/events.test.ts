@@ -47,7 +47,7 @@ it("a field that a script has marked doesn't block the next attempt, because oth
   );
   const { openedForm, findField } = await openBlankForm(options);
   findField("One_Total").input(1);
-  const value = { nWfID: "", cfgFormData: openedForm.export() };
+  const value = { nWfID: "", cfgFormData: openedForm.toTree() };
   expect([openedForm.check(), await eventHandlers.BeforeSubmit!(openedForm as never, value)]).toEqual([true, false]);
   expect([openedForm.focused, findField("One_Total").error]).toEqual([
     findField("One_Total"),

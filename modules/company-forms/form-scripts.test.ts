@@ -76,7 +76,7 @@ describe("a list that is computed from a group of fields", () => {
     at("One_Rate").input(20);
     expect([at("One_B").value, findCells("List", 199).Sum!.value]).toEqual([4000, 20]);
     findCells("List", 199).Name!.input("");
-    expect([openedForm.export().ReadDouble("Fields\\One\\Vars", "B"), at("One_B").value, reported]).toEqual([
+    expect([openedForm.toTree().ReadDouble("Fields\\One\\Vars", "B"), at("One_B").value, reported]).toEqual([
       3980,
       4000,
       [],
@@ -126,11 +126,11 @@ it("an empty number is stored as 0 in a group, and stays empty in a list", async
   const { openedForm, findField: at, findCells } = await openBlankForm(options);
   at("One_A").input(3);
   findCells("List", 0).A!.input(5);
-  const sent = openedForm.export();
+  const sent = openedForm.toTree();
   expect(sent.toIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
   expect(sent.toIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
   const reopened = await openCustomForm(sent, { options });
-  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.export().toIni()]).toEqual([null, sent.toIni()]);
+  expect([reopened.findCells("List", 0).B!.value, reopened.openedForm.toTree().toIni()]).toEqual([null, sent.toIni()]);
 });
 
 it("a place keeps its name when the draft is opened again", async () => {
@@ -138,7 +138,7 @@ it("a place keeps its name when the draft is opened again", async () => {
   const { GetMobileSiteGeoComboInfo: places } = models().GetSiteGeoMgr();
   const [id, , , , , path] = places.call(models().GetSiteGeoMgr()).find(([, , , , above]) => above !== "")!;
   at("活动_场地").input(id, path);
-  expect((await openCustomForm(openedForm.export())).findField("活动_场地").text).toBe(path);
+  expect((await openCustomForm(openedForm.toTree())).findField("活动_场地").text).toBe(path);
 });
 
 describe("a script or formula", () => {
@@ -157,7 +157,7 @@ describe("a script or formula", () => {
     }
     expect(reported.length).toBe(error ? 1 : 0);
     if (error) expect(reported[0]).toContain(error);
-    expect([at("One_A").value, openedForm.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
+    expect([at("One_A").value, openedForm.toTree().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
   });
 
   it("that was stopped is retried in all rows when a field loses the focus", async () => {
@@ -188,7 +188,7 @@ describe("a script or formula", () => {
     });
     at("One_A").input(1000);
     await openedForm.isReadyToSave();
-    expect(openedForm.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
+    expect(openedForm.toTree().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
   });
 
   it("that never ends is run only twice", async () => {

@@ -33,7 +33,7 @@ const formContentOf = (form: LiveForm) => ({
   shown: fieldsOf(form).map(({ name, typedText, isVisible, readOnly, isMissing }) =>
     [name, typedText, isVisible, readOnly, isMissing].join(),
   ),
-  sent: lines(form.export()),
+  sent: lines(form.toTree()),
 });
 
 /**
@@ -58,7 +58,7 @@ export async function fillInAndReloadForms(practice: PracticeClient, type: objec
     for (let index = 0; index < Math.min(filledFieldCount, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
     contentsBeforeReload.push(formContentOf(form));
-    if (formLevel === 0) savedFormText = form.export().toIni();
+    if (formLevel === 0) savedFormText = form.toTree().toIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
     contentsAfterReload.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));

@@ -44,7 +44,7 @@ describe("with common times", () => {
     }
     expect([form.check(), submits(form), form.firstMissingCells]).toEqual([true, true, []]);
     sheet.remove(row(0));
-    expect(lines(form.export().ObtainSubkey("OT Sheet\\0000"))).toEqual(
+    expect(lines(form.toTree().ObtainSubkey("OT Sheet\\0000"))).toEqual(
       expect.arrayContaining([
         ...["Employee:DWORD=2", "Begin Offset:DWORD=1080", "Duration:DWORD=180"],
         "Present Type:STRING=在公司 [P]",
@@ -157,7 +157,7 @@ it("a draft without rows keeps its columns", async () => {
   let form = await open(stored);
   const columns = Object.keys(sheet().rows[0]!);
   while (sheet().filled.length > 0) sheet().remove(sheet().filled[0]!);
-  form = await open(form.export().toIni());
+  form = await open(form.toTree().toIni());
   expect([sheet().filled.length, Object.keys(sheet().rows[0]!)]).toEqual([0, columns]);
   expect(model.hasPresenceTypeColumn()).toBe(true);
 });

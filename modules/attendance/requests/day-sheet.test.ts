@@ -40,7 +40,7 @@ it("each row computes its own results, and must be complete if it has any value"
   expect([form.check(), form.focused]).toEqual([false, cell(0, "Vars\\班组")]);
   cell(0, "Vars\\班组").input("夜班");
   expect([form.check(), form.firstMissingCells]).toEqual([true, []]);
-  expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000")).sort()).toEqual(
+  expect(lines(form.toTree().ObtainSubkey("Attend Sheet\\0000")).sort()).toEqual(
     lines(
       tree(`Employee:DWORD=2
         Remarks:STRING=
@@ -80,7 +80,7 @@ describe("the columns of a scheme", () => {
     ]);
     cell(0, "Employee").input(2);
     cell(0, "Vars\\Zero").input(0);
-    expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000\\Vars")).sort()).toEqual(
+    expect(lines(form.toTree().ObtainSubkey("Attend Sheet\\0000\\Vars")).sort()).toEqual(
       [
         "Big:QWORD=727415193600000001",
         "Count:DWORD=0",

@@ -31,7 +31,7 @@ describe("a leave request", () => {
     await form.isReadyToSave();
     expect(duration.text).toBe("2 Days (16 hours total)");
     expect(form.check()).toBe(true);
-    const sent = form.export().ObtainSubkey("Leave Info");
+    const sent = form.toTree().ObtainSubkey("Leave Info");
     expect(["!Duration", "!Vacation Type", "!Employee"].map((name) => sent.ReadString("", name))).toEqual([
       "960,8",
       "年假",
@@ -84,7 +84,7 @@ describe("a leave request", () => {
     rules.CalcWorkingDuration = async () => ({ bOk: false, stErrId: "err.network", stErrMsg: "" });
     info()["End Day"].input("2024-03-05");
     await form.isReadyToSave();
-    expect(form.export().ReadString("Leave Info", "!Duration")).toBe("0,0");
+    expect(form.toTree().ReadString("Leave Info", "!Duration")).toBe("0,0");
   });
 
   it("clears department, type, precursor and duration when the employee changes", async () => {
@@ -177,7 +177,7 @@ it("HR enters the adjustment in days if the type counts whole days; a saved conf
   const { "Adj. Mintues": adjustment, "!AdjResult": result } = model.fields["HR Confirm"];
   adjustment.input(-1440);
   expect([adjustment.text, result.text]).toEqual(["-1", "48 hours"]);
-  expect(step.export().ReadString("HR Confirm", "!AdjResult")).toBe("2880,0");
+  expect(step.toTree().ReadString("HR Confirm", "!AdjResult")).toBe("2880,0");
   await open("[HR Confirm]\nAdj. Mintues:DWORD=-1440\n~~HRConfirm_LeaveDurationSaveRawValue:STRING=two days", {
     level: 2,
     editable: false,
@@ -194,6 +194,6 @@ it("HR must enter an adjustment, and a negative one shortens the leave", async (
   expect([result.text, step.check()]).toEqual(["8 hours", false]);
   adjustment.input(-60);
   expect([adjustment.text, result.text, step.check()]).toEqual(["-1", "7 hours", true]);
-  const sent = step.export().ObtainSubkey("HR Confirm");
+  const sent = step.toTree().ObtainSubkey("HR Confirm");
   expect(lines(sent)).toEqual(["Adj. Mintues:DWORD=-60", "!AdjResult:STRING=420,0", "Remarks:STRING="]);
 });

@@ -54,7 +54,7 @@ describe("an overtime request", () => {
     info["Present Type"].input("在公司 [P]");
     info.Reason.input("盘点");
     expect(form.check()).toBe(true);
-    const sent = form.export().ObtainSubkey("OT Info");
+    const sent = form.toTree().ObtainSubkey("OT Info");
     expect(["!Duration", "Present Type", "OT Type"].map((name) => String(sent.ReadRawValue("", name)))).toEqual([
       "360",
       "在公司 [P]",
@@ -98,7 +98,7 @@ describe("an overtime request", () => {
     await form.isReadyToSave();
     expect(duration.value?.minutes).toBe(180);
     day.input("2024-03-04");
-    expect([duration.value, form.export().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
+    expect([duration.value, form.toTree().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
     end.input(null);
     answers[2]!(240);
     await form.isReadyToSave();
@@ -134,7 +134,7 @@ describe("the manager's confirmation", () => {
     ]);
     forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
     await step.isReadyToSave();
-    expect(lines(step.export().ObtainSubkey("Manager Confirm"))).toEqual([
+    expect(lines(step.toTree().ObtainSubkey("Manager Confirm"))).toEqual([
       "Date:QWORD=1709251200000000",
       "Begin Offset:DWORD=1080",
       "End Offset:DWORD=1260",
@@ -190,7 +190,7 @@ describe("HR's confirmation", () => {
     const { "Adj. Mintues": adjustment, "!HRCDuration": result } = model.fields["HR Confirm"];
     expect(adjustment.value).toBe(0);
     adjustment.input(90);
-    expect([result.text, lines(step.export().ObtainSubkey("HR Confirm")).slice(0, 2)]).toEqual([
+    expect([result.text, lines(step.toTree().ObtainSubkey("HR Confirm")).slice(0, 2)]).toEqual([
       shown,
       ["Adj. Mintues:DWORD=90", `!HRCDuration:STRING=${minutes}`],
     ]);
@@ -203,7 +203,7 @@ describe("HR's confirmation", () => {
     model.fields["HR Confirm"]["Adj. Mintues"].input(-30);
     model.fields["Manager Confirm"]["End Offset"].input(1140);
     await step.isReadyToSave();
-    expect(step.export().ReadString("HR Confirm", "!HRCDuration")).toBe("30");
+    expect(step.toTree().ReadString("HR Confirm", "!HRCDuration")).toBe("30");
   });
 });
 

@@ -53,7 +53,7 @@ it("the days of the range are listed; those with late or absent hours can be exp
   sheet()[0]!.Regular.input(true);
   sheet()[0]!.Remarks.input("traffic");
   expect([texts()[0], form.check()]).toEqual([["2024-03-01", "Normal", "Regular"], true]);
-  expect(lines(form.export().ObtainSubkey("Attend Sheet\\000")).sort()).toEqual([
+  expect(lines(form.toTree().ObtainSubkey("Attend Sheet\\000")).sort()).toEqual([
     "!StateDesc:STRING=NE",
     "Day:QWORD=1709251200000000",
     "Regular:BOOL=yes",
@@ -82,7 +82,7 @@ it("another employee or range clears the list at once, and it stays empty after 
   head()["Begin Day"].input("2024-03-01");
   await form.isReadyToSave();
   expect([list.mock.calls.length, practice.boxTexts.length]).toEqual([0, 3]);
-  const draft = form.export().toIni();
+  const draft = form.toTree().toIni();
   head()["Begin Day"].input("2024-03-04");
   await form.isReadyToSave();
   expect(practice.boxTexts.length).toBe(3);

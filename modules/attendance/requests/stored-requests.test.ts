@@ -102,6 +102,6 @@ it.each(Object.entries({ ...dayRequestTestCases, ...sheets }))(
       ? currentIni.replace("Department then", "恒远精密").replace("Site then", "苏州")
       : currentIni;
     const form = await tryForms(practice, type, model).open(stored, isDaySheet ? { options: new CConfig() } : {});
-    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+    expect(lines(form.toTree()).sort()).toEqual(lines(tree(stored)).sort());
   },
 );

@@ -47,7 +47,7 @@ describe("a business trip", () => {
     info["Begin Offset"].input(beginTime);
     info["End Offset"].input(endTime);
     await form.isReadyToSave();
-    expect([info["!Duration"].text, form.export().ReadString("Travel Info", "!Duration")]).toEqual([text, minutes]);
+    expect([info["!Duration"].text, form.toTree().ReadString("Travel Info", "!Duration")]).toEqual([text, minutes]);
     // an end before the begin is cleared
     expect([info["End Day"].value, info["End Offset"].value]).toEqual([
       endDay < beginDay ? "" : endDay,
@@ -58,7 +58,7 @@ describe("a business trip", () => {
   it("doesn't save optional values whose columns the scheme lacks", async () => {
     const { open } = tryForms(practice, travelRequestType, CWftTravel);
     const form = await open("[Travel Info]\nEmployee:DWORD=0\nBegin Day:QWORD=0\nEnd Day:QWORD=0", { isBlank: true });
-    const names = form.export().ObtainSubkey("Travel Info").listValueNames(false);
+    const names = form.toTree().ObtainSubkey("Travel Info").listValueNames(false);
     expect(names.map(({ stValue }) => stValue).sort()).toEqual(
       ["!Dpt", "!Duration", "!Employee", "Begin Day", "Begin Offset", "Employee", "End Day", "End Offset"].sort(),
     );
@@ -89,7 +89,7 @@ describe("a schedule change", () => {
     await form.isReadyToSave();
     expect(shown(info)).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
     // the current rule is saved even without a new one
-    expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
+    expect(form.toTree().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
     info.SchdRule.input(3);
 
     practice.server.refusedCalls.add("POST /KVB/LCore/Site/Get");
@@ -101,7 +101,7 @@ describe("a schedule change", () => {
     info.Employee.input(1);
     await form.isReadyToSave();
     expect([shown(info).slice(1), practice.boxTexts.length]).toEqual([["", "", []], 2]);
-    const draft = form.export();
+    const draft = form.toTree();
     expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
     practice.server.refusedCalls.clear();
     await open(draft.toIni());

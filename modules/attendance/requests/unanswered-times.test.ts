@@ -31,7 +31,7 @@ it.each([
   if (section === "OT Info") times()["End Offset"].input(null);
   await draft.isReadyToSave();
   expect(times()["End Offset"].value).toBeNull();
-  const saved = draft.export();
+  const saved = draft.toTree();
   expect(saved.ReadDWord(section, "End Offset")).toBe(0);
   const reopened = await forms.open(saved.toIni());
   expect([times()["End Offset"].value, times()["!Duration"].value]).toEqual([null, null]);
@@ -43,6 +43,6 @@ it("an optional end time of a trip without days is still unanswered when the dra
   const end = () => forms.model.fields["Travel Info"]["End Offset"];
   const draft = await forms.open(forms.exportColumns(), { isBlank: true });
   end().input(null);
-  await forms.open(draft.export().toIni());
+  await forms.open(draft.toTree().toIni());
   expect(end().value).toBeNull();
 });

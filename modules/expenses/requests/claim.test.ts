@@ -112,7 +112,7 @@ describe("a stored claim", () => {
     expect(totals()[0]).toEqual([3000000000.5, 7.25]);
     Details.Grid.remove(Details.Grid.rows[0]!);
     expect(totals()).toEqual([[3000000000.5, 0]]);
-    expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
+    expect(live.toTree().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
 
     await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
     expect(totals()[0]).toEqual([3000000000.5, 0]);
@@ -133,7 +133,7 @@ describe("a stored claim", () => {
     row.Amount.input(10);
     Subtotal.Grid.rows[0]!["Personal Part"].input(5);
     const totals = () => model.fields.Subtotal.Grid.rows.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
-    const sent = live.export();
+    const sent = live.toTree();
     // the user completes the row after a failed save
     row.Desc.input("filled in");
     expect(totals()[0]).toEqual([3000000010.5, 5]);
@@ -144,7 +144,7 @@ describe("a stored claim", () => {
   it("doesn't store a total with an empty personal part; read-only forms calculate it", async () => {
     const live = await open(stored);
     model.fields.Subtotal.Grid.rows[0]!["Personal Part"].input(null);
-    const sent = live.export();
+    const sent = live.toTree();
     expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["4"]);
     await open(sent.toIni(), { editable: false });
     const cells = model.fields.Subtotal.Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
@@ -187,7 +187,7 @@ it("a new claim starts with the user, and keeps what was typed while their recor
   Subtotal["Invoice Title"].input("title");
   Subtotal["Card Info"].input("6222021001000001");
   expect(live.check()).toBe(true);
-  const sent = live.export();
+  const sent = live.toTree();
   expect(sent.ReadString("Subtotal", "!Card Info")).toBe("工资卡 : 工商银行(上海分行) 6222021001000001");
   await open(sent.toIni());
   expect(model.fields.Details.Grid.complete.length).toBe(3);
@@ -201,11 +201,11 @@ it("without a column for the employee, none is set and the applicant's cards are
   };
   const live = await open(without("Expense Info", "Employee"), { isBlank: true });
   expect(model.fields.Subtotal["Card Info"].choices.length).toBe(2);
-  expect(lines(live.export().ObtainSubkey("Expense Info"))).toEqual(
+  expect(lines(live.toTree().ObtainSubkey("Expense Info"))).toEqual(
     expect.arrayContaining(["Employee:DWORD=0", "!Employee:STRING=", "!Branch:STRING=", "!Site:STRING="]),
   );
   const unpaid = await open(without("Subtotal", "Pay Type"), { isBlank: true });
-  expect(lines(unpaid.export().ObtainSubkey("Subtotal"))).toEqual(
+  expect(lines(unpaid.toTree().ObtainSubkey("Subtotal"))).toEqual(
     expect.arrayContaining(["Pay Type:DWORD=0", "Card Info:STRING=", "!Card Info:STRING="]),
   );
 });

@@ -40,7 +40,7 @@ describe("a purchase", () => {
     Price.input(null);
     Amount.input(null);
     expect([Sum.value, paid()]).toEqual([null, [[0, null, "〈None〉"]]]);
-    expect(form.export().getSubkeyOrEmpty("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
+    expect(form.toTree().getSubkeyOrEmpty("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
   });
 
   it("stores totals with a paid amount; read-only forms calculate the others", async () => {
@@ -60,7 +60,7 @@ describe("a purchase", () => {
     ] as const) {
       const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=${total}`);
       expect(edited.model.fields.Subtotal.Grid.rows[0]!.Subtotal.value).toBe(10);
-      expect(lines(form.export().getSubkeyOrEmpty("Subtotal\\Currency\\1"))).toEqual(sent);
+      expect(lines(form.toTree().getSubkeyOrEmpty("Subtotal\\Currency\\1"))).toEqual(sent);
     }
   });
 
@@ -118,5 +118,5 @@ it("equipment usage selects the only category, adds a row after any input, and a
   row!.Name.input("n");
   row!.Amount.input(0);
   expect(form.check()).toBe(true);
-  expect(form.export().ReadQWord("Usage Info", "Date")).toBe("1709251200000000");
+  expect(form.toTree().ReadQWord("Usage Info", "Date")).toBe("1709251200000000");
 });

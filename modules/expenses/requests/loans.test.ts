@@ -44,7 +44,7 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
   expect([form.check(), named(form)]).toEqual([false, "Card Info"]);
   Subtotal["Pay Type"].input(1);
   expect(form.check()).toBe(true);
-  const sent = form.export();
+  const sent = form.toTree();
   expect(sent.ObtainSubkey("Details").GetAllSubkeys()).toEqual(["000"]);
   expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["2"]);
 });
@@ -67,7 +67,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
     2,
   ]);
   method.input(1);
-  expect(form.export().toIni().trim().split("\r\n")).toEqual([
+  expect(form.toTree().toIni().trim().split("\r\n")).toEqual([
     "[Subtotal]",
     "Pay Type:DWORD=1",
     "Card Info:STRING=",
@@ -82,7 +82,7 @@ it("the approver who pays a loan starts with the requested method, and can choos
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 
   // the next approver starts with this choice
-  await open(form.export().toIni(), { editable: false, level: 2 });
+  await open(form.toTree().toIni(), { editable: false, level: 2 });
   await open(exportColumns(1), { isBlank: true, level: 3 });
   const { "Pay Type": next, "Card Info": noCard } = model.fields.Subtotal;
   expect([next.value, noCard.value]).toEqual([1, ""]);
@@ -120,7 +120,7 @@ it("the only type is selected automatically in an editable form", async () => {
     [without.toIni(), "STRING_SET", ""],
   ] as const) {
     const options = tree(`Loan Type:${listed}=备用金`);
-    const sent = (await open(form, { isBlank: true, options })).export();
+    const sent = (await open(form, { isBlank: true, options })).toTree();
     expect([model.fields["Loan Info"].Type.value, sent.ReadString("Loan Info", "Type")]).toEqual([type, type]);
   }
 });
@@ -128,7 +128,7 @@ it("the only type is selected automatically in an editable form", async () => {
 it("a type that the scheme no longer offers stays in a draft, but can't be submitted", async () => {
   const { model, open } = tryForms(practice, loanRequestType, CWftLoan);
   const form = await open("[Loan Info]\nEmployee:DWORD=1\n!Employee:STRING=E\n!Branch:STRING=B\nType:STRING=旧类");
-  expect([form.check(), named(form), form.export().ReadString("Loan Info", "Type")]).toEqual([
+  expect([form.check(), named(form), form.toTree().ReadString("Loan Info", "Type")]).toEqual([
     false,
     "Loan Info_Type",
     "旧类",
@@ -170,7 +170,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   const lent = row["Loan Proc"].choices[0]!.value as string;
   row["Loan Proc"].input(lent);
   expect([form.check(), findRequestsToLink(form.requestPickers)]).toEqual([true, [lent]]);
-  expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
+  expect(form.toTree().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
 
   const other = Grid.rows[1]!;
   other["Exp. Proc"].input("0");
@@ -183,7 +183,7 @@ it("a repayment requires a loan and an expense in each row, or the answer that t
   other.Amount.input(0.1);
   other.Desc.input("more");
   // the row's requests are linked once per save
-  const reopened = await tryForms(practice, repaymentRequestType, CWftRepayment).open(form.export().toIni());
+  const reopened = await tryForms(practice, repaymentRequestType, CWftRepayment).open(form.toTree().toIni());
   const pickers: readonly RequestPicker[] = reopened.requestPickers;
   expect([findRequestsToLink(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
 });

@@ -199,7 +199,7 @@ describe.each(types)("a stored %s", (_, type, Model, total, today) => {
     ["an older", older(today)],
   ])("of %s client keeps its values, under the current names", async (_, text) => {
     const form = await tryForms(practice, type, Model).open(text);
-    expect(valuesOf(form.export())).toEqual(valuesOf(tree(today)));
+    expect(valuesOf(form.toTree())).toEqual(valuesOf(tree(today)));
     expect(practice.boxTexts).toEqual([]);
   });
 

@@ -48,7 +48,7 @@ describe("an appeal", () => {
       "Appeal_Applicant",
       "Appeal_Indictee_ownerdpt",
     ]);
-    const sent = form.export().ObtainSubkey("Appeal");
+    const sent = form.toTree().ObtainSubkey("Appeal");
     expect(
       ["!Applicant", "!Applicant_Dpt", "!Indictee", "!Indictee_Dpt", "!Arbiter"].map((name) =>
         sent.ReadString("", name),
@@ -83,7 +83,7 @@ describe("an appeal", () => {
     expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
     expect(model.GetActualCompletionDateTxt()).toBe("2024-03-05");
     expect(model.fields.Results["Cut off Day"].name).toBe("Results_Cut_off_Day");
-    const sent = form.export();
+    const sent = form.toTree();
     expect(sent.ReadString("Appeal", "!Indictee")).toBe("Old Name");
     expect(sent.ReadQWord("Results", "Cut off Day")).toBe("1709596800000000");
     expect(sent.ReadQWord("Review", "Actual Completion Date")).toBe("1709596800000000");
@@ -98,8 +98,8 @@ describe("an appeal", () => {
       !Arbiter:STRING=
       !Arbiter_Dpt:STRING=`;
     const form = await open(stored);
-    expect(linesOf(form.export()).sort()).toEqual(linesOf(parseTree(stored)).sort());
-    const short = (await open("[Appeal]\nDesc:STRING=", { isBlank: true })).export();
+    expect(linesOf(form.toTree()).sort()).toEqual(linesOf(parseTree(stored)).sort());
+    const short = (await open("[Appeal]\nDesc:STRING=", { isBlank: true })).toTree();
     expect(["!Indictee_Dpt", "!Arbiter_Dpt"].map((name) => short.IsValueExist("Appeal", name))).toEqual([true, true]);
   });
 
@@ -118,13 +118,13 @@ describe("an appeal", () => {
     const second = await open(results, { isBlank: true, level: 2 });
     model.fields.Results.Verification.input(2);
     model.fields.Results.Conclusion.input("second");
-    const sent = second.export();
+    const sent = second.toTree();
     expect([sent.ReadDWord("Results", "Verification"), sent.ReadString("Results", "Conclusion")]).toEqual([
       2,
       "second",
     ]);
     expect(sent.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
-    expect([sent.IsSubkeyExist("Appeal"), first.export().IsEmpty()]).toEqual([false, true]);
+    expect([sent.IsSubkeyExist("Appeal"), first.toTree().IsEmpty()]).toEqual([false, true]);
     expect(first.fieldGroups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
   });
 

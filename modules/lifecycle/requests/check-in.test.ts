@@ -40,10 +40,10 @@ describe("the end of a contract", () => {
     end.input("2025-12-31");
     day.input("2024-04-01");
     expect([Period.value, end.value]).toEqual([null, "2025-12-31"]);
-    const sent = form.export().ObtainSubkey("Contract");
+    const sent = form.toTree().ObtainSubkey("Contract");
     expect([sent.ReadDouble("", "Period"), sent.ReadQWord("", "End Date")]).toEqual([0, "1767139200000000"]);
     Period.input(0);
-    expect([end.value, form.export().IsValueExist("Contract", "End Date")]).toEqual(["", false]);
+    expect([end.value, form.toTree().IsValueExist("Contract", "End Date")]).toEqual(["", false]);
     Period.input(99999);
     expect([end.value, form.check()]).toEqual(["", false]);
   });
@@ -104,7 +104,7 @@ it("the first password is only in the message box, and nowhere in memory after t
   const workflows = models().GetWorkFlowMgr();
   const scheme = models().GetWFSMgr().getCurrentScheme()!.nId;
   await workflows.CreateWorkFlow({ nWfsID: scheme });
-  const result = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
+  const result = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.toTree() });
   expect(result.bOk).toBe(true);
   // the user has left the form before the response arrived
   form.close();
@@ -149,10 +149,10 @@ describe("a checklist", () => {
     expect([Badge!.label, Badge!.text, Account!.text]).toEqual(["Badge", "Not done", ""]);
     Badge!.input(1);
     Device!.input(3);
-    const sent = form.export().ObtainSubkey("IT");
+    const sent = form.toTree().ObtainSubkey("IT");
     expect([sent.ReadRawValue("", "Badge"), sent.ReadRawValue("", "Device")]).toEqual([1, 3]);
     Device!.input("at home");
-    expect(form.export().ReadString("IT", "Device")).toBe("at home");
+    expect(form.toTree().ReadString("IT", "Device")).toBe("at home");
   });
 
   it.each([

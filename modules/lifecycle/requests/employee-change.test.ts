@@ -23,7 +23,7 @@ const types: [name: string, type: { id: number }, model: new () => object, expor
 async function begin([, type, Model]: (typeof types)[number]) {
   const { model, open, exportColumns } = tryForms(practice, type, Model as typeof CWftFire);
   const form = await open(exportColumns(), { isBlank: true });
-  return { form, employee: model.fields.Employee, sent: () => lines(form.export()) };
+  return { form, employee: model.fields.Employee, sent: () => lines(form.toTree()) };
 }
 
 /** Holds back loaded users until the returned function is called with their id. */
@@ -90,7 +90,7 @@ it.each([
   await form.isReadyToSave();
   (form.fields[section]![key] as Field).input(typed);
   practice.server.refusedCalls.clear();
-  const draft = await forms().open(form.export().toIni());
+  const draft = await forms().open(form.toTree().toIni());
   const { "!JobPosition": position, "!Dpt": department } = draft.fields.Employee as CWftFire["fields"]["Employee"];
   expect([position.text, department.text, (draft.fields[section]![key] as Field).value]).toEqual([
     "部门经理 [M02]",

@@ -30,7 +30,7 @@ it("a new request shows the current user's details, also if another user is load
     "On duty",
   ]);
   expect([Employee.Precursor.query.nTarget, Employee.Precursor.query.nExportFor]).toEqual([1, 4]);
-  const sent = (await opening).export().ObtainSubkey("Employee");
+  const sent = (await opening).toTree().ObtainSubkey("Employee");
   expect([sent.ReadDWord("", "!Type"), sent.ReadBool("", "Early retirement")]).toEqual([2, false]);
 });
 
@@ -49,7 +49,7 @@ it.each([
   const form = await open(legacyRequest, { editable });
   const { "!Employee": name, "!Dpt": department, "!Status": state, "!Type": type } = model.fields.Employee;
   expect([name, department, state, type].map(({ text }) => text)).toEqual(expected);
-  expect(form.export().ReadRawValue("Employee", "!Status")).toBe(status);
+  expect(form.toTree().ReadRawValue("Employee", "!Status")).toBe(status);
 });
 
 it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
@@ -58,7 +58,7 @@ it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
     practice.server.refusedCalls.add(call);
     const { open } = tryForms(practice, resignationRequestType, CWftResign);
     const form = await open(legacyRequest);
-    expect([form.state, await form.isReadyToSave(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
+    expect([form.state, await form.isReadyToSave(), form.toTree().IsEmpty()]).toEqual(["failed", false, true]);
   },
 );
 
@@ -81,5 +81,5 @@ it("a request that renews another one gets the same precursor", async () => {
     true,
     ["9", "727415193600000001"],
   ]);
-  expect(lines(form.export())).toContain("Precursor:QWORD=727415193600000001");
+  expect(lines(form.toTree())).toContain("Precursor:QWORD=727415193600000001");
 });

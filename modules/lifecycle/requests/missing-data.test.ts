@@ -22,13 +22,13 @@ it.each([
 ] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
   const { open } = tryForms<object>(practice, type, Model);
   const sent = async (columns: string) =>
-    (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).export().ObtainSubkey("Suggestion");
+    (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).toTree().ObtainSubkey("Suggestion");
   expect((await sent("")).IsValueExist("", question)).toBe(false);
   expect((await sent(`${question}:BOOL=false`)).ReadBool("", question)).toBe(true);
   expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
   // the server creates a draft without the user's answers when the first file is uploaded
   const draft = await open(`[Employee]\nUID:DWORD=0\n[Suggestion]\n${question}:BOOL=false`);
-  expect(draft.export().ReadBool("Suggestion", question)).toBe(true);
+  expect(draft.toTree().ReadBool("Suggestion", question)).toBe(true);
 });
 
 it("if the scheme has no column for the employee, the employee's details are saved empty", async () => {
@@ -37,7 +37,7 @@ it("if the scheme has no column for the employee, the employee's details are sav
   });
   expect(form.fieldGroups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
   const noDay = "QWORD=-62135596800000000";
-  expect(lines(form.export().ObtainSubkey("Employee"))).toEqual(
+  expect(lines(form.toTree().ObtainSubkey("Employee"))).toEqual(
     expect.arrayContaining([
       "UID:DWORD=0",
       "!Type:DWORD=0",
@@ -70,8 +70,8 @@ it("without the common HR module the forms open, with empty lists and invalid po
   expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
   // "<Invalid>" is only shown, never saved
   expect([
-    form.export().ReadString("Employee", "Position"),
-    opened.export().ReadString("Job", "!Job Position"),
+    form.toTree().ReadString("Employee", "Position"),
+    opened.toTree().ReadString("Job", "!Job Position"),
   ]).toEqual(["", ""]);
   // all labels are in the module's own language pack
   const groups = [opened, form].flatMap((one) => one.fieldGroups);

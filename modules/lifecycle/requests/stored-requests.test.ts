@@ -393,7 +393,7 @@ it.each(Object.entries(stored))(
     const stored = one.current.replace("STRING=family", "STRING=家庭原因").replace(/^( *Type:DWORD)=1$/m, "$1=0");
     const form = await openForm(type, new type.model(), tree(stored));
     await form.isReadyToSave();
-    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+    expect(lines(form.toTree()).sort()).toEqual(lines(tree(stored)).sort());
   },
 );
 

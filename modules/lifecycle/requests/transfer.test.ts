@@ -46,7 +46,7 @@ it("if the department can't be loaded, the manager stays empty until the draft i
   practice.server.refusedCalls.clear();
   Employee["!bIsMgr"].input(false);
   const draft = tryForms(practice, transferRequestType, CWftTransfer);
-  await draft.open(form.export().toIni());
+  await draft.open(form.toTree().toIni());
   const { Manager, "!bIsMgr": isHead } = draft.model.fields.Employee;
   expect([Manager.value, isHead.value]).toEqual([nameOf(4), false]);
 });

@@ -44,7 +44,7 @@ const legacyPlan = `[PIP]
 
 it("a plan of an earlier version shows its saved texts, and is saved under the current names", async () => {
   const opened = await open(parseTree(legacyPlan));
-  const sent = opened.export().ObtainSubkey("PIP");
+  const sent = opened.toTree().ObtainSubkey("PIP");
   expect(employeeDetails()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
   expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
@@ -67,7 +67,7 @@ it("a draft that is opened and saved without changes stays the same", async () =
     Cut off Day:QWORD=1709596800000000
     Desc:STRING=d
     Solution:STRING=s`);
-  expect(linesOf((await open(stored)).export())).toEqual(linesOf(stored));
+  expect(linesOf((await open(stored)).toTree())).toEqual(linesOf(stored));
 });
 
 it("the form loads the job positions if they are missing", async () => {
@@ -75,7 +75,7 @@ it("the form loads the job positions if they are missing", async () => {
   const opened = await open(parseTree(legacyPlan));
   model.fields.PIP.Indictee.input(12);
   await opened.isReadyToSave();
-  expect(opened.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
+  expect(opened.toTree().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
 });
 
 it("choosing another employee replaces department, manager and earlier plans; after a failure they are empty", async () => {
@@ -102,7 +102,7 @@ it("choosing another employee replaces department, manager and earlier plans; af
   server.refusedCalls.add("POST /KVB/LCore/User/Get");
   Indictee.input(7);
   await opened.isReadyToSave();
-  const sent = opened.export().ObtainSubkey("PIP");
+  const sent = opened.toTree().ObtainSubkey("PIP");
   expect([
     sent.ReadDWord("", "Indictee"),
     ...["!JobPosition", "!Dpt", "!Manager"].map((one) => sent.ReadString("", one)),

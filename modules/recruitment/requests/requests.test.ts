@@ -62,7 +62,7 @@ describe("a requisition", () => {
         [models().GetUserMgr().GetGroupNameById("11"), 2],
         ["〈Unscheduled〉", 3],
       ]);
-      expect(form.export().IsSubkeyExist("Hire Count Schema")).toBe(false);
+      expect(form.toTree().IsSubkeyExist("Hire Count Schema")).toBe(false);
     }
   });
 });
@@ -75,7 +75,7 @@ describe("an interview", () => {
     const form = await open(schemeColumns.toIni(), { isBlank: true });
     await model.fields["Interview Info"].JobPosting.loadMore();
     const info = model.fields["Interview Info"];
-    const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
+    const saved = () => lines(form.toTree().ObtainSubkey("Interview Info"));
     return { form, info, saved, ids: info.JobPosting.choices.slice(1).map(({ value }) => value as string) };
   }
 
@@ -128,18 +128,18 @@ describe("an interview", () => {
     info.JobPosting.input(ids[0]!);
     await form.isReadyToSave();
     info.Department.input("12", "研发部");
-    const draft = form.export().toIni();
+    const draft = form.toTree().toIni();
     const [before, offered] = [saved(), info.CandiID.choices];
     const { open, model } = tryForms(practice, interviewRequestType, CWftInterview);
     const reopened = await open(draft);
     expect(model.fields["Interview Info"].CandiID.choices).toEqual(offered);
-    expect([lines(reopened.export().ObtainSubkey("Interview Info")), reopened.isTouched]).toEqual([before, false]);
+    expect([lines(reopened.toTree().ObtainSubkey("Interview Info")), reopened.isTouched]).toEqual([before, false]);
   });
 
   it("has no grade in a draft without a job", async () => {
     const { form } = await openBlankForm();
     const { open, model } = tryForms(practice, interviewRequestType, CWftInterview);
-    await open(form.export().toIni());
+    await open(form.toTree().toIni());
     expect(model.fields["Interview Info"].JobGrade.text).toBe("");
   });
 
@@ -218,7 +218,7 @@ describe("an interview", () => {
       if (args) request.cfgScheme.insertWithoutCopying(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await open(stored, { request });
-    const saved = form.export();
+    const saved = form.toTree();
     expect(lines(saved.ObtainSubkey("Interview Info")).sort()).toEqual(
       lines(tree(stored).ObtainSubkey("Interview Info"))
         .map((line) => line.replace(/^Precursor.*/, "Precursor:QWORD=0").replace(/^~~.*=/, "!JobPosting:STRING="))
@@ -242,7 +242,7 @@ describe("an interview", () => {
     const fields = form.fieldGroups[0]!.fields as Field[];
     expect(fields.map(({ label }) => label)).toEqual(["Interviewer #3:", "Interviewer #11:"]);
     fields[1]!.input(5);
-    expect(form.export().ReadDWord("Special Interviewer", "10")).toBe(5);
+    expect(form.toTree().ReadDWord("Special Interviewer", "10")).toBe(5);
   });
 
   it('leaves a score unanswered until the user chooses one, which may be "Unknown"', async () => {
@@ -253,7 +253,7 @@ describe("an interview", () => {
     let form = await open(record, { isBlank: true, options });
     const answers = [items()["Scoring Items\\态度"]!.text];
     for (const answer of [null, 0, null]) {
-      form = await open(form.export().toIni(), { options });
+      form = await open(form.toTree().toIni(), { options });
       const item = items()["Scoring Items\\态度"]!;
       answers.push(item.text);
       if (answer !== null) item.input(answer);
@@ -283,7 +283,7 @@ describe("an interview", () => {
     expect(field("Score").value).toBe(4.5);
     for (const job of [3, 99, 3]) field("Suitable Jobs").input(job);
     expect((form.findField("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表,〈Invalid〉,销售代表");
-    const record = form.export().ObtainSubkey("Interview Record");
+    const record = form.toTree().ObtainSubkey("Interview Record");
     expect([record.ReadString("", "Suitable Jobs"), record.ReadDWord("Scoring Items", "沟通")]).toEqual(["3,99,3", 4]);
   });
 });
@@ -351,7 +351,7 @@ describe("a hire", () => {
     interviewInfo.Precursor.input(empty);
     await form.isReadyToSave();
     expect([interviewInfo.Precursor.value, shown(), practice.boxTexts.length]).toEqual([id, copied, 1]);
-    expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
+    expect(form.toTree().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
     // "as manager" was changed during the failed load: the restored department's manager is found again
     interviewInfo.Precursor.input(empty);
     hireInfo["As Manager"].input(false);
@@ -364,7 +364,7 @@ describe("a hire", () => {
     const { form, id, "Interview Info": interviewInfo } = await openBlankForm("Site");
     interviewInfo.Precursor.input(id);
     await form.isReadyToSave();
-    const sent = form.export().ObtainSubkey("Hire Info");
+    const sent = form.toTree().ObtainSubkey("Hire Info");
     expect([sent.ReadString("", "Name"), sent.ReadDWord("", "Site"), sent.ReadString("", "!Site")]).toEqual([
       ...["Ann", 0, ""],
     ]);
@@ -380,7 +380,7 @@ describe("a hire", () => {
     expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);
     days(form).input(0);
-    const reopened = await open(form.export().toIni(), { request });
+    const reopened = await open(form.toTree().toIni(), { request });
     expect([status().value, days(reopened).value]).toEqual([0, 0]);
   });
 });

@@ -131,7 +131,7 @@ it("an interviewer's saved record keeps its values, and further suitable jobs ar
   const { "!Suitable Job": job, Method } = (form.fields as unknown as CWftInterview["fields"])["Interview Record"];
   expect([job.text, Method.text]).toEqual(["销售代表", "Mail / Express"]);
   job.input(5);
-  const sent = form.export().ObtainSubkey("Interview Record");
+  const sent = form.toTree().ObtainSubkey("Interview Record");
   expect([
     job.text,
     sent.ReadString("", "Suitable Jobs"),
@@ -150,8 +150,8 @@ it("the successor of a rejected hire is linked to the same interview and to the 
     ["5", "727415193600000789"],
     "727415193600000789",
   ]);
-  expect(lines(form.export().ObtainSubkey("Interview Info"))).toEqual(
-    lines((await open(stored)).export().ObtainSubkey("Interview Info")),
+  expect(lines(form.toTree().ObtainSubkey("Interview Info"))).toEqual(
+    lines((await open(stored)).toTree().ObtainSubkey("Interview Info")),
   );
 });
 
@@ -185,7 +185,7 @@ it("a hire from an earlier version keeps all values, and all digits of its ids",
     ~~JobPositionName:STRING=Gardener [G]
     Others:STRING=Flat`;
   const { open } = tryForms(practice, hireRequestType, CWftHire);
-  const form = (await open(stored)).export();
+  const form = (await open(stored)).toTree();
   expect(lines(form.ObtainSubkey("Hire Info")).sort()).toEqual(
     [
       ...[
@@ -323,7 +323,7 @@ it.each(types)(
       if (args) request.cfgScheme.insertWithoutCopying(`Approver Path\\0${index}\\Args`, args);
     }
     const form = await tryForms(practice, type, Model).open(stored, { request });
-    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+    expect(lines(form.toTree()).sort()).toEqual(lines(tree(stored)).sort());
   },
 );
 
@@ -340,8 +340,8 @@ it.each([
   "some values of the %s are saved even if the scheme lacks their columns",
   async (_, type, Model, columns, relatedValues) => {
     const form = await tryForms(practice, type, Model as new () => object).open(columns, { isBlank: true });
-    const [section] = form.export().GetAllSubkeys(false);
-    const sent = form.export().ObtainSubkey(section!);
+    const [section] = form.toTree().GetAllSubkeys(false);
+    const sent = form.toTree().ObtainSubkey(section!);
     expect(relatedValues.filter((name) => !sent.IsValueExist("", name))).toEqual([]);
   },
 );

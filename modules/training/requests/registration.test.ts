@@ -40,7 +40,7 @@ it('a new request is for the current user; choosing a lesson fills in its depart
   await whenLoaded();
   const [, host, place] = textsOf(lessonDetails);
   expect([host, place]).toEqual([expect.stringMatching(/^恒远精密\\/), expect.stringMatching(/上海|苏州|深圳/)]);
-  const sent = lines(form.export().ObtainSubkey("Register Info"));
+  const sent = lines(form.toTree().ObtainSubkey("Register Info"));
   expect(sent).toEqual(expect.arrayContaining([`LessonID:QWORD=${first}`, `!HostLocation:STRING=${place}`]));
 
   const callCount = practice.server.calls.length;
@@ -169,7 +169,7 @@ it("a registration from an earlier version shows its saved texts; columns that t
     (one) => `${one} then`,
   );
   expect([read(), practice.server.calls.slice(callCount).includes(getUser)]).toEqual([then, false]);
-  const sent = form.export().ObtainSubkey("Register Info");
+  const sent = form.toTree().ObtainSubkey("Register Info");
   expect(["!Branch", "!HostDpt", "!Telephone"].map((name) => sent.ReadString("", name))).toEqual([
     ...["Branch then", "Host then", "Telephone then"],
   ]);
@@ -197,7 +197,7 @@ it("a draft that is opened and saved without edits keeps its values", async () =
     !Cost Center:STRING=Center then
     Reason:STRING=r`);
   const form = await tryForms(practice, lessonRegistrationRequestType, CWftCourseRegister).open(stored.toIni());
-  expect(lines(form.export())).toEqual(lines(stored));
+  expect(lines(form.toTree())).toEqual(lines(stored));
 });
 
 it("a saved lesson shows its name, also after it was restored because another one couldn't be loaded", async () => {

@@ -98,7 +98,7 @@ describe("an expense claim", () => {
       ["CNY", 51, false],
       ["USD", 50.5, false],
     ]);
-    const sent = form.export();
+    const sent = form.toTree();
     expect(["000", "099", "100", "101"].map((name) => sent.IsSubkeyExist(`Details\\${name}`))).toEqual([
       true,
       true,
@@ -117,7 +117,7 @@ describe("an expense claim", () => {
     expect(again.fields.Details.Details_Grid.rows.length).toBe(101);
     expect(again.fields.Details.Details_Grid.rows[7]!.Amount.value).toBe(1.5);
     expect(again.fields.Subtotal.Subtotal_Grid.rows.map((row) => row.Subtotal.value)).toEqual([51, 50.5]);
-    expect(stored.export().IsEmpty()).toBe(true);
+    expect(stored.toTree().IsEmpty()).toBe(true);
   });
 });
 
@@ -170,7 +170,7 @@ it("the options `group`, `name` and `with` determine a field's group, its name, 
   ]);
   now.UID.input(2);
   expect([now.Position.text, now.Begin.text]).toEqual(["of 2", "09:00"]);
-  const sent = form.export();
+  const sent = form.toTree();
   expect(sent.ReadString("Employee", "!Length")).toBe("90,8");
   const again = new CWftShift(sent);
   expect([again.fields.Employee["!Length"].value, again.fields.Employee.Begin.value]).toEqual([
@@ -203,5 +203,5 @@ it("sections can depend on the scheme's options", async () => {
     },
   );
   expect(form.fieldGroups.map(({ title }) => title)).toEqual(["Skill", "Manner"]);
-  expect(form.export().ReadDWord("Manner", "Score")).toBe(7);
+  expect(form.toTree().ReadDWord("Manner", "Score")).toBe(7);
 });

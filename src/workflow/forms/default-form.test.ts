@@ -39,7 +39,7 @@ it("shows each value in its section, additional fields last, and saves it in its
     field(form, "A\\Additional Fields_Note").required,
     field(form, "A\\Additional Fields_*Must").required,
   ]).toEqual([false, true]);
-  const out = form.export();
+  const out = form.toTree();
   expect([
     out.toIni().includes("Count:DWORD=-2"),
     out.ReadRawValue("B", "Rate"),
@@ -66,7 +66,7 @@ it("formulas can use the scheme's options in a new request, and the latest resul
   expect(field(form, "Additional Fields_Sum").value).toBe("");
   for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
   expect(await form.isReadyToSave()).toBe(true);
-  expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
+  expect(form.toTree().ReadRawValue("Additional Fields", "Sum")).toBe("200");
   // a failing formula doesn't affect the others
   expect(warned).toHaveBeenCalledWith("Error: Wrong: ReferenceError: 'nobody' is not defined");
   warned.mockRestore();
@@ -78,7 +78,7 @@ it("a required number that is missing in a draft is still missing when the draft
   for (const name of ["*Sum", "*Rate", "Count"]) columns.WriteDouble("Additional Fields", name, 0);
   const form = await open(columns);
   field(form, "Additional Fields_*Rate").input(0);
-  const draft = form.export();
+  const draft = form.toTree();
   const request = new CWorkFlow("7", new CConfig());
   request.cfgScheme.Import("", columns);
   models().GetWorkFlowMgr().setCurrentRequest(request);
@@ -86,7 +86,7 @@ it("a required number that is missing in a draft is still missing when the draft
   const values = ["*Sum", "*Rate", "Count"].map((name) => field(again, `Additional Fields_${name}`).value);
   expect([values, again.check(), again.focused?.name]).toEqual([[null, 0, 0], false, "Additional Fields_*Sum"]);
   field(again, "Additional Fields_*Sum").input(5);
-  expect([again.check(), again.export().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
+  expect([again.check(), again.toTree().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
 
   request.cfgScheme.insertWithoutCopying("Step Fields\\00", columns);
   const step = await open(request.getPendingStepRows());
@@ -100,5 +100,5 @@ it('sections and fields can have names such as "constructor"', async () => {
   for (const section of names) for (const name of names) tree.WriteString(section, name, `${section} ${name}`);
   const form = await open(tree);
   expect(form.fieldGroups.map(({ title }) => title)).toEqual(names);
-  expect(form.export().toIni()).toBe(tree.toIni());
+  expect(form.toTree().toIni()).toBe(tree.toIni());
 });

@@ -116,14 +116,14 @@ describe("a saved form", () => {
       "-1",
     ]);
     expect([info.Note.present, fields.Confirm.Note.present]).toEqual([false, false]);
-    const out = live.export();
+    const out = live.toTree();
     expect(out.ReadString("Claim Info", "!Employee")).toBe("Old name");
     expect(out.ReadQWord("Claim Info", "Date")).toBe("1709596800000000");
     expect(out.ReadDWord("Claim Info", "Length")).toBe(4294967236);
     expect([out.IsValueExist("Claim Info", "Note"), out.IsSubkeyExist("Confirm")]).toEqual([false, false]);
     expect(out.ReadDouble("Lines\\000", "Amount")).toBe(1.2345);
     // a read-only form is never saved
-    expect((await open(stored(), false)).live.export().IsEmpty()).toBe(true);
+    expect((await open(stored(), false)).live.toTree().IsEmpty()).toBe(true);
     const model = new CWftClaim(stored());
     expect(["Old Date", "Old_Date", "Note"].map((name) => model.hasColumn("Claim Info", name))).toEqual([
       true,
@@ -144,8 +144,8 @@ describe("a saved form", () => {
     grid.rows[1]!.Amount.input(5);
     expect(grid.rows.length).toBe(3);
     grid.remove(grid.rows[0]!);
-    expect(live.export().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
-    expect(live.export().ReadDouble("Lines\\000", "Amount")).toBe(5);
+    expect(live.toTree().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
+    expect(live.toTree().ReadDouble("Lines\\000", "Amount")).toBe(5);
     // cells are present only if the section has their columns
     expect([grid.rows[0]!.Amount.present, grid.rows[0]!.Paid.present]).toEqual([true, false]);
   });

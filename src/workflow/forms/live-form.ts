@@ -259,7 +259,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   }
 
   /** The tree to save. Incomplete rows and their part of the totals are left out, but stay on the screen. */
-  export(): CConfig {
+  toTree(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
     const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
     for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();

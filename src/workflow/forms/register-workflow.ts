@@ -57,7 +57,7 @@ export function makeFormBuilder(type: RequestType) {
       const { isNew, editable, level, request } = context;
       const newForm = new LiveForm(type, sharedFormModel, context, step);
       owner.forms.push(newForm);
-      if (editable) owner.setFormReader(() => newForm.export());
+      if (editable) owner.setFormReader(() => newForm.toTree());
       const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
       void newForm.buildFields(isBlank, latestFormByModel.get(sharedFormModel)).then(() => {
         if (editable) owner.fieldEntries = listFieldEntries(newForm);

@@ -14,7 +14,7 @@ beforeEach(() => startPracticeClient());
 async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
   const model = new (formModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew, input });
-  return { form, fields: model.fields.A, sent: () => form.export().toIni().trim().split("\r\n").filter(Boolean) };
+  return { form, fields: model.fields.A, sent: () => form.toTree().toIni().trim().split("\r\n").filter(Boolean) };
 }
 
 const item = { Item: k.textBox("Item", { required: true }), Amount: k.number("double", "Amount") };

@@ -86,7 +86,7 @@ it("a scheme's columns become fields by their types, and formulas are computed f
   cells()[0]![1]!.input(2.5);
   cells()[1]![1]!.input(4);
   expect(cells().map((row) => row.at(-1)!.value)).toEqual(["7.5", "12", ""]);
-  const sent = live.export().ObtainSubkey("Sheet\\0000\\Vars");
+  const sent = live.toTree().ObtainSubkey("Sheet\\0000\\Vars");
   expect([sent.ReadDouble("", "Hours"), sent.ReadString("", "Pay"), sent.IsValueExist("", "!Hours")]).toEqual([
     2.5,
     "7.5",
@@ -114,7 +114,7 @@ it("a formula that has timed out once is computed again before the form is saved
   });
   price.input(1000);
   await live.isReadyToSave();
-  const sent = () => live.export().ReadString("Additional Fields", "Total");
+  const sent = () => live.toTree().ReadString("Additional Fields", "Total");
   expect(sent()).toBe("2000");
   // an endless formula is disabled until a field loses the focus
   price.input(1);
@@ -129,7 +129,7 @@ it("a formula that has timed out once is computed again before the form is saved
 it.each([true, false])("formulas are computed from the initial values; new request: %s", async (isBlank) => {
   const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2", Fee: "100" }, isBlank);
   await live.isReadyToSave();
-  const sent = live.export();
+  const sent = live.toTree();
   expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
 

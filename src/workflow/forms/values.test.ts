@@ -20,7 +20,7 @@ async function open<F extends FieldTypes>(fields: F | FieldSet<F>, text: string,
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
   const model = new (formModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew });
-  return { form, model, fields: model.fields.A, sent: () => form.export().ObtainSubkey("A") };
+  return { form, model, fields: model.fields.A, sent: () => form.toTree().ObtainSubkey("A") };
 }
 
 describe("a value", () => {
@@ -58,10 +58,10 @@ it("names of values can have backslashes, in the section and in a subkey", async
   const count = k.number("dword", "");
   const { fields, form } = await open({ "Keys\\Cards": count, "Items\\Pen\\Ink": count }, stored);
   const [own, deeper] = [fields["Keys\\Cards"], fields["Items\\Pen\\Ink"]];
-  expect([own.value, deeper.value, linesOf(form.export())]).toEqual([2, 3, linesOf(tree(stored))]);
+  expect([own.value, deeper.value, linesOf(form.toTree())]).toEqual([2, 3, linesOf(tree(stored))]);
   own.input(4);
   deeper.input(5);
-  expect(linesOf(form.export())).toEqual(linesOf(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
+  expect(linesOf(form.toTree())).toEqual(linesOf(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
 });
 
 it("unanswered fields of a draft are still unanswered when the draft is opened again", async () => {

@@ -59,7 +59,7 @@ export interface Form<S extends Sections = Sections> extends FormContext {
   check(): boolean;
   /** Shows an error at the field until the user changes something. Unlike `valid`, it doesn't prevent the next submit. */
   markInvalid(field: Field): void;
-  export(): CConfig;
+  toTree(): CConfig;
   close(): void;
 }
 

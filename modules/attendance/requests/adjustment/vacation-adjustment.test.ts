@@ -57,7 +57,7 @@ describe("a manual adjustment", () => {
     ]);
     info().Reason.input("更正");
     expect(form.check()).toBe(true);
-    expect(lines(form.export().ObtainSubkey("Vacation Adj.")).sort()).toEqual(
+    expect(lines(form.toTree().ObtainSubkey("Vacation Adj.")).sort()).toEqual(
       lines(
         tree(`!Before Adj Remaining Minutes:STRING=2400,8
           Remaining Minutes Detla:DWORD=-2100
@@ -87,7 +87,7 @@ describe("a manual adjustment", () => {
       1440,
       "9 Days and 12 hours (228 hours total)",
     ]);
-    expect(form.export().ReadString("Vacation Adj.", "!AdjDurations")).toBe("-0.5,d");
+    expect(form.toTree().ReadString("Vacation Adj.", "!AdjDurations")).toBe("-0.5,d");
     info()["Vacation Type"].input(7);
     expect([balance()["Remaining Minutes Detla"].value, balance()["Roll-in Minutes Detla"].readOnly]).toEqual([
       0,
@@ -111,9 +111,9 @@ describe("a manual adjustment", () => {
     balance()["Remaining Minutes Detla"].input(remaining);
     if (rollIn) balance()["Roll-in Minutes Detla"].input(rollIn);
     if (times) balance()["!AdjTimes"].input(times);
-    const saved = form.export();
+    const saved = form.toTree();
     const reopened = await forms.open(saved.toIni());
-    expect(lines(reopened.export()).sort()).toEqual(lines(saved).sort());
+    expect(lines(reopened.toTree()).sort()).toEqual(lines(saved).sort());
   });
 
   it("is cleared when the employee changes", async () => {
@@ -188,10 +188,10 @@ it("an unanswered compensation is still unanswered when the draft is opened agai
   const columns = "[Compensation Info]\nComp. Minutes:DWORD=0";
   const compensation = () => forms.model.fields["Compensation Info"]["Comp. Minutes"];
   const form = await forms.open(columns, { isBlank: true });
-  const reopened = await forms.open(form.export().toIni());
+  const reopened = await forms.open(form.toTree().toIni());
   expect([compensation().value, reopened.check()]).toEqual([null, false]);
   compensation().input(0);
-  await forms.open(reopened.export().toIni());
+  await forms.open(reopened.toTree().toIni());
   expect(compensation().value).toBe(0);
 });
 
@@ -230,16 +230,16 @@ describe("an adjustment after a leave", () => {
     leave()["End Offset"].input(1020);
     await form.isReadyToSave();
     expect([leave()["!AdjLeaveDuration"].text, balance()["Remaining Minutes Detla"].value]).toEqual(["7 hours", 60]);
-    const sent = form.export().ObtainSubkey("Leave Info");
+    const sent = form.toTree().ObtainSubkey("Leave Info");
     expect([sent.ReadString("", "!LeaveDuration"), sent.ReadString("", "!AdjLeaveDuration")]).toEqual([
       "480,8",
       "420,8",
     ]);
     const secondForm = tryForms(practice, vacationAdjustmentRequestType, CWftChangeVacation);
-    const draft = await secondForm.open(form.export().toIni());
-    expect(draft.export().ObtainSubkey("Leave Info").toIni()).toBe(sent.toIni());
+    const draft = await secondForm.open(form.toTree().toIni());
+    expect(draft.toTree().ObtainSubkey("Leave Info").toIni()).toBe(sent.toIni());
     secondForm.model.fields["Leave Info"]["End Offset"].input(480);
-    await secondForm.open(draft.export().toIni());
+    await secondForm.open(draft.toTree().toIni());
     expect(secondForm.model.fields["Leave Info"]["End Offset"].value).toBeNull();
     // an end before the begin is cleared
     leave()["Begin Day"].input("2024-03-02");
@@ -333,7 +333,7 @@ it("the adjustment after a compensation is its duration; another vacation type c
   compensation.input(90);
   expect([
     balance()["Remaining Minutes Detla"].value,
-    lines(form.export().ObtainSubkey("Compensation Info")).sort(),
+    lines(form.toTree().ObtainSubkey("Compensation Info")).sort(),
   ]).toEqual([90, ["!Comp. Minutes:STRING=1.5,h", "Comp. Minutes:DWORD=90"]]);
   info()["Vacation Type"].input(2);
   expect([compensation.value, compensation.unit, balance()["Remaining Minutes Detla"].value]).toEqual([null, 1440, 0]);
