@@ -16,7 +16,7 @@ const makeLessonField = (id: number, index: number, options: Partial<QueryField>
   title: ["hr_trn.qcm.rec.fields", index],
   ...options,
 });
-const makeRevisionField = (id: string, index: number, options: Partial<QueryField> = {}): QueryField => ({
+const makeRecordHistoryField = (id: string, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
@@ -53,13 +53,13 @@ export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
         makeLessonField(19, 7, { operators: "equality" }),
       ],
     },
-    makeRevisionField("100", 0),
-    makeRevisionField("101", 1),
-    makeRevisionField("102", 2, {
+    makeRecordHistoryField("100", 0),
+    makeRecordHistoryField("101", 1),
+    makeRecordHistoryField("102", 2, {
       operators: "equality",
       editor: titlesEditor("deprecated.status.list", [false, true]),
     }),
-    makeRevisionField("103", 3),
+    makeRecordHistoryField("103", 3),
   ]);
   offerQueryFields(courseMgr, courseFields);
   /** Fields in a folder also have a short title, without the name of the folder. */
