@@ -57,12 +57,12 @@ export class VacationBalance {
     const { usedTimes, remainingTimes } = this.values;
     return remainingTimes === -1 ? lpk("<Any>") : formatNumberOfTimes(usedTimes + remainingTimes);
   }
-  private get rolledInText(): string {
-    const { rollInMinutes, rollInLastDay } = this.values;
-    if (rollInMinutes === 0) return lpk("<None>");
+  private get carriedOverText(): string {
+    const { carriedOverMinutes, carriedOverLastDay } = this.values;
+    if (carriedOverMinutes === 0) return lpk("<None>");
     const placeholderValues = {
-      "RI Dur.": this.formatDuration(rollInMinutes),
-      "RI LDay": rollInLastDay || lpk("<Any>"),
+      "RI Dur.": this.formatDuration(carriedOverMinutes),
+      "RI LDay": carriedOverLastDay || lpk("<Any>"),
     };
     return addTooltip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", placeholderValues));
   }
@@ -72,8 +72,8 @@ export class VacationBalance {
     const {
       type,
       initialMinutes,
-      rollInMinutes,
-      rollInLastDay,
+      carriedOverMinutes,
+      carriedOverLastDay,
       usedMinutes,
       remainingMinutes,
       frozenMinutes,
@@ -85,13 +85,13 @@ export class VacationBalance {
     return [
       type,
       initialMinutes,
-      this.rolledInText,
+      this.carriedOverText,
       formatWithTooltip(usedMinutes),
       remainingMinutes,
       formatWithTooltip(frozenMinutes),
       formatNumberOfTimes(usedTimes),
       remainingTimes,
-      rollInLastDay,
+      carriedOverLastDay,
       this.typeName,
       addTooltip(this.availableText),
       this.availableTimesText,
@@ -102,7 +102,7 @@ export class VacationBalance {
       formatWithTooltip(totalUsedMinutes),
       formatNumberOfTimes(totalUsedTimes),
       addTooltip(this.grantedText),
-      rollInMinutes,
+      carriedOverMinutes,
       usedMinutes,
       frozenMinutes,
       this.isHidden,

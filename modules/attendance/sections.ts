@@ -22,9 +22,9 @@ const balanceColumns = {
   type: key(),
   initialMinutes: signed("_Init Minutes"),
   /** The part that remained from the previous period. */
-  rollInMinutes: signed("_Roll-in Minutes"),
-  /** The last day on which the employee can use `rollInMinutes`; "" for no limit. */
-  rollInLastDay: mapColumn(
+  carriedOverMinutes: signed("_Roll-in Minutes"),
+  /** The last day on which the employee can use `carriedOverMinutes`; "" for no limit. */
+  carriedOverLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => formatStoredDay(time),
     (date) => String(dayToMicroseconds(date)),

@@ -109,8 +109,8 @@ export const sampleVacationTypes: Partial<CVacationType>[] = [
 const makeSampleBalance = (type: number, knownValues: Partial<VacationBalanceValues>): VacationBalanceValues => ({
   type: String(type),
   initialMinutes: 0,
-  rollInMinutes: 0,
-  rollInLastDay: "",
+  carriedOverMinutes: 0,
+  carriedOverLastDay: "",
   usedMinutes: 0,
   remainingMinutes: 0,
   frozenMinutes: 0,
@@ -126,8 +126,8 @@ const makeSampleBalance = (type: number, knownValues: Partial<VacationBalanceVal
 const sampleBalances = [
   makeSampleBalance(1, {
     initialMinutes: 1920,
-    rollInMinutes: 480,
-    rollInLastDay: `${thisYear + 1}-03-31`,
+    carriedOverMinutes: 480,
+    carriedOverLastDay: `${thisYear + 1}-03-31`,
     remainingMinutes: 2400,
   }),
   makeSampleBalance(2, { initialMinutes: 14_400, remainingMinutes: 14_400, remainingTimes: 1 }),

@@ -52,7 +52,7 @@ export class CWftSchdRule extends formModel(formSections) {
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
 function addScheduleChangeRules(form: Form<typeof formSections>): void {
   const scheduleChangeFields = form.fields["SchdRule Info"];
-  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = scheduleChangeFields;
+  const { Employee: employee, "!OldSchdRule": currentRule, SchdRule: rule } = scheduleChangeFields;
   form.on([employee], () => {
     rule.choices = [];
     rule.value = null;
@@ -60,10 +60,10 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
   addApplicantRules(form, scheduleChangeFields, {
     defaultsToUser: false,
     needsRecord: true,
-    filledFields: [current],
+    filledFields: [currentRule],
     async fill(employeeRecord, _, ask) {
       const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().set(employeeRecord).iSchd._nSchdRule;
-      current.value ??= currentRuleId;
+      currentRule.value ??= currentRuleId;
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().set(site).iSchd;

@@ -3,7 +3,7 @@ import {
   adjustCarriedOverMinutes,
   adjustRemainingUses,
   toServerRemainingUses,
-  unlimitedTimesMarker,
+  unlimitedUsesMarker,
 } from "./amounts.ts";
 
 it.each([
@@ -17,12 +17,12 @@ it.each([
 });
 
 it.each([
-  [3, -5, { adjustment: -4, result: unlimitedTimesMarker }, -1],
+  [3, -5, { adjustment: -4, result: unlimitedUsesMarker }, -1],
   [3, -3, { adjustment: -3, result: 0 }, 0],
   [0, 2, { adjustment: 2, result: 2 }, 2],
-  [unlimitedTimesMarker, 0, { adjustment: 0, result: unlimitedTimesMarker }, -1],
-  [unlimitedTimesMarker, 2, { adjustment: 2, result: unlimitedTimesMarker }, -1],
-  [unlimitedTimesMarker, -3, { adjustment: -3, result: unlimitedTimesMarker }, -1],
+  [unlimitedUsesMarker, 0, { adjustment: 0, result: unlimitedUsesMarker }, -1],
+  [unlimitedUsesMarker, 2, { adjustment: 2, result: unlimitedUsesMarker }, -1],
+  [unlimitedUsesMarker, -3, { adjustment: -3, result: unlimitedUsesMarker }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustRemainingUses(before, more)).toEqual(expected);
   expect(toServerRemainingUses(expected.result)).toBe(sent);

@@ -1,7 +1,7 @@
 /** Computes balances after an adjustment. All durations are in minutes. */
 
 /** Means "no limit" in the form's numbers of times. The server's balances have -1 instead. */
-export const unlimitedTimesMarker = -2_147_483_648;
+export const unlimitedUsesMarker = -2_147_483_648;
 
 interface AdjustedAmount {
   adjustment: number;
@@ -29,14 +29,12 @@ export function adjustCarriedOverMinutes(
  * Adjusts how often a leave may be taken. A result below 0 means "no limit", because the server reads -1 that way. The returned
  * adjustment is then the one that results in exactly -1.
  */
-export function adjustRemainingUses(timesBefore: number, adjustment: number): AdjustedAmount {
-  if (timesBefore === unlimitedTimesMarker) return { adjustment, result: unlimitedTimesMarker };
-  const newCount = timesBefore + adjustment;
-  return newCount < 0
-    ? { adjustment: -timesBefore - 1, result: unlimitedTimesMarker }
-    : { adjustment, result: newCount };
+export function adjustRemainingUses(usesBefore: number, adjustment: number): AdjustedAmount {
+  if (usesBefore === unlimitedUsesMarker) return { adjustment, result: unlimitedUsesMarker };
+  const newCount = usesBefore + adjustment;
+  return newCount < 0 ? { adjustment: -usesBefore - 1, result: unlimitedUsesMarker } : { adjustment, result: newCount };
 }
 
 /** The remaining times for the server. It reads -1 as "no limit". */
-export const toServerRemainingUses = (remainingTimes: number): number =>
-  remainingTimes === unlimitedTimesMarker ? -1 : remainingTimes;
+export const toServerRemainingUses = (remainingUses: number): number =>
+  remainingUses === unlimitedUsesMarker ? -1 : remainingUses;

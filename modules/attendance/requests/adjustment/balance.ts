@@ -10,7 +10,7 @@ import {
   adjustCarriedOverMinutes,
   adjustRemainingUses,
   toServerRemainingUses,
-  unlimitedTimesMarker,
+  unlimitedUsesMarker,
 } from "./amounts.ts";
 import { minutesPerHour } from "./field-types.ts";
 import type { adjustmentFormSections } from "./sections.ts";
@@ -81,9 +81,9 @@ export class AdjustedBalance {
     const balance = type && balanceOf(employeeAttendanceData, type);
     const toDuration = (minutes = 0) => (type && employeeAttendanceData ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
-    this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.rollInMinutes);
+    this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.carriedOverMinutes);
     const remainingTimes =
-      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedTimesMarker : (balance?.remainingTimes ?? 0);
+      type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedUsesMarker : (balance?.remainingTimes ?? 0);
     this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingTimes : null;
     adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
@@ -126,7 +126,7 @@ export class AdjustedBalance {
 
   private computeNewBalance(): void {
     this.computeRemainingMinutes();
-    this.computeRemainingTimes();
+    this.computeRemainingUses();
   }
 
   private computeRemainingMinutes(): void {
@@ -156,7 +156,7 @@ export class AdjustedBalance {
     result.value = { minutes: newMinutes, dayLength };
   }
 
-  private computeRemainingTimes(): void {
+  private computeRemainingUses(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
     const { adjustment, result: newTimes } = adjustRemainingUses(currentTimes, enteredTimes);
@@ -174,7 +174,7 @@ export class AdjustedBalance {
       this.enteredCarriedOverMinutes = rollIn.value ?? 0;
       this.computeCarriedOverMinutes();
     });
-    form.on([times], () => this.computeRemainingTimes());
+    form.on([times], () => this.computeRemainingUses());
     this.configureAdjustmentFields();
     this.enteredCarriedOverMinutes = rollIn.value ?? 0;
     const loadBalance = form.task(async (ask) => {

@@ -23,7 +23,11 @@ function fillFieldsFromPickedRequest<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   filledFields: readonly Field[],
-  { type, Model, fill }: { type: number; Model: new (tree: CConfig) => M; fill(model: M, holidayOption: number): void },
+  {
+    type,
+    Model,
+    fill,
+  }: { type: number; Model: new (tree: CConfig) => M; fill(model: M, holidayCountingMode: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, makePickableRequestsQuery(form));

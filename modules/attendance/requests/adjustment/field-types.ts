@@ -17,7 +17,7 @@ import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#rec
 import { formatMinutesAsDays } from "../../durations.ts";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { unlimitedTimesMarker } from "./amounts.ts";
+import { unlimitedUsesMarker } from "./amounts.ts";
 
 export const minutesPerHour = 60;
 
@@ -97,10 +97,10 @@ export const makeUseCountField = (
       control: "text",
       read(tree, name) {
         const count = Number.parseInt(codecs.text.read(tree, name), 10);
-        return Number.isNaN(count) ? null : count === -1 ? unlimitedTimesMarker : count;
+        return Number.isNaN(count) ? null : count === -1 ? unlimitedUsesMarker : count;
       },
       write: (tree, name, value) => tree.WriteString("", name, toSavedCount(value)),
-      show: (value) => (value === unlimitedTimesMarker ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
+      show: (value) => (value === unlimitedUsesMarker ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
     },
     label,
     { ...fieldOptions, readOnly: true },

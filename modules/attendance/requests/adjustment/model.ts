@@ -4,7 +4,7 @@ import { type Field, formModel } from "#forms";
 import { addAliases, type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
-import { unlimitedTimesMarker } from "./amounts.ts";
+import { unlimitedUsesMarker } from "./amounts.ts";
 import { minutesPerHour, toSavedAmountWithUnit } from "./field-types.ts";
 import { adjustmentFormSections } from "./sections.ts";
 
@@ -14,7 +14,7 @@ const amountInUnitOf = ({ value, unit }: Field<number | null>): number => (value
 const timeTextOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
 const displayedCountOf = ({ value }: Field<number | null>): number | string =>
-  value === unlimitedTimesMarker ? lpk("<Any>") : (value ?? 0);
+  value === unlimitedUsesMarker ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
 const fieldKeyByOldName: Record<string, string> = {
@@ -60,7 +60,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly unlimitedUsesInFields = unlimitedTimesMarker;
+  readonly unlimitedUsesInFields = unlimitedUsesMarker;
   readonly unlimitedUsesOnServer = -1;
 
   constructor(form?: CConfig) {
