@@ -70,7 +70,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getComp
   ]);
   const sortPositionOf = (id: number | string) => fieldIdsInTreeOrder.indexOf(Number(id)) + 1 || Number(id);
   return {
-    /** Returns the ids of revision fields as hexadecimal texts. `GetQuerFieldTreeData` returns them as numbers. */
+    /** Returns the ids of record history fields as hexadecimal texts. `GetQuerFieldTreeData` returns them as numbers. */
     GetQuerFieldComboData: () =>
       jobPositionFields
         .rows()
