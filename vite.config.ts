@@ -2,13 +2,13 @@ import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
-import { bundleScript, importAsScriptPlugin } from "./scripts/as-script.ts";
+import { bundleScript, importProgramAsTextPlugin } from "./scripts/as-script.ts";
 import { buildIdPlaceholder } from "./scripts/build-id.ts";
 import { makePackageChangePlugin } from "./scripts/change-package.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
 import { lazyLoadingPlugin, modulePreloadOptions } from "./scripts/lazy-loading.ts";
-import { makeChunkGroups, requestsChunkPlaceholder, requestsPrefetchPlugin } from "./scripts/requests-chunk.ts";
+import { makeChunkGroups, requestsPrefetchPlugin, requestsViewScriptPlaceholder } from "./scripts/requests-chunk.ts";
 import { splashScreenPlugin } from "./scripts/splash-screen.ts";
 import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
@@ -33,7 +33,7 @@ const prefetchScript: Plugin = {
       const [scriptPlaceholder, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
       if (!scriptPlaceholder) return html;
       const code = await bundleScript(resolve(`src/shell/${program}`));
-      const mainPageInfo = { modules: readStartUpRequests(), requestsScript: requestsChunkPlaceholder };
+      const mainPageInfo = { modules: readStartUpRequests(), requestsScript: requestsViewScriptPlaceholder };
       const info: BuildInfo = { id: buildIdPlaceholder, ...(program!.startsWith("main/") && mainPageInfo) };
       const infoMarkup = `<script type="application/json" id="buildInfo">${JSON.stringify(info)}</script>`;
       return html.replace(
@@ -79,7 +79,7 @@ export default defineConfig(({ mode }) => ({
   plugins: [
     lazyLoadingPlugin,
     vue(),
-    importAsScriptPlugin,
+    importProgramAsTextPlugin,
     wasmLoopLimitPlugin,
     // the other pages have none of Vant's icons
     mode === "main" && localIconFont,

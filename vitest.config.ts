@@ -1,7 +1,7 @@
 import { availableParallelism } from "node:os";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
-import { importAsScriptPlugin } from "./scripts/as-script.ts";
+import { importProgramAsTextPlugin } from "./scripts/as-script.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 
@@ -23,7 +23,7 @@ export default defineConfig({
     reporters: ["default", new TotalReporter()],
     projects: [
       {
-        plugins: [vue(), importAsScriptPlugin, wasmLoopLimitPlugin],
+        plugins: [vue(), importProgramAsTextPlugin, wasmLoopLimitPlugin],
         test: {
           name: "unit",
           include: ["{src,server,modules,scripts}/**/*.test.ts"],
@@ -36,7 +36,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [vue(), importAsScriptPlugin, wasmLoopLimitPlugin],
+        plugins: [vue(), importProgramAsTextPlugin, wasmLoopLimitPlugin],
         test: {
           ...browserTests,
           name: "e2e",

@@ -14,7 +14,7 @@ export async function bundleScript(entry: string): Promise<string> {
   return output[0].code;
 }
 
-export const importAsScriptPlugin: Plugin = {
+export const importProgramAsTextPlugin: Plugin = {
   name: "as-script",
   enforce: "pre",
   load: async (id) =>

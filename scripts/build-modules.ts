@@ -49,7 +49,7 @@ const makeImportCheck = (folder: string): Plugin => ({
 });
 
 /** Returns the names that modules can import, by the file in `src/public`. */
-const loadProvidedNames = once(async (): Promise<Record<string, string[]>> => {
+const loadPublicApiNames = once(async (): Promise<Record<string, string[]>> => {
   const publicFiles = ["vue", "records", "client", "forms"].map((file) => resolve(`src/public/${file}.ts`));
   const buildResult = await build({
     configFile: false,
@@ -71,7 +71,7 @@ const providedNamesCheck: Plugin = {
   name: "only-provided-names",
   enforce: "post",
   async transform(code) {
-    const providedNamesByFile = await loadProvidedNames();
+    const providedNamesByFile = await loadPublicApiNames();
     for (const node of this.parse(code).body) {
       if (node.type !== "ImportDeclaration") continue;
       const providedNames = providedNamesByFile[node.source.value.replace("#", "")];
@@ -102,7 +102,7 @@ const inlineStylesPlugin: Plugin = {
 };
 
 /** Code that passes a module's entry or texts to the page (load-modules.ts), which runs the entry when it is the module's turn. */
-const makeRegistrationCode = (module: string, part: string, code: string): string =>
+const makeModuleRegistrationScript = (module: string, part: string, code: string): string =>
   `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
 
 const makeEntryWrapper = (module: string): Plugin => ({
@@ -110,7 +110,7 @@ const makeEntryWrapper = (module: string): Plugin => ({
   enforce: "post",
   generateBundle(_, bundle) {
     for (const file of Object.values(bundle)) {
-      if (file.type === "chunk") file.code = makeRegistrationCode(module, "run", `(()=>{${file.code}\n})`);
+      if (file.type === "chunk") file.code = makeModuleRegistrationScript(module, "run", `(()=>{${file.code}\n})`);
     }
   },
 });
@@ -174,7 +174,7 @@ export async function buildModule(folder: string, outputFolder: string): Promise
     await writePack(join(packFolder, "main.json"), pack);
     await writeFile(
       join(packFolder, insertIdPlaceholder("main.js")),
-      makeRegistrationCode(name, "texts", JSON.stringify(pack)),
+      makeModuleRegistrationScript(name, "texts", JSON.stringify(pack)),
     );
   }
   await writeFile(join(target, "mobile/js/entry.js"), emptyEntryScript);

@@ -36,8 +36,8 @@ const settings = await readCompanySettings().catch(({ message }: Error) => {
 });
 try {
   // separate builds keep the login page small: it shares no script with the main page
-  for (const mode of ["main", "login", "host"])
-    await build({ mode, logLevel: "warn", build: { outDir: `${newBuildFolder}/dist` } });
+  for (const pageName of ["main", "login", "host"])
+    await build({ mode: pageName, logLevel: "warn", build: { outDir: `${newBuildFolder}/dist` } });
   await buildModules("modules", `${newBuildFolder}/dist`);
   const buildId = await computeBuildId(`${newBuildFolder}/dist`);
   await insertBuildIdInFileNames(`${newBuildFolder}/dist`, buildId);

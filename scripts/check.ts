@@ -148,10 +148,10 @@ for (const root of ["modules", "e2e/modules"]) {
   for (const name of await readdir(root).catch(() => [])) moduleFolders.push(`${root}/${name}`);
 }
 const allKeys = Object.keys(mainPack);
-for (const module of moduleFolders) {
-  const [en, chs] = [await readPackFolder(`${module}/lpk/en`), await readPackFolder(`${module}/lpk/chs`)];
-  comparePacks(module, en, chs);
-  await checkKeys(module, { ...mainPack, ...en });
+for (const moduleFolder of moduleFolders) {
+  const [en, chs] = [await readPackFolder(`${moduleFolder}/lpk/en`), await readPackFolder(`${moduleFolder}/lpk/chs`)];
+  comparePacks(moduleFolder, en, chs);
+  await checkKeys(moduleFolder, { ...mainPack, ...en });
   allKeys.push(...Object.keys(en));
 }
 const keyPrefixes = new Set(allKeys.map(keyPrefixOf).filter(Boolean));

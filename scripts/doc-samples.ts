@@ -51,9 +51,9 @@ function findExportedNames(program: ts.Program, file: string): Map<string, strin
   const names = new Map<string, string>();
   const checker = program.getTypeChecker();
   for (const statement of program.getSourceFile(file)!.statements) {
-    const source = (statement as ts.ExportDeclaration).moduleSpecifier as ts.StringLiteral;
-    for (const { name } of checker.getExportsOfModule(checker.getSymbolAtLocation(source)!)) {
-      if (!names.has(name)) names.set(name, source.text);
+    const moduleSpecifier = (statement as ts.ExportDeclaration).moduleSpecifier as ts.StringLiteral;
+    for (const { name } of checker.getExportsOfModule(checker.getSymbolAtLocation(moduleSpecifier)!)) {
+      if (!names.has(name)) names.set(name, moduleSpecifier.text);
     }
   }
   return names;
@@ -86,16 +86,18 @@ function addImports(code: string, names: Map<string, string>): string {
 export async function checkDocSamples(): Promise<{ problems: string[]; program: ts.Program }> {
   const samples = (await Promise.all(documents.map(readSamples))).flat();
   const exportsFile = `${samplesFolder}/sources.ts`;
-  const files = new Map([[exportsFile, importableModules.map((source) => `export * from "${source}";`).join("\n")]]);
+  const filesInMemory = new Map([
+    [exportsFile, importableModules.map((source) => `export * from "${source}";`).join("\n")],
+  ]);
   const sourceFiles = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
   const rootFiles = [exportsFile, ...sourceFiles.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
-  const programWithoutSamples = ts.createProgram(rootFiles, readCompilerOptions(), makeCompilerHost(files));
-  const names = findExportedNames(programWithoutSamples, exportsFile);
-  for (const { path, code } of samples) files.set(path, addImports(completeSample(code), names));
+  const programWithoutSamples = ts.createProgram(rootFiles, readCompilerOptions(), makeCompilerHost(filesInMemory));
+  const exportedNames = findExportedNames(programWithoutSamples, exportsFile);
+  for (const { path, code } of samples) filesInMemory.set(path, addImports(completeSample(code), exportedNames));
   const program = ts.createProgram(
     [...rootFiles, ...samples.map(({ path }) => path)],
     readCompilerOptions(),
-    makeCompilerHost(files),
+    makeCompilerHost(filesInMemory),
     programWithoutSamples,
   );
   const problems = samples.flatMap(({ path, document, line }) => {

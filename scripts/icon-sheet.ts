@@ -28,7 +28,7 @@ export function combineIcons(css: string, folder: string): string {
   const svgAttributes = `xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${sheetWidth} ${iconSize}" preserveAspectRatio="none"`;
   const svg = `<svg ${svgAttributes}>${drawings.join("")}</svg>`;
   const pictureUrl = `url("data:image/svg+xml,${svg.replaceAll('"', "'").replace(/[<>#%]/g, encodeURIComponent)}")`;
-  const positionRules = icons.map(
+  const iconPositionCssRules = icons.map(
     ({ selector }, index) =>
       `${selector} { -webkit-mask-position: ${((index * iconDistance) / (sheetWidth - iconSize)) * 100}% 0; }`,
   );
@@ -38,7 +38,7 @@ ${icons.map(({ selector }) => selector).join()} {
   -webkit-mask-image: ${pictureUrl};
   -webkit-mask-size: ${(sheetWidth / iconSize) * 100}% 100%;
 }
-${positionRules.join("\n")}`;
+${iconPositionCssRules.join("\n")}`;
 }
 
 export const iconSheetPlugin: Plugin = {

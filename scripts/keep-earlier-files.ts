@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { cp, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { listFiles, manifestFileName, readListedFiles } from "./manifests.ts";
+import { listFiles, listFilesInManifests, manifestFileName } from "./manifests.ts";
 
 const oneDayMs = 24 * 3600_000;
 
@@ -12,7 +12,7 @@ const oneDayMs = 24 * 3600_000;
  */
 export async function keepEarlierFiles(previousFolder: string, newFolder: string): Promise<void> {
   if (!existsSync(join(previousFolder, manifestFileName))) return;
-  const previousBuildFiles = new Set(await readListedFiles(previousFolder));
+  const previousBuildFiles = new Set(await listFilesInManifests(previousFolder));
   for (const file of await listFiles(previousFolder)) {
     const [previousFile, newFile] = [join(previousFolder, file), join(newFolder, file)];
     if (existsSync(newFile) || file.endsWith(manifestFileName)) continue;

@@ -46,15 +46,15 @@ export async function writeManifests(root: string): Promise<void> {
   }
   const isModuleFile = (file: string) => file.startsWith(`${modulesFolder}/`);
   if (!(await readdir(root)).includes("mobile")) return;
-  const manifest = await makeManifest(root, isModuleFile);
+  const manifestWithoutModules = await makeManifest(root, isModuleFile);
   await writeManifest(
     root,
-    manifest.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
+    manifestWithoutModules.map((entry) => (changeableFiles.includes(entry.file) ? { ...entry, hash: "" } : entry)),
   );
 }
 
 /** All files in the lists of a built client, as paths from its root. */
-export async function readListedFiles(root: string): Promise<string[]> {
+export async function listFilesInManifests(root: string): Promise<string[]> {
   const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
   const fileLists = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
     const manifest: ManifestEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
@@ -64,6 +64,6 @@ export async function readListedFiles(root: string): Promise<string[]> {
 }
 
 /** Writes the list for the phone app's folder: one list of all files, with those of the modules. */
-export async function writeWholeManifest(root: string): Promise<void> {
+export async function writePhoneManifest(root: string): Promise<void> {
   await writeManifest(root, await makeManifest(root, (file) => file === "index.html"));
 }

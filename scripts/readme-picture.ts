@@ -13,9 +13,11 @@ const fieldSelectorOf = (name: string) => `.request-view [data-field="Leave Info
 
 /** The year, month and day of next Monday. */
 function getNextMondayParts(): string[] {
-  const day = new Date();
-  day.setDate(day.getDate() + 7 - ((day.getDay() + 6) % 7));
-  return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, "0"));
+  const nextMonday = new Date();
+  nextMonday.setDate(nextMonday.getDate() + 7 - ((nextMonday.getDay() + 6) % 7));
+  return [nextMonday.getFullYear(), nextMonday.getMonth() + 1, nextMonday.getDate()].map((part) =>
+    String(part).padStart(2, "0"),
+  );
 }
 
 async function pickNextMonday(page: Page, name: string): Promise<void> {
@@ -54,8 +56,8 @@ async function takeScreenshot(openScreen: (page: Page) => Promise<void>): Promis
   await openScreen(page);
   await page.waitForTimeout(2000);
   const devTools = await context.newCDPSession(page);
-  const metrics = { width: 390, height: 844, deviceScaleFactor: pixelScale, mobile: true };
-  await devTools.send("Emulation.setDeviceMetricsOverride", metrics);
+  const deviceMetrics = { width: 390, height: 844, deviceScaleFactor: pixelScale, mobile: true };
+  await devTools.send("Emulation.setDeviceMetricsOverride", deviceMetrics);
   await page.waitForTimeout(500);
   const { data } = await devTools.send("Page.captureScreenshot");
   await closePhone(phone);

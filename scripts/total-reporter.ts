@@ -13,10 +13,10 @@ export class TotalReporter implements Reporter {
       console.log(`needed ${retryCount + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
       for (const { message, stacks } of test.result().errors ?? []) {
         const lines = message.split("\n");
-        const waitingLine = lines.find((line) => line.includes("waiting for"));
+        const awaitedElementLine = lines.find((line) => line.includes("waiting for"));
         const [firstFrame] = stacks ?? [];
         console.log(
-          `  ${lines[0]}${waitingLine ? ` ${waitingLine.trim()}` : ""}${firstFrame ? ` (line ${firstFrame.line})` : ""}`,
+          `  ${lines[0]}${awaitedElementLine ? ` ${awaitedElementLine.trim()}` : ""}${firstFrame ? ` (line ${firstFrame.line})` : ""}`,
         );
       }
     }

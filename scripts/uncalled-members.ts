@@ -34,20 +34,20 @@ class NameIndex {
   /** Destructured names, and all words in strings and Vue templates: these may mean a member of any class. */
   readonly usedWords = new Set<string>();
 
-  indexWords(text: string): void {
+  addWordsToIndex(text: string): void {
     for (const [word] of text.matchAll(/[\w$]+/g)) this.usedWords.add(word);
   }
-  indexNode = (node: ts.Node): void => {
+  addNodeToIndex = (node: ts.Node): void => {
     if (isCheckedMember(node)) this.members.push(node);
-    if (ts.isIdentifier(node)) this.indexName(node);
-    else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.indexWords(node.text);
-    node.forEachChild(this.indexNode);
+    if (ts.isIdentifier(node)) this.addNameToIndex(node);
+    else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.addWordsToIndex(node.text);
+    node.forEachChild(this.addNodeToIndex);
   };
-  private indexName(name: ts.Identifier): void {
+  private addNameToIndex(name: ts.Identifier): void {
     const { parent } = name;
     if (ts.isPropertyAccessExpression(parent) && parent.name === name) {
-      const otherAccesses = this.accessesByName.get(name.text);
-      if (otherAccesses) otherAccesses.push(name);
+      const earlierAccesses = this.accessesByName.get(name.text);
+      if (earlierAccesses) earlierAccesses.push(name);
       else this.accessesByName.set(name.text, [name]);
     } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isPracticeProperty(parent)) {
       this.usedWords.add(name.text);
@@ -57,16 +57,17 @@ class NameIndex {
 
 async function collectNames(program: ts.Program): Promise<NameIndex> {
   const nameIndex = new NameIndex();
-  for (const file of program.getSourceFiles()) if (checkedFilePattern.test(pathOf(file))) nameIndex.indexNode(file);
+  for (const file of program.getSourceFiles())
+    if (checkedFilePattern.test(pathOf(file))) nameIndex.addNodeToIndex(file);
   const viewFiles = ["src", "modules"].flatMap((folder) => ts.sys.readDirectory(folder, [".vue"]));
-  for (const text of await Promise.all(viewFiles.map((file) => readFile(file, "utf8"))))
-    nameIndex.indexWords(text.split("\n<style")[0]!);
+  for (const viewText of await Promise.all(viewFiles.map((file) => readFile(file, "utf8"))))
+    nameIndex.addWordsToIndex(viewText.split("\n<style")[0]!);
   return nameIndex;
 }
 
 export async function findUncalledMembers(program: ts.Program): Promise<string[]> {
   const { members, accessesByName, usedWords } = await collectNames(program);
-  const protectedNames = new Set((await readFixedNames()).flatMap(({ names }) => names));
+  const thirdPartyNames = new Set((await readFixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
   /** False if the call is of another class's member with the same name. A call through an interface may mean both. */
   const mayCall = (call: ts.Node, member: Member) => {
@@ -79,7 +80,9 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
   const isNeeded = (member: Member) => {
     const { text } = member.name;
     return (
-      usedWords.has(text) || protectedNames.has(text) || accessesByName.get(text)?.some((call) => mayCall(call, member))
+      usedWords.has(text) ||
+      thirdPartyNames.has(text) ||
+      accessesByName.get(text)?.some((call) => mayCall(call, member))
     );
   };
   return members

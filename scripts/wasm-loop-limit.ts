@@ -17,18 +17,18 @@ const opcodes = { block: 0x02, loop: 0x03, if: 0x04, end: 0x0b };
 const encodeNumber = (value: number): number[] =>
   value < 128 ? [value] : [(value % 128) + 128, ...encodeNumber(Math.floor(value / 128))];
 
-const pushZeroCode = [0x41, 0];
-const loadCounterCode = [...pushZeroCode, 0x28, 2, loopCounterAddress];
-const storeCounterCode = [0x36, 2, loopCounterAddress];
-const subtractOneCode = [0x41, 1, 0x6b];
-const abortIfZeroCode = [0x45, opcodes.if, 0x40, 0x00, opcodes.end];
-const countDownCode = [
-  ...pushZeroCode,
-  ...loadCounterCode,
-  ...subtractOneCode,
-  ...storeCounterCode,
-  ...loadCounterCode,
-  ...abortIfZeroCode,
+const codeToPushZero = [0x41, 0];
+const codeToLoadCounter = [...codeToPushZero, 0x28, 2, loopCounterAddress];
+const codeToStoreCounter = [0x36, 2, loopCounterAddress];
+const codeToSubtractOne = [0x41, 1, 0x6b];
+const codeToAbortIfZero = [0x45, opcodes.if, 0x40, 0x00, opcodes.end];
+const codeToCountDown = [
+  ...codeToPushZero,
+  ...codeToLoadCounter,
+  ...codeToSubtractOne,
+  ...codeToStoreCounter,
+  ...codeToLoadCounter,
+  ...codeToAbortIfZero,
 ];
 
 class ByteReader {
@@ -74,16 +74,17 @@ function skipOperands(reader: ByteReader, code: number): void {
 }
 
 function addLoopCounters(body: Uint8Array): Uint8Array {
-  const reader = new ByteReader(body);
-  for (let localGroupCount = reader.readNumber(); localGroupCount > 0; localGroupCount -= 1) reader.skipNumbers(2);
+  const bodyReader = new ByteReader(body);
+  for (let localGroupCount = bodyReader.readNumber(); localGroupCount > 0; localGroupCount -= 1)
+    bodyReader.skipNumbers(2);
   const bodyParts: Uint8Array[] = [];
   let copiedLength = 0;
-  while (reader.position < body.length) {
-    const code = reader.readByte();
-    skipOperands(reader, code);
-    if (code !== opcodes.loop) continue;
-    bodyParts.push(body.subarray(copiedLength, reader.position), Uint8Array.from(countDownCode));
-    copiedLength = reader.position;
+  while (bodyReader.position < body.length) {
+    const opcode = bodyReader.readByte();
+    skipOperands(bodyReader, opcode);
+    if (opcode !== opcodes.loop) continue;
+    bodyParts.push(body.subarray(copiedLength, bodyReader.position), Uint8Array.from(codeToCountDown));
+    copiedLength = bodyReader.position;
   }
   return Buffer.concat([...bodyParts, body.subarray(copiedLength)]);
 }
@@ -119,7 +120,7 @@ export function limitLoops(program: Uint8Array): Buffer {
 }
 
 const importPrefix = "wasm-loop-limit:";
-const loadedIdPrefix = `\0${importPrefix}`;
+const programIdPrefix = `\0${importPrefix}`;
 
 /** Names of the original programs in this build. */
 const replacedProgramNames = new Set<string>();
@@ -132,11 +133,11 @@ export const wasmLoopLimitPlugin: Plugin = {
     if (!id.startsWith(importPrefix)) return null;
     const resolvedProgram = await this.resolve(id.slice(importPrefix.length), importer);
     // in tests, Node loads every path in node_modules itself, so encode it
-    return resolvedProgram && loadedIdPrefix + encodeURIComponent(resolvedProgram.id);
+    return resolvedProgram && programIdPrefix + encodeURIComponent(resolvedProgram.id);
   },
   async load(id) {
-    if (!id.startsWith(loadedIdPrefix)) return null;
-    const originalPath = decodeURIComponent(id.slice(loadedIdPrefix.length));
+    if (!id.startsWith(programIdPrefix)) return null;
+    const originalPath = decodeURIComponent(id.slice(programIdPrefix.length));
     const program = limitLoops(await readFile(originalPath));
     replacedProgramNames.add(basename(originalPath));
     // tests have no server for the file

@@ -1,5 +1,5 @@
 /** The module's request types. */
-import { claim } from "./claim.ts";
+import { claimRequestType } from "./claim.ts";
 import { loanRequestType } from "./loan.ts";
 import { paymentRequestType } from "./payment-request.ts";
 import { purchaseRequestType } from "./purchase.ts";
@@ -11,6 +11,6 @@ export const expenseRequestTypes: readonly { id: number; title: string; model: u
   loanRequestType,
   equipmentUsageRequestType,
   purchaseRequestType,
-  claim,
+  claimRequestType,
   repaymentRequestType,
 ];

@@ -2,13 +2,13 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { addAmounts, formatMoney, sumByCurrency } from "./amounts.ts";
-import { CWftExpense, claim } from "./claim.ts";
+import { CWftExpense, claimRequestType } from "./claim.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
 let model: CWftExpense;
 let columns: string;
 beforeEach(async () => {
-  const forms = tryForms(await startPractice(), claim, CWftExpense);
+  const forms = tryForms(await startPractice(), claimRequestType, CWftExpense);
   open = forms.open;
   model = forms.model;
   columns = forms.exportColumns();

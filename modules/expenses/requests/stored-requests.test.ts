@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, it } from "vitest";
 import type { Field, Rows } from "#forms";
 import type { CConfig } from "#records";
 import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
-import { CWftExpense, claim } from "./claim.ts";
+import { CWftExpense, claimRequestType } from "./claim.ts";
 import { CWftLoan, loanRequestType } from "./loan.ts";
 import { CWftPayment, paymentRequestType } from "./payment-request.ts";
 import { CWftPurchase, purchaseRequestType } from "./purchase.ts";
@@ -55,7 +55,7 @@ const sum = sumOf(101);
 const types: [string, { id: number }, new () => object, total: string | undefined, text: string][] = [
   [
     "expense claim",
-    claim,
+    claimRequestType,
     CWftExpense,
     "2,644.30",
     [
