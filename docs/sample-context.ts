@@ -14,7 +14,7 @@ import {
   rowList,
   user,
 } from "#forms";
-import { type CConfig, dword, fullRecord, ownId, record, sentIfNonZero, text } from "#records";
+import { type CConfig, defineFullRecord, defineRecord, dword, ownId, sentIfNonZero, text } from "#records";
 import type { Company } from "../server/company.ts";
 import type { Routes } from "../server/routes.ts";
 
@@ -47,7 +47,7 @@ export declare class CNoticeMgr extends Service {
   RetriveList: Operation<[]>;
 }
 
-export class CPartVisit extends record({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
+export class CPartVisit extends defineRecord({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
 export class CVisit extends CPartVisit {}
 export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   apiPath = "Visit";
@@ -58,14 +58,14 @@ export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
 
 const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };
 const people = { nCreator: dword("Creator"), nRegistered: dword("Registered") };
-export class CPartLesson extends record({ ...lesson, ...people }) {
+export class CPartLesson extends defineRecord({ ...lesson, ...people }) {
   declare gnUsers: number[];
 }
 export const lessonFilters = { nCourse: dword("Course"), stSearch: text("Search") };
 export class CLesson extends CPartLesson {
   declare stVenue: string;
 }
-export class CCourse extends fullRecord({ stName: text("Name") }) {}
+export class CCourse extends defineFullRecord({ stName: text("Name") }) {}
 export class CPartCourse extends CCourse {}
 
 export declare const days: { GetHours: Operation<[id: number], number> };

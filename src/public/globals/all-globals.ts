@@ -37,14 +37,14 @@ import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
-import { CMobileAppCtl, CWfsCtl, makeContextGlobals, notificationGlobals } from "./page-context.ts";
+import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
 import { addQueueStepsToManagers } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
-import { addRequestOperations } from "./request-operations.ts";
+import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
-import { TOLM, TOOLS } from "./toolkits.ts";
+import { coreLibrary, thirdPartyTools } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
-import { addValueOperations } from "./value-operations.ts";
+import { extendBuiltInPrototypes } from "./value-operations.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
 import { CMobileWidgetCreator } from "./widget-creator.ts";
@@ -59,7 +59,7 @@ function defineGetters(target: object, values: Record<string, (() => unknown) | 
   }
 }
 
-const messageTypes = {
+const thirdPartyMessageTypes = {
   BASE_MSGDISP: {
     BASE: "Base",
     DESKTOP_BEFORESHORTCUTLOADED: "Desktop/BeforeShortcutLoaded",
@@ -92,15 +92,16 @@ const messageTypes = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const PostCall = (name: string, message: unknown): boolean => thirdPartyMessenger.PostCall(name, message);
-const QXMS = {
-  PostCall,
+const postThirdPartyMessage = (name: string, message: unknown): boolean => thirdPartyMessenger.PostCall(name, message);
+const constantsAndHelpers = {
+  PostCall: postThirdPartyMessage,
   ...permissions,
   MIMETYPE,
   ...configValues,
+  GetValueByType: configValues.readDisplayValue,
   CalcDptPath: departmentPathInBranch,
   ...values,
-  ...messageTypes,
+  ...thirdPartyMessageTypes,
   CWftValueReader,
   ...notificationGlobals,
 };
@@ -119,16 +120,16 @@ interface AppGlobal {
 
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
-  addValueOperations();
+  extendBuiltInPrototypes();
   addQueueStepsToManagers();
-  addRequestOperations();
+  addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();
   exposeGlobals({
-    TOLM,
-    TOOLS,
-    QXMS,
+    TOLM: coreLibrary,
+    TOOLS: thirdPartyTools,
+    QXMS: constantsAndHelpers,
     BASENS: { MIMETYPE },
-    ...makeContextGlobals(controllers),
+    ...makeAppGlobals(controllers),
     "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallableWithoutNew(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
@@ -150,8 +151,12 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
     },
     UX: { AutoWrapTextArea },
   });
-  const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
-  Object.assign(globalThis, shell, { g_rootApiNexus: thirdPartyMessenger, g_stBModInitPath, GetQueryStringByName });
+  const moduleEntryPathTemplate = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
+  Object.assign(globalThis, shell, {
+    g_rootApiNexus: thirdPartyMessenger,
+    g_stBModInitPath: moduleEntryPathTemplate,
+    GetQueryStringByName,
+  });
   defineGetters(globalThis, {
     g_lpkMain: getLanguagePack,
     g_iLoadMask: () => screens.loadMask,

@@ -27,8 +27,10 @@ import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
 import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
 import * as textEdit from "../../ui/text-edit.ts";
+import * as earlierNames from "../earlier-names.ts";
 import * as blockingRequests from "./blocking-requests.ts";
 import * as moreDates from "./dates.ts";
+import { doNothing } from "./do-nothing.ts";
 import * as dragDrop from "./drag-drop.ts";
 import * as localData from "./local-data.ts";
 import * as moreMaps from "./maps.ts";
@@ -53,14 +55,14 @@ const { HexSha1, sha1AsBinaryString, Sha1UnitTest_, HexHmacSha1, hmacSha1AsBinar
 /** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
 const cookieAndPointerFunctions = { ...cookies, ...pointerHooks };
 
-export const TOLM = {
+export const coreLibrary = {
   CConfig,
   CTaskQueue,
   CApiNexus,
   CKeywordTree,
   CLangPack,
   CSV,
-  STR: { ...library, ...cookieAndPointerFunctions, RetriveHeaderVarible, Swap16, Swap32 },
+  STR: { ...library, ...earlierNames, ...cookieAndPointerFunctions, RetriveHeaderVarible, Swap16, Swap32 },
   MOB: { ...cookieAndPointerFunctions, ...dragDrop },
   EVT: cookieAndPointerFunctions,
   IO: pageFiles,
@@ -69,7 +71,7 @@ export const TOLM = {
     Swap32,
     SetScaledBackground: pictures.SetScaledBackground,
     HasLongPollingSupport: () => true,
-    HookHostAppEnv() {},
+    HookHostAppEnv: doNothing,
   },
   CRYPTO: {
     HASH: { HexSha1, BlobSha1: sha1AsBinaryString, Sha1UnitTest_ },
@@ -80,13 +82,13 @@ export const TOLM = {
 };
 
 /** Adds a string to the field's choices if it isn't one of them. A number is an index in the language pack. */
-function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
+function chooseOrAddValue(field: SuggestSelectField, value: string | number): void {
   const hasChoice = field.rows.some((row) => String(field.valueOf(row)) === value);
   if (typeof value === "string" && value !== "" && !hasChoice) field.setData([...field.rows, [value, value, value]]);
   field.setValue(value);
 }
 
-function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
+function markButtonsUnpressed(buttons: Iterable<Element>): void {
   for (const button of buttons) button.ariaPressed = "false";
 }
 
@@ -105,7 +107,8 @@ const textBoxFunctions = {
 
 const { ShowError, ShowInfo, Confirm, ...otherBoxFunctions } = boxes;
 
-export const TOOLS = {
+export const thirdPartyTools = {
+  ...earlierNames,
   ...dates,
   ...moreDates,
   ...pickerDateFunctions,
@@ -145,9 +148,9 @@ export const TOOLS = {
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: {
     MSG: { ShowError, ShowInfo, Confirm },
-    SetPopWindowZIndex() {}, // this client stacks its windows itself
-    SetCmbValueByLpkIndexOrString,
-    RemoveSegBtnPressedCls,
+    SetPopWindowZIndex: doNothing, // this client stacks its windows itself
+    SetCmbValueByLpkIndexOrString: chooseOrAddValue,
+    RemoveSegBtnPressedCls: markButtonsUnpressed,
   },
   TransRevOperator,
   TEXT: textBoxFunctions,
