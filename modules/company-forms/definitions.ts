@@ -42,8 +42,8 @@ function isReadOnly(tree: CConfig, isList: boolean): boolean {
 function initialValueOf(tree: CConfig, { allowsOtherValues, choices }: SchemeField): string {
   const value = tree.ReadRawValue("", "Value");
   if (!Array.isArray(value)) return String(value);
-  const firstChoice = value.find((one) => one !== "") ?? "";
-  return allowsOtherValues && !choices.includes(firstChoice) ? "" : firstChoice;
+  const defaultChoice = value.find((one) => one !== "") ?? "";
+  return allowsOtherValues && !choices.includes(defaultChoice) ? "" : defaultChoice;
 }
 
 function readFieldDefinition(tree: CConfig, name: string, isList: boolean): FieldDefinition {
@@ -69,11 +69,13 @@ function readFieldDefinition(tree: CConfig, name: string, isList: boolean): Fiel
 export function readSectionDefinitions(context?: FormContext): SectionDefinition[] {
   const latestForm = context?.trees.at(-1)?.getSubkeyOrEmpty("Fields");
   if (!context || !latestForm) return [];
-  const definitions = context.isNew ? latestForm : context.options.getSubkeyOrEmpty(`Fields\\${context.level}`);
+  const sectionDefinitionsTree = context.isNew
+    ? latestForm
+    : context.options.getSubkeyOrEmpty(`Fields\\${context.level}`);
   const sections = latestForm.GetAllSubkeys(false).map((name): SectionDefinition => {
     const type = codecs.count.read(latestForm.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
-    const definition = definitions.getSubkeyOrEmpty(name);
+    const definition = sectionDefinitionsTree.getSubkeyOrEmpty(name);
     const fieldNames = definition.GetAllSubkeys(false).filter((one) => definition.IsValueExist(one, "Value"));
     const fields = fieldNames
       // in groups, names that begin with ~ or ! aren't fields, but stored display texts of other fields
@@ -98,12 +100,12 @@ export function sourceFieldNamesOf(
   ownSection: SectionDefinition,
   allSections: readonly SectionDefinition[],
 ): string[] {
-  const crossSectionScript = field.scripts.ReadString("", "On Outer Updated");
+  const scriptAfterOtherSectionsChange = field.scripts.ReadString("", "On Outer Updated");
   const otherFieldsOf = (section: SectionDefinition) => section.fields.filter((other) => other !== field);
   return [
     ...new Set([
       ...findFieldNames(field.expression, otherFieldsOf(ownSection)),
-      ...findFieldNames(crossSectionScript, allSections.flatMap(otherFieldsOf)),
+      ...findFieldNames(scriptAfterOtherSectionsChange, allSections.flatMap(otherFieldsOf)),
     ]),
   ];
 }

@@ -74,7 +74,7 @@ export class FormScripts {
     });
     // this also runs after a row was removed or has become incomplete
     this.form.on([rows], () => {
-      this.queueCrossSectionScripts(section);
+      this.queueScriptsOfOtherSections(section);
       this.runQueuedScripts();
     });
   }
@@ -85,20 +85,20 @@ export class FormScripts {
       if (cell.readOnly) cell.derivedFrom = sourceFieldNamesOf(definition, section, this.sections);
       const addListener = (event: FieldEvent, scriptName: string, runBefore = () => {}) => {
         const script = definition.scripts.ReadString("", scriptName);
-        const onEvent = () => {
+        const runEventScript = () => {
           runBefore();
           this.queueScript(this.scriptQueues.eventScripts, script);
           this.runQueuedScripts();
         };
-        this.form.on([cell], onEvent, event);
+        this.form.on([cell], runEventScript, event);
       };
       // changing a result by hand doesn't compute it again: the user's value stays until another field changes
-      const recomputeUnlessResult = () => definition.expression === "" && this.queueRecompute(section, cells);
+      const recomputeUnlessFieldIsComputed = () => definition.expression === "" && this.queueRecompute(section, cells);
       const onBlur = () => {
         this.formulas.retryUnfinished();
-        recomputeUnlessResult();
+        recomputeUnlessFieldIsComputed();
       };
-      addListener("input", "On Changed", recomputeUnlessResult);
+      addListener("input", "On Changed", recomputeUnlessFieldIsComputed);
       addListener("focus", "On Focus", selectText);
       addListener("blur", "On Blur", onBlur);
       addListener("key", "On Key Down");
@@ -126,7 +126,7 @@ export class FormScripts {
 
   private recomputeFormulas(section: SectionDefinition, cells: CellsByName): void {
     const hasSucceeded = this.computeFormulas(section, cells, setValue);
-    if (hasSucceeded && !section.isList) this.queueCrossSectionScripts(section);
+    if (hasSucceeded && !section.isList) this.queueScriptsOfOtherSections(section);
   }
 
   /** Fills in the choices that formulas return, without changing values. */
@@ -178,11 +178,11 @@ export class FormScripts {
 
   // ---- scripts that change values ----
 
-  private queueCrossSectionScripts(changedSection: SectionDefinition): void {
+  private queueScriptsOfOtherSections(changedSection: SectionDefinition): void {
     for (const section of this.sections) {
       if (section === changedSection) continue;
       for (const { scripts } of section.fields)
-        this.queueScript(this.scriptQueues.crossSectionScripts, scripts.ReadString("", "On Outer Updated"));
+        this.queueScript(this.scriptQueues.scriptsAfterOtherSectionsChange, scripts.ReadString("", "On Outer Updated"));
     }
   }
 

@@ -9,22 +9,22 @@ const maxRunsPerChange = 10;
 export class ScriptQueues {
   // they run in this order, so that scripts see the results of all formulas
   readonly formulas: ScriptQueue = new Map();
-  readonly crossSectionScripts: ScriptQueue = new Map();
+  readonly scriptsAfterOtherSectionsChange: ScriptQueue = new Map();
   readonly eventScripts: ScriptQueue = new Map();
   private isRunning = false;
 
   runAll(reportEndlessLoop: () => void): void {
     if (this.isRunning) return;
     this.isRunning = true;
-    const runCounts = new Map<unknown, number>();
+    const runCountByScript = new Map<unknown, number>();
     const findNextQueue = () =>
-      [this.formulas, this.crossSectionScripts, this.eventScripts].find(({ size }) => size > 0);
+      [this.formulas, this.scriptsAfterOtherSectionsChange, this.eventScripts].find(({ size }) => size > 0);
     for (let queue = findNextQueue(); queue; queue = findNextQueue()) {
       const [first] = queue;
       const [key, step] = first!;
       queue.delete(key);
-      const runCount = (runCounts.get(key) ?? 0) + 1;
-      runCounts.set(key, runCount);
+      const runCount = (runCountByScript.get(key) ?? 0) + 1;
+      runCountByScript.set(key, runCount);
       runSafely(runCount > maxRunsPerChange ? reportEndlessLoop : step);
     }
     this.isRunning = false;

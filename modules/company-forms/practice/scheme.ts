@@ -45,7 +45,7 @@ const descriptionLabel = localize("说明|Description");
 const teamBuildingLabel = localize("团建|Team building");
 const trainingLabel = localize("培训|Training");
 const itemLabel = localize("物品|Item");
-const oneEachLabel = localize("按人数|One Each");
+const oneItemPerPersonLabel = localize("按人数|One Each");
 const quantityLabel = localize("数量|Quantity");
 const priceLabel = localize("单价|Price");
 const amountLabel = localize("金额|Amount");
@@ -109,7 +109,7 @@ const eventSection = makeSectionDefinition(1, 0, {
 });
 
 const makeQuantityScript = (rows: string) =>
-  `for (const row of form['${rows}']) if (row['${oneEachLabel}'] === '${yes}') row['${quantityLabel}'] = ${codeOfEventField(peopleLabel)}`;
+  `for (const row of form['${rows}']) if (row['${oneItemPerPersonLabel}'] === '${yes}') row['${quantityLabel}'] = ${codeOfEventField(peopleLabel)}`;
 const amountFieldDefinition = makeFieldDefinition(
   "double",
   { "On Inner Updated": `${codeOfOwnField(quantityLabel)} * ${codeOfOwnField(priceLabel)}` },
@@ -126,7 +126,7 @@ const purchasesSection = makeSectionDefinition(2, 1, {
     },
     optionalField,
   ),
-  [oneEachLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
   [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(purchasesLabel) }),
   [priceLabel]: makeFieldDefinition("double", {}, { Precision: ["dword", 2] }),
   [amountLabel]: amountFieldDefinition,
@@ -134,7 +134,7 @@ const purchasesSection = makeSectionDefinition(2, 1, {
 
 const travelSection = makeSectionDefinition(3, 1, {
   [localize("行程|Trip")]: makeFieldDefinition("text"),
-  [oneEachLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
   [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
   [priceLabel]: makeFieldDefinition("double"),
   [amountLabel]: amountFieldDefinition,
