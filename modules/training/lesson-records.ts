@@ -159,10 +159,10 @@ export class CLesson extends withRights(LessonRecord, {
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
-  makeAttachmentRows() {
+  listAttachments() {
     return this.iAttInfo.getRows();
   }
-  makeNewAttachmentRows() {
+  listNewAttachments() {
     // rows of the files that were added since the lesson was loaded
     return this.iAttInfo.getUploadedRows();
   }
@@ -199,8 +199,8 @@ addAliases(CLesson, {
   IsCanceled: "isCanceled",
   DizCanEnable: "hasVisibleDiscussion",
   DizCanWrite: "mayUsersComment",
-  GetAttInfo: "makeAttachmentRows",
-  GetCurAddAttInfo: "makeNewAttachmentRows",
+  GetAttInfo: "listAttachments",
+  GetCurAddAttInfo: "listNewAttachments",
   AddTblAtt: "addAttachment",
   RemoveTblAtt: "removeAttachment",
 });
