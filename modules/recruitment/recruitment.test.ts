@@ -153,7 +153,7 @@ describe("talents", () => {
     expect(talents.makeTalentGridRows()).toEqual([]);
   });
 
-  it("get a 32-bit id from `Add`, even if another talent is current by then", async () => {
+  it("get a 32-bit id from `addCurrentTalent`, even if another talent is current by then", async () => {
     const talents = managers().GetTalentMgr();
     const added = talents.getCurrentTalent(true);
     setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));

@@ -48,7 +48,7 @@ const contactFieldGroup = makeQueryFieldGroup("Contact", "#hr.stf.talent.contact
   ),
 ]);
 
-/** Fields of interview records. They have a folder of their own, but their ids contain the path of the interview. */
+/** Fields of interview records. They have a group of their own, but their ids contain the path of the interview. */
 const interviewRecordFieldGroup = makeQueryFieldGroup(
   `${interviewPath}\\Interview\\Record`,
   `${recruitmentTextKeyPrefix}iv.folder`,

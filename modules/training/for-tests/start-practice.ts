@@ -10,7 +10,7 @@ export {
   tree,
 } from "../../../server/for-tests/try-forms.ts";
 
-/** Doesn't load courses and institutions. Tests that need them call `BatchRetriveList`. */
+/** Doesn't load courses and institutions. Tests that need them call `loadTables`. */
 export async function startPractice(userId: number): Promise<PracticeClient> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practiceClient = await start({
