@@ -68,8 +68,8 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getRows(), isServer),
 });
 
-/** Reads the attachment from the result of an upload. */
 export function uploadedRow({ result }: { result: string }): AttachmentRow {
+  // reads the attachment from the result of an upload
   const attachmentTree = new CConfig();
   attachmentTree.fillFromCsv(result);
   return [

@@ -42,7 +42,7 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 
 export class CDiscussEditor {
   private readonly canMentionPeople: boolean;
-  readonly suggestPeople: () => MiniUserRow[]; // people to suggest for a mention
+  readonly suggestPeople: () => MiniUserRow[]; // for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
@@ -66,7 +66,6 @@ export class CDiscussEditor {
   }
 
   showDiscussion(source: DiscussionSource): void {
-    // shows the comments of a record
     const thread = getOrCreateThread(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
     thread.showDiscussion(source.iDiz);
@@ -86,7 +85,7 @@ export class CDiscussEditor {
   }
 
   async removePendingFile(nAttID: string): Promise<void> {
-    const discussionSource = this.discussionSource;
+    const { discussionSource } = this;
     if (!discussionSource) return;
     const thread = this.shownThread.value;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt } = discussionSource;
@@ -152,13 +151,12 @@ export class CDiscussEditor {
   // ---- mentions ----
 
   hasJustTypedAtSign(key: string): boolean {
-    // true if the user has just typed "@"
     const keysWithoutMention = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.GetDomTxt();
     return this.canMentionPeople && !keysWithoutMention.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  loadMentionableUsers = loadMiniUserRows; // loads the people whom a comment can mention
+  loadMentionableUsers = loadMiniUserRows;
 
   insertMention(userId: number, { bIsCoverAtTa = true } = {}): void {
     // inserts a mention in place of the last "@" and the text after it

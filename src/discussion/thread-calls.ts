@@ -3,7 +3,7 @@ import type { CConfig } from "../core/config.ts";
 import type { CDiscuss } from "./discuss.ts";
 import type { DiscussionSource } from "./discuss-editor.ts";
 
-/** Makes the arguments for `CDiscussEditor.LoadData`: the thread of a record and its requests. */
+/** Makes the arguments for `CDiscussEditor.showDiscussion`: the thread of a record and its requests. */
 export function threadCalls(options: {
   /** For example "/KVB/GEN/WFE/DIZ". */
   path: string;
