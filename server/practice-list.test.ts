@@ -17,8 +17,8 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
   rowClass = CPartSlip;
   recordClass = CSlip;
   RetriveList = this.list(filters);
-  Remove = this.request("DELETE Remove", qword("ID"));
-  Query = this.request(
+  Remove = this.defineRequest("DELETE Remove", qword("ID"));
+  Query = this.defineRequest(
     "POST Query",
     () => {
       const tree = new CConfig();

@@ -41,7 +41,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   AdvQuery = this.query(); // searches with conditions
 
-  computeDays = this.request("POST RegardRange", {
+  computeDays = this.defineRequest("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them
     nUserId: dword("UID"),
     stStart: day("BeginDay"),
@@ -50,12 +50,15 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** Like `GetById`, but finds the record by employee and day. */
   loadDayOfEmployee: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> = this.currentRecord.loadWith(
-    (take) => this.request("POST Get", dayRequestColumns, (response) => take(0, response)),
+    (take) => this.defineRequest("POST Get", dayRequestColumns, (response) => take(0, response)),
   );
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
-  Recalculate = this.request("POST Recalculate", employeeAndDayColumns);
-  setScheduleRuleOfDay = this.request("POST ResetSchdRule", { ...employeeAndDayColumns, nSchdRule: dword("SchdRule") });
+  Recalculate = this.defineRequest("POST Recalculate", employeeAndDayColumns);
+  setScheduleRuleOfDay = this.defineRequest("POST ResetSchdRule", {
+    ...employeeAndDayColumns,
+    nSchdRule: dword("SchdRule"),
+  });
 
   mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
   mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);

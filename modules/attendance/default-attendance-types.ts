@@ -18,7 +18,7 @@ export class CDefaultCheckTypeMgr extends Service {
   }
 
   listAttendanceTypesByGrade = (): GradeAttendanceType[] => this.attendanceTypesByGrade.map((row) => [...row]);
-  RetriveList = this.request("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
+  RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
 
   saveAttendanceTypes(
     rows: GradeAttendanceType[],
@@ -26,14 +26,14 @@ export class CDefaultCheckTypeMgr extends Service {
   ) {
     const requestBody = new CConfig();
     for (const [grade, type] of rows) requestBody.WriteDWord("Grade", grade, type);
-    return this.request("POST ResetAll", () => requestBody)(...rest);
+    return this.defineRequest("POST ResetAll", () => requestBody)(...rest);
   }
 
-  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (response) => {
+  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
   GetAdvOptInfo = () => this.advancedOptions; // the loaded advanced options
-  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.advancedOptions);
+  SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
   mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
 

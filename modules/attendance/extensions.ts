@@ -78,7 +78,7 @@ export class CExtSite extends withRights(extension(siteRecordSections), {
 
 class PunchService extends Service {
   apiPath = "HR/AM/SVO/Attend";
-  sendPunch = this.request(
+  sendPunch = this.defineRequest(
     "PUT GpsPunch",
     {
       fLatitude: withDefault(double("Latitude"), 0),

@@ -45,21 +45,21 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   // ---- computed by the server, in minutes; the callback's first argument is the result, or 0 after a failure ----
 
   /** An employee's working time between two points in time. */
-  CalcWorkingDuration = this.request(
+  CalcWorkingDuration = this.defineRequest(
     "PUT CalcWorkingDuration",
     { ...workingTimeQueryColumns, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
     readMinutesFromResponse,
     0,
   );
   /** Working time between two times of a day. `EndDay` may be the next day. */
-  CalcWorkingDurationInSingleDay = this.request(
+  CalcWorkingDurationInSingleDay = this.defineRequest(
     "PUT CalcWorkingDurationInSingleDay",
     { ...workingTimeQueryColumns, BeginDay: qword("Date") },
     readMinutesFromResponse,
     0,
   );
   /** Overtime of a day. `bCalcDoubleEnd` allows overtime both before and after work. */
-  CalcOvertimeDuration = this.request(
+  CalcOvertimeDuration = this.defineRequest(
     "PUT CalcOvertimeDuration",
     {
       UID: dword("UID"),

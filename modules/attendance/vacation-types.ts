@@ -49,7 +49,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   }
 
   /** Loads the types that apply to one employee. They are the callback's first argument. */
-  loadTypesOfEmployee = this.request(
+  loadTypesOfEmployee = this.defineRequest(
     "POST RetriveList",
     dword("As UID"),
     (response) => {
@@ -103,7 +103,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
   loadTypesWithoutLoadMask = (id: number) => this.loadTypesOfEmployee(id, null, null, { bShowLoadMask: false });
   loadDefaultTypeOptions = this.loadDefaultOptions(module.name, "va_type");
-  CalcSalaryPercentage = this.request(
+  CalcSalaryPercentage = this.defineRequest(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
     { fPercentage: double("Percentage") },

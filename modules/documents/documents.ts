@@ -17,14 +17,14 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
   private readonly exportEditedDocument = () => this.getEditedDocument().Export();
   Create = this.currentRecord.updateWith((update) =>
-    this.request("POST Create", this.exportEditedDocument, (response) =>
+    this.defineRequest("POST Create", this.exportEditedDocument, (response) =>
       update((document) => {
         document.nId = response.ReadQWord("", "ID");
       }),
     ),
   );
-  Update = this.request("POST Update", this.exportEditedDocument);
-  DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
+  Update = this.defineRequest("POST Update", this.exportEditedDocument);
+  DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
   takeGridRows({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {

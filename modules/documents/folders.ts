@@ -64,7 +64,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     this.isLoaded = true;
   }
 
-  private readonly loadFolders = this.request("GET RetriveList", undefined, (response) => this.refill(response));
+  private readonly loadFolders = this.defineRequest("GET RetriveList", undefined, (response) => this.refill(response));
   /** Other operations have a parameter for the callback's `this`. Here it is the option `iScope`. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
     const { iScope, ...requestOptions } = (options ?? {}) as RequestOptions & { iScope?: unknown };
@@ -107,7 +107,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return bAddNone ? [...rows, [0, lpk("<None>"), ""]] : rows;
   }
 
-  private readonly requestFolderRename = this.request("PUT Reset", () => this.getCurrent().Export());
+  private readonly requestFolderRename = this.defineRequest("PUT Reset", () => this.getCurrent().Export());
   renameCurrentFolder: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().SetName(steps);
     return this.requestFolderRename(...rest);

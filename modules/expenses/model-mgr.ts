@@ -13,7 +13,7 @@ export class CFINModelMgr extends TablesMgr {
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
-  private readonly loadCurrencies = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+  private readonly loadCurrencies = this.setTablesLoader((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
   loadCurrenciesAndShowFailure = asStartUpTask(async () => {
     const result = await this.loadCurrencies({ bShowLoadMask: false });

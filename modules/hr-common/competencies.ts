@@ -42,7 +42,11 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   // ---- levels ----
 
-  private readonly loadCompetency = this.request("POST Get", dword("ID"), (response, id) => new CCmpMdl(id, response));
+  private readonly loadCompetency = this.defineRequest(
+    "POST Get",
+    dword("ID"),
+    (response, id) => new CCmpMdl(id, response),
+  );
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
   async loadCompetencyLevels(id: Id, fnDone?: () => void): Promise<void> {

@@ -48,7 +48,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   loadJobPositionSeparately = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
-  loadJobHolderIds = this.request("POST QueryUsersTakeJob", dword("ID"), (response) => {
+  loadJobHolderIds = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().st_UidList = response.ReadString("", "UID List");
   });
 

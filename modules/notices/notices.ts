@@ -44,17 +44,17 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   // ---- writing ----
 
   Create: Operation<[notice: RequestValues<typeof draftColumns>]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Create", draftColumns, (response) =>
+    this.defineRequest("POST Create", draftColumns, (response) =>
       update((notice) => {
         notice.stId = response.ReadQWord("", "ID");
       }),
     ),
   );
-  SaveDraft = this.request("POST SaveDraft", noticeUpdateColumns);
-  publish = this.request("POST Submit", noticeUpdateColumns);
-  CloseDiz = this.request("POST DIZ/Close", qword("ID")); // closes the notice's discussion
-  markUnreadForAll = this.request("DELETE ResetPendingStatus", qword("ID"));
-  DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
+  SaveDraft = this.defineRequest("POST SaveDraft", noticeUpdateColumns);
+  publish = this.defineRequest("POST Submit", noticeUpdateColumns);
+  CloseDiz = this.defineRequest("POST DIZ/Close", qword("ID")); // closes the notice's discussion
+  markUnreadForAll = this.defineRequest("DELETE ResetPendingStatus", qword("ID"));
+  DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
   // ---- the latest page ----
 

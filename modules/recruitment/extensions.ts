@@ -60,7 +60,7 @@ export class CHrStaffingGroupExtMgr extends Service {
   getCurrentDepartmentData = (): CExtGroup | undefined => this.currentDepartmentExtension;
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
-  countHiresAboveQuota = this.request(
+  countHiresAboveQuota = this.defineRequest(
     "POST CalcUnscheduledHireCount",
     { stDptId: text("Dpt."), nHireCount: dword("Hire Count") },
     (response) => response.ReadDWord("", "Unscheduled Count"),

@@ -48,15 +48,18 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
 
   SaveDraft = this.forCurrent("POST SaveDraft", "JobPosting");
   Submit = this.forCurrent("POST Submit", "JobPosting");
-  UpdateCandidates = this.request("POST UpdateCandidates", () => {
+  UpdateCandidates = this.defineRequest("POST UpdateCandidates", () => {
     const [tree, posting] = [new CConfig(), this.getCurrentPosting()];
     tree.WriteQWord("", "ID", posting.nId);
     posting.writeCandidates(tree.GainSubkey("Candidates"));
     return tree;
   });
-  applyForJob = this.request("POST InternalApplyForOnDuty", postingIdColumns);
-  Close = this.request("POST Close", postingIdColumns);
-  ReOpen = this.request("POST ReOpen", { ...postingIdColumns, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
+  applyForJob = this.defineRequest("POST InternalApplyForOnDuty", postingIdColumns);
+  Close = this.defineRequest("POST Close", postingIdColumns);
+  ReOpen = this.defineRequest("POST ReOpen", {
+    ...postingIdColumns,
+    nNewJobCount: withDefault(dword("NewJobCount"), 0),
+  });
 
   // ---- the latest page, and the current posting ----
 

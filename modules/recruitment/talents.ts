@@ -33,7 +33,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   addCurrentTalent = this.currentRecord.updateWith((update) =>
-    this.request(
+    this.defineRequest(
       `POST ${talentTablePath}/Add`,
       () => this.getCurrentTalent().Export(),
       (response) =>
@@ -42,7 +42,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
         }),
     ),
   );
-  saveCurrentTalent = this.request(`POST ${talentTablePath}/Reset`, () => {
+  saveCurrentTalent = this.defineRequest(`POST ${talentTablePath}/Reset`, () => {
     const talent = this.getCurrentTalent();
     const tree = talent.Export();
     tree.WriteQWord("", "ID", talent.nId);
@@ -51,16 +51,16 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  updateAllSearchPhrases = this.request(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
-  loadTableOptions = this.request(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
+  updateAllSearchPhrases = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  loadTableOptions = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.tableOptions = response;
     this.hasLoadedTableOptions = true;
   });
-  saveTableOptions = this.request(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
+  saveTableOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
   getTableOptions = () => this.tableOptions;
   areTableOptionsLoaded = () => this.hasLoadedTableOptions;
   loadDefaultTalentOptions = this.currentRecord.updateWith((update) =>
-    this.request(`GET ${defaultOptionsUrl}`, undefined, (response) =>
+    this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
         talent.cfgCust = response;
       }),

@@ -48,21 +48,24 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   ReOpen = this.forCurrent("POST ReOpen");
   Cancel = this.forCurrent("POST Cancel");
 
-  private readonly sendEvaluation = this.request("POST Evaluate", {
+  private readonly sendEvaluation = this.defineRequest("POST Evaluate", {
     nId: qword("ID"),
     iEval: nested("Eval", evaluationColumns),
   });
   Evaluate: Operation<[RequestValues<typeof evaluationColumns>]> = (iEval, ...rest) =>
     this.sendEvaluation({ nId: this.getCurrent()?.nId ?? "0", iEval }, ...rest);
 
-  deleteAttachment = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), LessonId: qword("LessonID") });
-  recordAttendance = this.request("PUT SignedIn", {
+  deleteAttachment = this.defineRequest("DELETE ATT/RemoveFrom", {
+    nAttID: qword("AttID"),
+    LessonId: qword("LessonID"),
+  });
+  recordAttendance = this.defineRequest("PUT SignedIn", {
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
   });
   /** Records who has come. Returns the ids of users who aren't participants; they are also the callback's first argument. */
-  recordAttendanceOfUsers = this.request(
+  recordAttendanceOfUsers = this.defineRequest(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },
     (response) => response.ReadString("", "InvUidList").split(","),

@@ -7,7 +7,7 @@ import type { AttachedFile } from "../app/phone.ts";
 import { screens, withLoadMask } from "../app/screens.ts";
 import { readJson } from "../app/web-storage.ts";
 import { makeSerialQueue, shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
-import { makeSessionCheck, relogin } from "../net/session.ts";
+import { makeSameSessionCheck, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, attemptWithTimeout, errorTextOf, withTimeout } from "./native.ts";
@@ -80,7 +80,7 @@ export async function downloadFile(url: string, path: string): Promise<string> {
     Filesystem.mkdir({ path: getUserFolder(), directory: cacheDirectory, recursive: true }),
   );
   const startDownload = () => FileTransfer.downloadFile({ url: serverUrl(removeMediaProxy(url)), path: partPath });
-  const isSameSession = makeSessionCheck();
+  const isSameSession = makeSameSessionCheck();
   await startDownload().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
     if (!isLoggedOut || !(await relogin(isSameSession))) throw error;

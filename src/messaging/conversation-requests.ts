@@ -77,7 +77,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const loadedConversationCount = shouldLoadFirstPage
       ? this.lists[listName].length - listPaging.locallyAddedCount
       : 0;
-    const requestPage = this.request(call, requestColumns.conversations, (response) => {
+    const requestPage = this.defineRequest(call, requestColumns.conversations, (response) => {
       if (!hasNotRestarted()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyConversationPage(listName, rows, nOffset === 0, groupChangeCount);
@@ -166,7 +166,7 @@ export abstract class ConversationRequests extends ConversationStore {
     if (!isListed) this.lists.history = [...this.lists.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
-  private readonly requestConversationExistence = this.request(
+  private readonly requestConversationExistence = this.defineRequest(
     "POST IsConJExist",
     requestColumns.existence,
     (response) => readColumns(conversationExistenceColumns, response),
@@ -182,7 +182,7 @@ export abstract class ConversationRequests extends ConversationStore {
   /** Loads the unread counts of the newest conversations. Used when a message arrives in one that wasn't listed. */
   readonly refreshNewestUnreadCounts = refreshWithRetry(() => {
     const { groupChangeCount } = this;
-    const requestNewestPage = this.request("POST GetConJs", requestColumns.conversations, (response) => {
+    const requestNewestPage = this.defineRequest("POST GetConJs", requestColumns.conversations, (response) => {
       for (const row of readColumns(conversationPageColumns, response).rows) {
         const listedConversation = this.findRecentConversation(row.stConJId);
         if (listedConversation) this.applyServerRow(row, listedConversation, groupChangeCount);
@@ -193,7 +193,7 @@ export abstract class ConversationRequests extends ConversationStore {
 
   /** Called when the server reports that the user is no longer a member. The panel replaces this function. */
   onRemovedFromGroup = (id: string): void => this.removeRecentConversation(id);
-  private readonly requestGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
+  private readonly requestGroup = this.defineRequest("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Loads a group's name, members and unread count, unless its members are known. */
   async RetriveGroupConJ(group: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {

@@ -8,14 +8,14 @@ const memberColumns = { stGID: groupIdColumn, stMembers: text("Members") };
 export class GroupRequests extends Service {
   apiPath = "/KVB/GEN/IM"; // of the requests on the server
   /** The server creates only one group per token, so the request can be repeated. */
-  createGroup = this.request(
+  createGroup = this.defineRequest(
     "POST Create",
     { stMembers: text("Members"), stToken: text("Token") },
     { stGID: groupIdColumn },
   );
-  addMembers = this.request("PUT AddMembers", memberColumns);
+  addMembers = this.defineRequest("PUT AddMembers", memberColumns);
   /** With only the user's own id, the user leaves the group. */
-  removeMembers = this.request("PUT RemoveMembers", memberColumns);
-  renameGroup = this.request("PUT Rename", { stGID: groupIdColumn, stName: text("Name") });
-  changeLeader = this.request("PUT ChangeLeader", { stGID: groupIdColumn, nId: dword("ID") });
+  removeMembers = this.defineRequest("PUT RemoveMembers", memberColumns);
+  renameGroup = this.defineRequest("PUT Rename", { stGID: groupIdColumn, stName: text("Name") });
+  changeLeader = this.defineRequest("PUT ChangeLeader", { stGID: groupIdColumn, nId: dword("ID") });
 }

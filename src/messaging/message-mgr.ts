@@ -62,7 +62,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const conversationId = String(options.stConJId);
     const messagesBeforeRequest = new Set(this.GetConJMsgs(conversationId));
     const { unreadCount } = this.findRecentConversation(conversationId) ?? new CConJ(conversationId);
-    const requestMessages = this.request("POST GetMsgs", requestColumns.messages, (response) => {
+    const requestMessages = this.defineRequest("POST GetMsgs", requestColumns.messages, (response) => {
       const conversation = this.findRecentConversation(conversationId);
       if (!conversation) return;
       const messagePage = readColumns(messagePageColumns, response);
@@ -111,7 +111,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     );
   }
 
-  private readonly requestHistoryPage = this.request(
+  private readonly requestHistoryPage = this.defineRequest(
     "POST GetHistoryMsgs",
     requestColumns.history,
     (response, { stConJId, nAsUID }) => {
@@ -144,7 +144,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     return { giPics: pictures, nActiveIndex: Math.max(0, pictureAttachmentIds.indexOf(options.stActiveAttId)) };
   }
 
-  private readonly postTextMessage = this.request("POST SendTxt", requestColumns.text, {
+  private readonly postTextMessage = this.defineRequest("POST SendTxt", requestColumns.text, {
     stId: text("ID"),
     stSent: qword("Time"),
   });
@@ -174,7 +174,7 @@ export class CInstantMessageMgr extends ConversationRequests {
   AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
     // marks a conversation as read; the server includes new messages that the client hasn't received yet
     const unreadCountAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
-    const sendAcknowledgement = this.request("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
+    const sendAcknowledgement = this.defineRequest("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
       if (conversation && unreadCountAtRequest)
         conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(

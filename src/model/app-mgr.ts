@@ -17,11 +17,11 @@ export class CAppMgr extends Service {
   apiPath = "/KVB/LCore";
   private loadedUser: ValuesOf<typeof loggedInUserColumns> | null = null;
 
-  private readonly requestLoggedInUser = this.request("GET Self/Get", undefined, (response) => {
-    const newUser = readColumns(loggedInUserColumns, response);
+  private readonly requestLoggedInUser = this.defineRequest("GET Self/Get", undefined, (response) => {
+    const receivedUser = readColumns(loggedInUserColumns, response);
     // an incomplete response counts as a failure, so that the page reports it instead of staying empty
-    if (newUser.nId === 0) throw new Error("The server's response has no user id");
-    this.loadedUser = newUser;
+    if (receivedUser.nId === 0) throw new Error("The server's response has no user id");
+    this.loadedUser = receivedUser;
   });
 
   GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
@@ -43,7 +43,7 @@ export class CAppMgr extends Service {
     return this.loggedInUser.nId;
   }
 
-  GetLastEvent(): string {
+  getLastEventNumber(): string {
     // number of the last event before the user's data was loaded. The long poll starts with the next one
     return this.loggedInUser.stLastEvent;
   }
@@ -88,7 +88,7 @@ export class CAppMgr extends Service {
     return titleResponse.bOk ? { bOk: true, value: title } : { ...titleResponse, bOk: false };
   }
 
-  SendPlatformPushToken = this.request("PUT Self/SetPushToken", {
+  SendPlatformPushToken = this.defineRequest("PUT Self/SetPushToken", {
     nPlatform: dword("Platform"),
     stToken: text("Token"),
   }) as (device: PushDevice, fnCb?: () => void) => Promise<Result>;

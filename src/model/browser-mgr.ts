@@ -8,7 +8,7 @@ export class CBrowserMgr extends Service {
   apiPath = "/KVB/LCore/Settings";
   private userSettings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
 
-  private readonly loadUserSettings = this.request("GET Get", undefined, (response) => {
+  private readonly loadUserSettings = this.defineRequest("GET Get", undefined, (response) => {
     this.userSettings = readColumns(browserSettingsColumns, response);
   });
 
@@ -19,7 +19,7 @@ export class CBrowserMgr extends Service {
 
   /** Wait for the result before reloading the page: the new page reads the settings from the server. */
   SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
-    const saveSettingsPart = this.request("PUT Set", () => {
+    const saveSettingsPart = this.defineRequest("PUT Set", () => {
       const { iStd, cfgCust } = browserSettingsColumns;
       return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.userSettings);
     });

@@ -38,12 +38,12 @@ export class CurrentRecord<F extends Row> {
     return (...args) => {
       this.record ??= new (this.getRecordClass())();
       this.lastLoadNumber += 1;
-      const loadNumber = this.lastLoadNumber;
+      const numberOfThisLoad = this.lastLoadNumber;
       const readResponse = (id: Id, response: CConfig): F => {
-        const isLoadStillValid = loadNumber >= this.firstValidLoadNumber;
+        const isLoadStillValid = numberOfThisLoad >= this.firstValidLoadNumber;
         const record = isLoadStillValid ? this.record! : new (this.getRecordClass())();
         if (isLoadStillValid) {
-          this.firstValidLoadNumber = loadNumber;
+          this.firstValidLoadNumber = numberOfThisLoad;
           this.finishedLoadCount += 1;
         }
         record.Import(id, response);

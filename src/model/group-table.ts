@@ -10,7 +10,7 @@ export class GroupTable extends Service {
     () => CPartGroup,
     ({ stId, stParent }) => [stId, stParent],
   );
-  private currentGroup = new CPartGroup();
+  private lastLoadedDepartment = new CPartGroup();
 
   GetGroupNameById(id: string): string {
     // a path, such as "Sales\Export"
@@ -54,13 +54,13 @@ export class GroupTable extends Service {
     return this.groups.makePathRows();
   }
 
-  GetGroupById = this.request("POST Group/Get", text("ID"), (response, id) => {
-    this.currentGroup = new CPartGroup(id, response);
-    return this.currentGroup;
+  GetGroupById = this.defineRequest("POST Group/Get", text("ID"), (response, id) => {
+    this.lastLoadedDepartment = new CPartGroup(id, response);
+    return this.lastLoadedDepartment;
   });
 
   GetCurGroup(): CPartGroup {
     // the department that was loaded last
-    return this.currentGroup;
+    return this.lastLoadedDepartment;
   }
 }

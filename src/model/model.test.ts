@@ -59,12 +59,12 @@ describe("operations", () => {
   class CEchoMgr extends Service {
     apiPath = "HR/Slip";
     taken = "";
-    Keep = this.request("POST Echo", text("Text"), (response) => {
+    Keep = this.defineRequest("POST Echo", text("Text"), (response) => {
       this.taken = response.ReadString("", "Text");
     });
     /** The server returns another type than the client expects. */
-    Misread = this.request("POST Echo", text("Text"), (response) => response.ReadDWord("", "Text"), -1);
-    Fill = this.request("POST Echo", { stIn: text("In"), nLevel: dword("Level") }, { stOut: text("In") });
+    Misread = this.defineRequest("POST Echo", text("Text"), (response) => response.ReadDWord("", "Text"), -1);
+    Fill = this.defineRequest("POST Echo", { stIn: text("In"), nLevel: dword("Level") }, { stOut: text("In") });
   }
 
   it("call back once with the given scope, and change nothing after a failure", async () => {

@@ -53,7 +53,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       take = this.setPage,
     }: { call?: string; take?: RowsCallback<R, RequestValues<C> & PageRange> } = {},
   ): Operation<[query?: RequestValues<C> & PageRange], R[]> {
-    const requestPage = this.request(
+    const requestPage = this.defineRequest(
       call,
       { ...pageRangeColumns, ...(filters as typeof pageRangeColumns) },
       (response, query) => {
@@ -72,7 +72,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Runs an advanced query. By default its result becomes the current page. */
   query(onRows: RowsCallback<R, Conditions> = this.setPage): Operation<[asked: Conditions, paging?: Paging], R[]> {
-    const requestMatchingRows = this.request("POST Query", conditions(""), (response, query) => {
+    const requestMatchingRows = this.defineRequest("POST Query", conditions(""), (response, query) => {
       const newRows = this.rowsOf(response);
       onRows(newRows, query);
       return newRows;
@@ -141,7 +141,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     const row = await this.lookUp(id);
     return row ? name(row) : lpk("<Invalid>");
   }
-  private readonly requestRow = this.request(
+  private readonly requestRow = this.defineRequest(
     "POST Get",
     qword("ID"),
     (response, id) => new this.rowClass(id, response),
@@ -155,20 +155,20 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
   GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((readResponse) =>
-    this.request("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
+    this.defineRequest("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
 
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
+  readonly read = this.defineRequest("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
-  remove = this.request("DELETE Remove", qword("ID"));
+  remove = this.defineRequest("DELETE Remove", qword("ID"));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
   loadSeparately<const M extends string, const I extends string = "nId">(
     target: M,
     id = "nId" as I,
   ): Operation<[LoadQuery<M, F, I>], F> {
-    return this.loadIntoMember(() => new this.recordClass(), {
+    return this.loadIntoQuery(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,
       id,
@@ -185,7 +185,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       return tree;
     };
     return this.currentRecord.updateWith((update) =>
-      this.request(call, makeRecordRequestBody, (response) => {
+      this.defineRequest(call, makeRecordRequestBody, (response) => {
         if (!response.IsValueExist("", "ID")) return;
         update((record) => Object.assign(record, { [nameOfIdMember(record)]: response.ReadQWord("", "ID") }));
       }),
@@ -202,7 +202,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nHeight: dword("Opt.\\Crop\\height"),
     };
     return this.currentRecord.updateWith((update) =>
-      this.request("PUT EditPortrait", cropColumns, (response) =>
+      this.defineRequest("PUT EditPortrait", cropColumns, (response) =>
         update((record) => Object.assign(record, { stPortrait: response.ReadQWord("", "ID") })),
       ),
     );

@@ -14,14 +14,14 @@ const codesByOperatorSet = {
   membership: [0, 1, 8],
 };
 /** Codes of operators with titles of their own. */
-const presenceCodesByOperatorSet = { include: [0], presence: [0, 1] };
+const inclusionCodesByOperatorSet = { include: [0], presence: [0, 1] };
 type OperatorSetOrFunction =
-  keyof typeof codesByOperatorSet | keyof typeof presenceCodesByOperatorSet | (() => readonly OperatorRow[]);
+  keyof typeof codesByOperatorSet | keyof typeof inclusionCodesByOperatorSet | (() => readonly OperatorRow[]);
 
 function makeOperatorRows(operators: OperatorSetOrFunction): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
-  const titlesKey = operators in presenceCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
-  return { ...codesByOperatorSet, ...presenceCodesByOperatorSet }[operators].map((code) => [
+  const titlesKey = operators in inclusionCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
+  return { ...codesByOperatorSet, ...inclusionCodesByOperatorSet }[operators].map((code) => [
     lpk(titlesKey, null, code),
     code,
   ]);

@@ -96,18 +96,23 @@ export abstract class Service extends CBaseModel {
    * @param reader a function that reads a successful response, or columns that are read into the argument
    * @param valueAfterFailure if set, the callback gets the value as its first argument, or this one after a failure
    */
-  protected request<const S extends RequestContent = undefined, V = void>(
+  protected defineRequest<const S extends RequestContent = undefined, V = void>(
     call: string,
     content?: S,
     reader?: (response: CConfig, ...args: OperationArguments<S>) => V,
     valueAfterFailure?: V,
   ): Operation<OperationArguments<S>, V>;
-  protected request<const S extends Columns, const R extends Columns>(
+  protected defineRequest<const S extends Columns, const R extends Columns>(
     call: string,
     content: S,
     reader: R,
   ): Operation<[RequestValues<S> & Partial<ValuesOf<R>>], ValuesOf<R>>;
-  protected request(call: string, content?: RequestContent, reader?: unknown, valueAfterFailure?: unknown): never {
+  protected defineRequest(
+    call: string,
+    content?: RequestContent,
+    reader?: unknown,
+    valueAfterFailure?: unknown,
+  ): never {
     const [method = "GET", name = ""] = call.split(" ");
     const argumentCount = content === undefined || typeof content === "function" ? 0 : 1;
     return (async (...args: unknown[]) => {
@@ -147,14 +152,14 @@ export abstract class Service extends CBaseModel {
   }
 
   /** Loads a record into the member `target` of the query object. After a failure, that member is an empty record. */
-  protected loadIntoMember<F extends Row, const M extends string, const I extends string>(
+  protected loadIntoQuery<F extends Row, const M extends string, const I extends string>(
     makeRecord: () => F,
     request: { call: string; idColumn: Column<Id>; id: I; target: M },
   ): Operation<[LoadQuery<M, F, I>], F> {
     return (query, ...rest) => {
       const record = makeRecord();
       Object.assign(query, { [request.target]: record });
-      const requestRecord = this.request(request.call, request.idColumn, (response: CConfig, id: Id) => {
+      const requestRecord = this.defineRequest(request.call, request.idColumn, (response: CConfig, id: Id) => {
         record.Import(id, response);
         return record;
       });

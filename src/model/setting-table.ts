@@ -35,7 +35,7 @@ const idRequestColumn = dword("ID") as Column<Id>;
 const recordIdColumn = idWithRights(idRequestColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
 const pastRecordColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: sentIfNonZero(qword("To Point")) };
-const pastNameColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const pastNameRequestColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPageColumns = {
   nId: sentIfGiven(idRequestColumn),
   nOffset: withDefault(dword("Offset"), 0),
@@ -78,10 +78,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return markFormer(this.name(record), record.bIsDeprecated);
   }
 
-  RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (response) => this.refill(response));
-  RecalAllSp: Operation<[]> = this.request("PUT RecalcAllSearchingPhrases");
-  GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
-  SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.advancedOptions);
+  RetriveList: Operation<[]> = this.defineRequest("GET RetriveList", undefined, (response) => this.refill(response));
+  RecalAllSp: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
+  GetAdvOpt: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
+  SetAdvOpt: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
   getCurrent(bNew = false): F {
@@ -98,14 +98,14 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
   load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
-    this.request("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
+    this.defineRequest("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
-  readonly read = this.request("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
+  readonly read = this.defineRequest("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
   loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
-    return this.loadIntoMember(() => new this.recordClass(), {
+    return this.loadIntoQuery(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,
       id: "nId",
@@ -116,20 +116,20 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private readonly writeCurrentRecordAsTree = (): CConfig => this.getCurrent().Export();
   /** Writes the new id into the record that was sent, even if another record has become the current one. */
   add: Operation<[]> = this.currentRecord.updateWith((update) =>
-    this.request("POST Add", this.writeCurrentRecordAsTree, (response) =>
+    this.defineRequest("POST Add", this.writeCurrentRecordAsTree, (response) =>
       update((record) => {
         record.nId = response.ReadDWord("", "ID");
       }),
     ),
   );
-  save: Operation<[]> = this.request("POST Reset", this.writeCurrentRecordAsTree);
-  remove: Operation<[Id]> = this.request("DELETE Remove", idRequestColumn);
+  save: Operation<[]> = this.defineRequest("POST Reset", this.writeCurrentRecordAsTree);
+  remove: Operation<[Id]> = this.defineRequest("DELETE Remove", idRequestColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
   loadDefaultOptions(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
     return this.currentRecord.updateWith((update) =>
-      this.request(`GET ${path}`, undefined, (response) =>
+      this.defineRequest(`GET ${path}`, undefined, (response) =>
         update((record) => {
           record.cfgCust = response;
         }),
@@ -144,12 +144,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.foundRows = (rows("", this.rowClass).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
     return this.foundRows;
   }
-  query: Operation<[Conditions]> = this.request(
+  query: Operation<[Conditions]> = this.defineRequest(
     "POST Query",
     conditions(""),
     (response) => void this.keepFound(response),
   );
-  private readonly requestPastRows = this.request(
+  private readonly requestPastRows = this.defineRequest(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
     (response) => void this.keepFound(response),
@@ -165,7 +165,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // ---- revisions: earlier versions of a record ----
 
-  loadListAtTime: Operation<[RevisionQuery]> = this.request(
+  loadListAtTime: Operation<[RevisionQuery]> = this.defineRequest(
     "POST RetriveListRev",
     { stToPoint: sentIfGiven(qword("To Point")) },
     (response) => this.refillPastList(response),
@@ -180,7 +180,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     record.Import(nId, new CConfig());
     markAsEarlierVersion(record);
     const requestPastRecord = this.currentRecord.loadWith((readResponse) =>
-      this.request("POST GetRev", pastRecordColumns, (response) => markAsEarlierVersion(readResponse(nId, response))),
+      this.defineRequest("POST GetRev", pastRecordColumns, (response) =>
+        markAsEarlierVersion(readResponse(nId, response)),
+      ),
     );
     return requestPastRecord(query, ...rest);
   };
@@ -189,7 +191,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     query.ggmixResults = [];
     return this.requestRevisions(query, ...rest);
   };
-  private readonly requestRevisions = this.request("POST GetRevLst", revisionPageColumns, (response, query) => {
+  private readonly requestRevisions = this.defineRequest("POST GetRevLst", revisionPageColumns, (response, query) => {
     (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
       const changeTime = response.ReadQWord(name, "Timestamp", unsetTime);
       const operatorId = response.ReadDWord(name, "Operator");
@@ -208,7 +210,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     query.stDiffBrief = "";
     return this.requestChangeSummary(query, ...rest);
   };
-  private readonly requestChangeSummary = this.request(
+  private readonly requestChangeSummary = this.defineRequest(
     "POST GetDiffBrief",
     { nId: sentIfGiven(idRequestColumn), stTime: sentIfGiven(qword("Revision")) },
     (response, query) => {
@@ -222,7 +224,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const requestPastValues = this.request(`POST ${call}`, pastNameColumns, (response) => response);
+    const requestPastValues = this.defineRequest(`POST ${call}`, pastNameRequestColumns, (response) => response);
     const pastValuesResult = await requestPastValues(query, null, null, { bShowLoadMask: false });
     if (!pastValuesResult.bOk) return lpk("<Invalid>");
     return markFormer(name(pastValuesResult.value), pastValuesResult.value.ReadQWord("", "Deprecated") !== "0");

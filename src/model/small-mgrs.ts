@@ -9,51 +9,51 @@ import type { TableFillers } from "./tables-mgr.ts";
 /** Sites and geographic places. No site has the same id as a place. */
 export class CSiteGeoMgr extends Service {
   apiPath = "/KVB/LCore/Site";
-  private readonly sites = new NamedTable();
+  private readonly companySites = new NamedTable();
   private readonly places = new NamedTable();
-  private currentSite = new CSite();
+  private lastLoadedSite = new CSite();
 
   readonly tableFillers: TableFillers = {
-    Site: (list) => this.sites.refill(list),
+    Site: (list) => this.companySites.refill(list),
     Place: (list) => this.places.refill(list),
   };
 
   GetCityNameById(id: number): string {
     // name of a site or place
-    return this.sites.nameOf(id) || this.places.nameOf(id);
+    return this.companySites.nameOf(id) || this.places.nameOf(id);
   }
 
   GetSitePathById(id: number): string {
-    return this.sites.pathOf(id);
+    return this.companySites.pathOf(id);
   }
 
   GetPathById(id: number): string {
     // returns the path of a site or place, such as "中国\\广州"
-    return this.sites.pathOf(id) || this.places.pathOf(id);
+    return this.companySites.pathOf(id) || this.places.pathOf(id);
   }
 
   GetSiteEntityById(id: number): { stName: string } | undefined {
-    return this.sites.get(id);
+    return this.companySites.get(id);
   }
 
-  GetSiteById = this.request("POST Get", idWithRights(dword("ID")), (response, id) => {
-    this.currentSite = new CSite(id, response);
-    return this.currentSite;
+  GetSiteById = this.defineRequest("POST Get", idWithRights(dword("ID")), (response, id) => {
+    this.lastLoadedSite = new CSite(id, response);
+    return this.lastLoadedSite;
   });
 
   GetCurSite(): CSite {
     // the site that was loaded last
-    return this.currentSite;
+    return this.lastLoadedSite;
   }
 
   ExportCurrentSite(): RecordExtInfo {
     // with the data that modules store
-    return this.currentSite;
+    return this.lastLoadedSite;
   }
 
   GetMobileSiteInfo(): PathRow[] {
     // sites for a picker
-    return this.sites.makePathRows();
+    return this.companySites.makePathRows();
   }
 
   GetMobileSiteGeoComboInfo(): PathRow[] {

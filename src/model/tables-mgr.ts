@@ -19,11 +19,11 @@ export abstract class TablesMgr extends Service {
 
   /** Fills a view's tables from the response that `StartTables` has already requested. */
   reuseStartupResponse(start?: TablesMgr): this {
-    const startUpLoadPromise = start?.latestLoadPromise?.then((result) => {
+    const startUpTablesPromise = start?.latestLoadPromise?.then((result) => {
       if (result.bOk) this.fillTables(result.value as CConfig);
       return result;
     });
-    if (startUpLoadPromise) this.trackLoad(startUpLoadPromise);
+    if (startUpTablesPromise) this.trackLoad(startUpTablesPromise);
     return this;
   }
 
@@ -34,8 +34,10 @@ export abstract class TablesMgr extends Service {
 
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
     this.tableFillers = tableFillers;
-    const requestTables = this.request("GET BatchRetriveList", undefined, (response) => this.fillTables(response));
-    return this.setFullLoad((options) => requestTables(null, null, options));
+    const requestTables = this.defineRequest("GET BatchRetriveList", undefined, (response) =>
+      this.fillTables(response),
+    );
+    return this.setTablesLoader((options) => requestTables(null, null, options));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
@@ -52,7 +54,7 @@ export abstract class TablesMgr extends Service {
   }
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
-  protected setFullLoad(send: LoadTables): LoadTables {
+  protected setTablesLoader(send: LoadTables): LoadTables {
     this.reloadAllTables = (options) => {
       const loadPromise = send(options);
       this.trackLoad(loadPromise);

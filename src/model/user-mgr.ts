@@ -14,7 +14,7 @@ import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights, type Operation } from "./service.ts";
 import type { TableFillers } from "./tables-mgr.ts";
 
-export interface MiniUser {
+export interface UserSummary {
   nId: number;
   stName: string;
   stNumber: string;
@@ -43,7 +43,7 @@ export class CUserMgr extends GroupTable {
   private readonly userTypes = new NamedTable();
   private readonly userDetails = new IdTable(() => CUserTableRow);
   private advancedOptions = new CConfig();
-  private currentUser = new CUser();
+  private lastLoadedUser = new CUser();
 
   readonly tableFillers: TableFillers = {
     User: (list) => this.refillUsers(list),
@@ -83,7 +83,7 @@ export class CUserMgr extends GroupTable {
     return loadUserWithRetry();
   });
 
-  private readonly requestUser = this.request("POST User/GetMinInfo", dword("ID"), (response, id) => {
+  private readonly requestUser = this.defineRequest("POST User/GetMinInfo", dword("ID"), (response, id) => {
     this.AddPartUserEntity(new CPartUser(id, response));
   });
 
@@ -126,20 +126,20 @@ export class CUserMgr extends GroupTable {
     return this.users.get(id);
   }
 
-  GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
+  GetMiniUser(id: number | null | "", number?: string): UserSummary | undefined {
     // don't search for an empty number, because some users have none
     const findUserByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : findUserByNumber();
-    return user && this.makeMiniUser(user);
+    return user && this.makeUserSummary(user);
   }
 
-  private makeMiniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
+  private makeUserSummary({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): UserSummary {
     const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
 
-  GetMiniUserById(id: number): MiniUser | undefined {
+  GetMiniUserById(id: number): UserSummary | undefined {
     return this.GetMiniUser(id);
   }
 
@@ -152,7 +152,9 @@ export class CUserMgr extends GroupTable {
 
   // ---- lists ----
 
-  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (response) => this.refillUsers(response));
+  RetriveMinInfoList = this.defineRequest("GET User/RetriveMinInfoList", undefined, (response) =>
+    this.refillUsers(response),
+  );
 
   /**
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
@@ -166,13 +168,15 @@ export class CUserMgr extends GroupTable {
   *iterateUserRows(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } =
-        this.makeMiniUser(user);
+        this.makeUserSummary(user);
       const nameWithNumber = withNumber(stName, stNumber);
       yield [nId, nId, nameWithNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
     }
   }
 
-  RetriveUserList = this.request("GET User/RetriveList", undefined, (response) => this.userDetails.refill(response));
+  RetriveUserList = this.defineRequest("GET User/RetriveList", undefined, (response) =>
+    this.userDetails.refill(response),
+  );
 
   GetUserInfo(): (string | number)[][] {
     // rows of all users, with details
@@ -199,7 +203,7 @@ export class CUserMgr extends GroupTable {
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
   }
 
-  GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (response) => {
+  GetUserAdvOpt = this.defineRequest("GET User/GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
 
@@ -215,25 +219,25 @@ export class CUserMgr extends GroupTable {
 
   // ---- the user that is open in a form ----
 
-  GetUserById = this.request("POST User/Get", userIdColumn, (response, id) => {
-    this.currentUser = new CUser(id, response);
-    return this.currentUser;
+  GetUserById = this.defineRequest("POST User/Get", userIdColumn, (response, id) => {
+    this.lastLoadedUser = new CUser(id, response);
+    return this.lastLoadedUser;
   });
 
   GetCurUser(): CUser {
     // the user who was loaded last
-    return this.currentUser;
+    return this.lastLoadedUser;
   }
 
   ExportCurrentUser(): RecordExtInfo {
     // with the data that modules store
-    return this.currentUser;
+    return this.lastLoadedUser;
   }
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const getRecordToFill = () => query.iOutUser ?? new CUser();
-    const requestUserRecord = this.loadIntoMember(getRecordToFill, {
+    const requestUserRecord = this.loadIntoQuery(getRecordToFill, {
       call: "POST User/Get",
       idColumn: userIdColumn,
       id: "nId",

@@ -8,8 +8,8 @@ import { screens, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { foreignHtmlErrorOf } from "./foreign-html.ts";
-import { makeSessionCheck, relogin } from "./session.ts";
+import { proxyPageErrorIdOf } from "./foreign-html.ts";
+import { makeSameSessionCheck, relogin } from "./session.ts";
 import {
   type Reply,
   type ServerRequest,
@@ -79,8 +79,8 @@ function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = nu
 
 export function outcomeOf(reply: Reply): ExchangeOutcome {
   if (reply === timeoutReply) return makeFailure(timeoutErrorId, "", reply);
-  const foreignErrorId = foreignHtmlErrorOf(reply);
-  if (foreignErrorId) return makeFailure(foreignErrorId, "", reply);
+  const proxyErrorId = proxyPageErrorIdOf(reply);
+  if (proxyErrorId) return makeFailure(proxyErrorId, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
   if (reply.status !== 200) return { ...makeFailure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
   try {
@@ -114,7 +114,7 @@ export async function sendWithBusyRetry(request: ServerRequest): Promise<Reply> 
 /** If the session is lost, the phone app logs in again and repeats the request. A browser opens the login page. */
 export async function sendInSession(makeRequest: () => ServerRequest): Promise<Reply> {
   for (let loginCount = 0; ; loginCount += 1) {
-    const isSameSession = makeSessionCheck();
+    const isSameSession = makeSameSessionCheck();
     const request = makeRequest();
     const reply = await sendWithBusyRetry(request);
     if (reply.status !== 401) return reply;

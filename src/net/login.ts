@@ -8,7 +8,7 @@ import { pause } from "../core/pause.ts";
 import { HexHmacSha1, sha1AsBinaryString } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { foreignHtmlErrorOf } from "./foreign-html.ts";
+import { proxyPageErrorIdOf } from "./foreign-html.ts";
 import { forgetLogin, hasSavedLogin, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { setSessionCookie } from "./session.ts";
 import { type Reply, send, type Transport } from "./transport.ts";
@@ -31,8 +31,8 @@ async function leaveForProductSite(): Promise<LoginReply> {
 }
 
 function toLoginReply(reply: Reply): LoginReply {
-  const foreignErrorId = foreignHtmlErrorOf(reply);
-  if (foreignErrorId) return { ...failedReply, stErrorId: foreignErrorId };
+  const proxyErrorId = proxyPageErrorIdOf(reply);
+  if (proxyErrorId) return { ...failedReply, stErrorId: proxyErrorId };
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }
 
@@ -41,17 +41,17 @@ function toLoginReply(reply: Reply): LoginReply {
  * needs their `schemeTag`: with a wrong one, the server would refuse the right password.
  */
 async function makeLoginOrErrorId(typedName: string, password: string): Promise<SavedLogin | string> {
-  const user = typedName.toLowerCase().trim();
+  const loginName = typedName.toLowerCase().trim();
   const settingsOrErrorId = await loadHostSettings().catch((error) =>
     error instanceof SyntaxError ? "mob.The company's settings can't be read" : "err.network",
   );
   return typeof settingsOrErrorId === "string"
     ? settingsOrErrorId
-    : { user, digest: sha1AsBinaryString(`${user}:${settingsOrErrorId.schemeTag}:${password}`) };
+    : { user: loginName, digest: sha1AsBinaryString(`${loginName}:${settingsOrErrorId.schemeTag}:${password}`) };
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;
-type QueryCallback = (this: unknown, bOk: boolean, ...rest: string[]) => unknown;
+type ServerAnswerCallback = (this: unknown, bOk: boolean, ...rest: string[]) => unknown;
 
 /** Logs in by challenge and response. The password itself is never sent. */
 export class CLoginMgr extends CBaseModel {
@@ -162,21 +162,21 @@ export class CLoginMgr extends CBaseModel {
   }
 
   /** The callback gets: success, the locale that the server has chosen, error id, error message. */
-  async AutoPickLanguage(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
+  async AutoPickLanguage(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<string> {
     const outcome = await this.sendQuery("AutoPickLanguage");
     const locale = (outcome.bOk && outcome.reply?.header("X-Locale")) || "";
     fnCb?.call(scope, outcome.bOk, locale, outcome.stErrId, outcome.stErrMsg);
     return locale;
   }
 
-  async GetSystemTitle(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
+  async GetSystemTitle(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<string> {
     const outcome = await this.sendQuery("GetTitle");
-    const title = outcome.cfgResult.ReadString("", "Title");
-    fnCb?.call(scope, outcome.bOk, title, outcome.stErrId, outcome.stErrMsg);
-    return title;
+    const systemTitle = outcome.cfgResult.ReadString("", "Title");
+    fnCb?.call(scope, outcome.bOk, systemTitle, outcome.stErrId, outcome.stErrMsg);
+    return systemTitle;
   }
 
-  async VerifySession(fnCb?: QueryCallback | null, scope: unknown = this): Promise<boolean> {
+  async VerifySession(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<boolean> {
     const outcome = await this.sendQuery("VerifySession");
     fnCb?.call(scope, outcome.bOk, outcome.stErrId, outcome.stErrMsg);
     return outcome.bOk;

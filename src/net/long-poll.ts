@@ -21,12 +21,12 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
       return { key: eventsTree.ReadString(name, "Key"), event };
     });
-    const lastNumber = response.ReadQWord("", "Last", lastKnownNumber);
+    const lastEventNumber = response.ReadQWord("", "Last", lastKnownNumber);
     return {
       events,
-      lastNumber,
+      lastNumber: lastEventNumber,
       isLimit: response.ReadBool("", "Limit"),
-      hasRestarted: BigInt(lastNumber) < BigInt(lastKnownNumber),
+      hasRestarted: BigInt(lastEventNumber) < BigInt(lastKnownNumber),
     };
   } catch {
     return null;
@@ -38,7 +38,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private readonly eventCallbacks = new Map<string, EventCallback>();
   private readonly responseListeners: (() => void)[] = [];
   private readonly lostEventsListeners: (() => void)[] = [];
-  private pollController: AbortController | null = null;
+  private pollAbortController: AbortController | null = null;
   /** Set after a failure: the server may have restarted, and lost events. */
   private mayHaveLostEvents = false;
   /** Number of the last received event. */
@@ -62,14 +62,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   StartLpWaitMsg(): void {
-    if (!this.pollController) this.ReStartLpWaitMsg();
+    if (!this.pollAbortController) this.ReStartLpWaitMsg();
   }
 
   ReStartLpWaitMsg(): void {
-    if (this.pollController) this.mayHaveLostEvents = true;
-    this.pollController?.abort();
+    if (this.pollAbortController) this.mayHaveLostEvents = true;
+    this.pollAbortController?.abort();
     const pollController = new AbortController();
-    this.pollController = pollController;
+    this.pollAbortController = pollController;
     // a page in the back/forward cache would keep its connection, but browsers open only six to a server
     globalThis.addEventListener?.("pagehide", () => pollController.abort(), { signal: pollController.signal });
     void this.pollUntilAborted(pollController.signal);

@@ -9,9 +9,9 @@ import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { foreignHtmlErrorOf } from "./foreign-html.ts";
+import { proxyPageErrorIdOf } from "./foreign-html.ts";
 import { sessionCookieName } from "./session.ts";
-import { networkErrorReply, type Reply, sendUnchecked, setRequestGuard, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, sendUnchecked, setRequestBlocker, timeoutReply } from "./transport.ts";
 
 let checkedSessionId = "";
 
@@ -37,7 +37,7 @@ const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: numbe
     if (currentSessionId !== readSessionId()) continue;
     // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
     if (reply === timeoutReply) return networkErrorReply;
-    if (reply.status !== 200 || foreignHtmlErrorOf(reply)) return reply;
+    if (reply.status !== 200 || proxyPageErrorIdOf(reply)) return reply;
     const loggedInUserId = readUserId(reply);
     if (loggedInUserId !== userId) {
       onOtherUser(loggedInUserId);
@@ -51,5 +51,5 @@ const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: numbe
 /** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
 export function bindPageToUser(userId: number, onOtherUser: (user: number) => void): void {
   checkedSessionId = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookieName);
-  setRequestGuard(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
+  setRequestBlocker(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
 }

@@ -35,16 +35,16 @@ export async function saveHost(host: string): Promise<void> {
 }
 
 /** The mark of the login at the current host; "" if there is none. */
-async function readLoginMark(): Promise<string> {
-  const loginMark = (await phone()?.readSavedText(loginKey)) ?? "";
-  return loginMark.startsWith(`${environment.serverBaseUrl} `) ? loginMark : "";
+async function readValidityMark(): Promise<string> {
+  const validityMark = (await phone()?.readSavedText(loginKey)) ?? "";
+  return validityMark.startsWith(`${environment.serverBaseUrl} `) ? validityMark : "";
 }
 
-export const hasSavedLogin = async (): Promise<boolean> => (await readLoginMark()) !== "";
+export const hasSavedLogin = async (): Promise<boolean> => (await readValidityMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, loginMark] = [phone(), await readLoginMark()];
-  if (!device || loginMark === "" || (await device.readSecret(loginKey)) !== loginMark) return null;
+  const [device, validityMark] = [phone(), await readValidityMark()];
+  if (!device || validityMark === "" || (await device.readSecret(loginKey)) !== validityMark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
@@ -63,11 +63,11 @@ export async function saveLogin({ user, digest }: SavedLogin, sessionId: string)
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
-  const loginMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: loginMark };
+  const validityMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: validityMark };
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeSavedText(loginKey, loginMark);
+  await device.writeSavedText(loginKey, validityMark);
   await saveSession(sessionId);
 }
 

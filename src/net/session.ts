@@ -19,15 +19,16 @@ export const setRelogin = (newLogin: typeof logInAgain): void => {
   logInAgain = newLogin;
 };
 
-const sessionChanges = new LatestOnly();
+const latestSession = new LatestOnly();
 /** Call this before a request. The returned function returns true as long as the session is the same. */
-export const makeSessionCheck = sessionChanges.peek;
+export const makeSameSessionCheck = latestSession.peek;
 
 const loginOnce = shareInFlight(async () => {
   const hasSession = await logInAgain().catch(() => false);
-  if (hasSession) sessionChanges.cancel();
+  if (hasSession) latestSession.cancel();
   return hasSession;
 });
 
 /** Logs in once for all requests that have lost the session. Returns true if there is a new session. */
-export const relogin = async (isSameSession = makeSessionCheck()): Promise<boolean> => !isSameSession() || loginOnce();
+export const relogin = async (isSameSession = makeSameSessionCheck()): Promise<boolean> =>
+  !isSameSession() || loginOnce();

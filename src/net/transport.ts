@@ -71,19 +71,19 @@ const readOnlyPostPattern = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 export const trackInFlight = <T>({ method, url, isLongPoll }: ServerRequest, step: Promise<T>): Promise<T> =>
   method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : inFlight.add(step);
 
-/** Sends a request without calling the guard that `setRequestGuard` has set. */
+/** Sends a request without calling the guard that `setRequestBlocker` has set. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
-export type RequestGuard = () => Promise<Reply | null> | null;
+export type RequestBlocker = () => Promise<Reply | null> | null;
 
-let requestGuard: RequestGuard = () => null;
-export const setRequestGuard = (newGuard: RequestGuard): void => {
-  requestGuard = newGuard;
+let requestBlocker: RequestBlocker = () => null;
+export const setRequestBlocker = (newGuard: RequestBlocker): void => {
+  requestBlocker = newGuard;
 };
 
 export const send: Transport = async (request) => {
-  const refusalReply = requestGuard();
+  const refusalReply = requestBlocker();
   return (refusalReply && (await refusalReply)) ?? sendUnchecked(request);
 };
 

@@ -7,7 +7,7 @@ export const note = { id: text("ID"), title: text("Title") };
 export class NotesMgr extends Service {
   apiPath = "E2E/Notes";
   titles: string[] = [];
-  RetriveList = this.request("GET RetriveList", undefined, (response) => {
+  RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => {
     this.titles = rows("Content", note)
       .read(response, "")
       .map(({ title }) => title);

@@ -30,7 +30,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   listStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", evaluationFilters, (response, asked) =>
+    this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
@@ -39,22 +39,22 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   createEvaluation = this.makeCreateOperation((takeId) =>
     // creates a department's evaluation
-    this.request("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
+    this.defineRequest("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
-  SaveReportDraft = this.request("PUT SaveReportDraft", reportColumns);
-  Submit = this.request("PUT Submit", reportColumns);
-  SaveApproveDraft = this.request("POST SaveApproveDraft", {
+  SaveReportDraft = this.defineRequest("PUT SaveReportDraft", reportColumns);
+  Submit = this.defineRequest("PUT Submit", reportColumns);
+  SaveApproveDraft = this.defineRequest("POST SaveApproveDraft", {
     ...evaluationIdColumns,
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
-  approveOrReject = this.request("POST Approve", {
+  approveOrReject = this.defineRequest("POST Approve", {
     ...evaluationIdColumns,
     nResult: dword("Result"),
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
-  Evaluate = this.request("POST Evaluate", {
+  Evaluate = this.defineRequest("POST Evaluate", {
     ...evaluationIdColumns,
     stComments: commentsColumn,
     gScore: itemScoresColumn,

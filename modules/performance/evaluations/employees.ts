@@ -99,11 +99,11 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   getPhaseTitle = phaseTitleOf;
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", evaluationFilters, (response, asked) =>
+    this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
-  findEvaluationIdOfEmployee = this.request(
+  findEvaluationIdOfEmployee = this.defineRequest(
     // finds an employee's evaluation; the callback's first argument is its id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
@@ -113,7 +113,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- one evaluation ----
 
-  private readonly loadEvaluationOfPeriod = this.request(
+  private readonly loadEvaluationOfPeriod = this.defineRequest(
     "POST Get",
     { stId: qword("ID"), nUser: dword("UIDPRD\\UID"), nPeriod: dword("UIDPRD\\PRD") },
     (response) => new CEmployeCheck(response.ReadQWord("", "ID"), response),
@@ -128,40 +128,40 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   );
   createEvaluation = this.makeCreateOperation((takeId) =>
     // creates an employee's evaluation
-    this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
+    this.defineRequest("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
 
   // ---- from phase to phase ----
 
-  SubmitPlan = this.request("PUT SubmitPlan", evaluationIdColumns);
-  ApprovePlan = this.request("PUT ApprovePlan", decisionColumns);
-  approvePlanAsSecondManager = this.request("PUT ReexamPlan", decisionColumns); // second approval of the plan
-  saveMidtermSelfAssessment = this.request("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
-  submitMidtermSelfAssessment = this.request("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
-  saveMidtermManagerEvaluation = this.request("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
-  submitMidtermManagerEvaluation = this.request("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
-  saveFinalSelfAssessment = this.request("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
-  submitFinalSelfAssessment = this.request("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
-  saveFinalManagerEvaluation = this.request("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
-  submitFinalManagerEvaluation = this.request("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
-  approveFinalEvaluation = this.request("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
-  saveEvaluationConfirmation = this.request("PUT SaveFinalConfirm", confirmationColumns);
-  submitEvaluationConfirmation = this.request("PUT SubmitFinalConfirm", confirmationColumns);
-  DoHrConfirmation = this.request("PUT DoHrConfirmation", evaluationIdColumns);
-  BackToState = this.request("PUT BackToState", {
+  SubmitPlan = this.defineRequest("PUT SubmitPlan", evaluationIdColumns);
+  ApprovePlan = this.defineRequest("PUT ApprovePlan", decisionColumns);
+  approvePlanAsSecondManager = this.defineRequest("PUT ReexamPlan", decisionColumns); // second approval of the plan
+  saveMidtermSelfAssessment = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
+  submitMidtermSelfAssessment = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
+  saveMidtermManagerEvaluation = this.defineRequest("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
+  submitMidtermManagerEvaluation = this.defineRequest("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
+  saveFinalSelfAssessment = this.defineRequest("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
+  submitFinalSelfAssessment = this.defineRequest("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
+  saveFinalManagerEvaluation = this.defineRequest("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  submitFinalManagerEvaluation = this.defineRequest("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  approveFinalEvaluation = this.defineRequest("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
+  saveEvaluationConfirmation = this.defineRequest("PUT SaveFinalConfirm", confirmationColumns);
+  submitEvaluationConfirmation = this.defineRequest("PUT SubmitFinalConfirm", confirmationColumns);
+  DoHrConfirmation = this.defineRequest("PUT DoHrConfirmation", evaluationIdColumns);
+  BackToState = this.defineRequest("PUT BackToState", {
     ...evaluationIdColumns,
     nState: dword("State"),
     stComments: commentsColumn,
   });
-  CloseProcess = this.request("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
+  CloseProcess = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
-  linkGoalToOtherGoal = this.request("PUT SetGoalUplink", {
+  linkGoalToOtherGoal = this.defineRequest("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
     nGoalID: dword("GoalID"),
     stUpLinkWorkflowId: qword("Uplink\\ProcID"),
     nUpLinkGoalId: dword("Uplink\\GoalID"),
   });
-  UpdatePersonalDevPlan = this.request("POST UpdatePersonalDevPlan", {
+  UpdatePersonalDevPlan = this.defineRequest("POST UpdatePersonalDevPlan", {
     stId: qword("ID"),
     gstCompetencytobeimproved: makeDevelopmentPlanListColumn("Competency to be improved"),
     stAnnualImprovementPlan: makeDevelopmentPlanTextColumn("Annual Improvement Plan"),
@@ -177,7 +177,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       limitTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
       return distribution;
     },
-    this.request("POST GradeAutoDistribution", {
+    this.defineRequest("POST GradeAutoDistribution", {
       gQueryCondition: conditions(""),
       iGrade: nested("DistAlgorithm", {
         nGrade5Percentage: dword("Grade 5 Percentage"),
@@ -188,7 +188,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  countEvaluationsByGrade = this.request(
+  countEvaluationsByGrade = this.defineRequest(
     // counts the evaluations by grade; the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
@@ -198,8 +198,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  loadCompanyOptions = this.request("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response)); // loads the options
-  saveCompanyOptions = this.request("PUT SetAdvOpt", () => this.companyOptions); // saves the options
+  loadCompanyOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response)); // loads the options
+  saveCompanyOptions = this.defineRequest("PUT SetAdvOpt", () => this.companyOptions); // saves the options
   storeCompanyOptions(options: CConfig): void {
     this.companyOptions = options;
   }

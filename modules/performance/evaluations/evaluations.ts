@@ -79,7 +79,7 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
 export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId: string }> extends EvaluationMgr<R, F> {
   protected lastUploadRow: ReturnType<typeof uploadedRow> = ["0", "", ""];
 
-  DelAtt = this.request("DELETE /KVB/DAPI/HR/PE/SVO/Dpt/ATT/RemoveFrom", {
+  DelAtt = this.defineRequest("DELETE /KVB/DAPI/HR/PE/SVO/Dpt/ATT/RemoveFrom", {
     nAttID: qword("AttID"),
     stProcID: qword("ProcID"),
   });

@@ -28,8 +28,10 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   listStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.clearResultsFirst(
-    this.request("POST RetriveList", { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) }, (response, asked) =>
-      this.writeResults(this.rowsOf(response), asked),
+    this.defineRequest(
+      "POST RetriveList",
+      { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) },
+      (response, asked) => this.writeResults(this.rowsOf(response), asked),
     ),
   );
 
@@ -37,11 +39,11 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 
   createFeedback = this.makeCreateOperation((takeId) =>
     // creates 360-degree feedback
-    this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
+    this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
-  SaveDraft = this.request("POST SaveDraft", feedbackIdAndReviewerColumns);
-  Submit = this.request("POST Submit", feedbackIdAndReviewerColumns);
-  Evaluate = this.request("POST Evaluate", {
+  SaveDraft = this.defineRequest("POST SaveDraft", feedbackIdAndReviewerColumns);
+  Submit = this.defineRequest("POST Submit", feedbackIdAndReviewerColumns);
+  Evaluate = this.defineRequest("POST Evaluate", {
     st360CheckID: qword("ID"),
     stComments: text("Comments"),
     gScore: itemScoresColumn,

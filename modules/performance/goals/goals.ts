@@ -49,7 +49,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   // ---- goals ----
 
   RetriveGoal = this.currentGoal.loadWith((readResponse) =>
-    this.request(
+    this.defineRequest(
       "POST RetriveGoal",
       { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...rightsOptionColumns },
       (response, { nGoalID }) => readResponse(nGoalID, response),
@@ -59,7 +59,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addGoalDefaults<{ stWorkFlowId: string } & columns.GoalInput>,
     this.currentGoal.updateWith(
       (update) =>
-        this.request("POST CreateGoal", { ...columns.evaluationIdColumns, ...goalRequestColumns }, (response) =>
+        this.defineRequest("POST CreateGoal", { ...columns.evaluationIdColumns, ...goalRequestColumns }, (response) =>
           update((goal) => {
             goal.nId = response.ReadDWord("", "ID");
           }),
@@ -81,12 +81,12 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   }
   SaveGoal = mapArgument(
     columns.addGoalDefaults<columns.GoalIds & columns.GoalInput>,
-    this.request("POST SaveGoal", { ...goalIdColumns, ...goalRequestColumns }),
+    this.defineRequest("POST SaveGoal", { ...goalIdColumns, ...goalRequestColumns }),
   );
-  RemoveGoal = this.request("DELETE RemoveGoal", goalIdColumns);
-  ChangeGoalManager = this.request("PUT ChangeGoalManager", { ...goalIdColumns, nNewMgrUid: newManagerColumn });
-  CloseGoal = this.request("PUT CloseGoal", goalIdColumns);
-  ReOpenGoal = this.request("PUT ReOpenGoal", goalIdColumns);
+  RemoveGoal = this.defineRequest("DELETE RemoveGoal", goalIdColumns);
+  ChangeGoalManager = this.defineRequest("PUT ChangeGoalManager", { ...goalIdColumns, nNewMgrUid: newManagerColumn });
+  CloseGoal = this.defineRequest("PUT CloseGoal", goalIdColumns);
+  ReOpenGoal = this.defineRequest("PUT ReOpenGoal", goalIdColumns);
 
   fillGoalTable(tree: CConfig): void {
     // fills the table of goals
@@ -97,7 +97,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   // ---- projects ----
 
   RetriveProject = this.currentProject.loadWith((readResponse) =>
-    this.request("POST RetriveProject", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
+    this.defineRequest("POST RetriveProject", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       readResponse(nSchdID, response),
     ),
   );
@@ -105,7 +105,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addProjectDefaults<columns.GoalIds & columns.ProjectInput>,
     this.currentProject.updateWith(
       (update) =>
-        this.request("POST CreateProject", { ...goalIdColumns, ...projectRequestColumns }, (response) =>
+        this.defineRequest("POST CreateProject", { ...goalIdColumns, ...projectRequestColumns }, (response) =>
           update((project) => setIdAndNumber(project, response)),
         ),
       this.currentProject.get,
@@ -113,24 +113,27 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   );
   SaveProject = mapArgument(
     columns.addProjectDefaults<columns.PlanIds & columns.ProjectInput>,
-    this.request("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
+    this.defineRequest("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
   );
-  ChangeProject = this.request("PUT ChangeProject", {
+  ChangeProject = this.defineRequest("PUT ChangeProject", {
     ...planIdColumns,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
   });
-  ChangeProjectManager = this.request("PUT ChangeProjectManager", { ...planIdColumns, nNewMgrUid: newManagerColumn });
+  ChangeProjectManager = this.defineRequest("PUT ChangeProjectManager", {
+    ...planIdColumns,
+    nNewMgrUid: newManagerColumn,
+  });
   CloseProject = mapArgument(
     columns.selectScoredResultValues,
-    this.request("PUT CloseProject", { ...planIdColumns, ...columns.projectResultColumns }),
+    this.defineRequest("PUT CloseProject", { ...planIdColumns, ...columns.projectResultColumns }),
   );
-  RateProject = this.request("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
-  ReOpenProject = this.request("PUT ReOpenProject", planIdColumns);
+  RateProject = this.defineRequest("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
+  ReOpenProject = this.defineRequest("PUT ReOpenProject", planIdColumns);
 
   // ---- routines ----
 
   loadRoutineTask = this.currentRoutineTask.loadWith((readResponse) =>
-    this.request("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
+    this.defineRequest("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       readResponse(nSchdID, response),
     ),
   );
@@ -138,7 +141,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addRoutineDefaults<columns.GoalIds & columns.RoutineTaskInput>,
     this.currentRoutineTask.updateWith(
       (update) =>
-        this.request("POST CreateRoutine", { ...goalIdColumns, ...routineRequestColumns }, (response) =>
+        this.defineRequest("POST CreateRoutine", { ...goalIdColumns, ...routineRequestColumns }, (response) =>
           update((routine) => setIdAndNumber(routine, response)),
         ),
       this.currentRoutineTask.get,
@@ -146,48 +149,48 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   );
   saveRoutineTask = mapArgument(
     columns.addRoutineDefaults<columns.PlanIds & columns.RoutineTaskInput>,
-    this.request("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
+    this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
   );
-  addProgressEntry = this.request("POST AddDetailRecord", {
+  addProgressEntry = this.defineRequest("POST AddDetailRecord", {
     ...planIdColumns,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
     stOccurrenceDay: day("Record\\Occurrence Day"),
   });
-  evaluateRoutineTask = this.request("POST EvaluateRoutine", {
+  evaluateRoutineTask = this.defineRequest("POST EvaluateRoutine", {
     ...planIdColumns,
     nScoreOrQuantity: double("ScoreOrQuantity"),
     stPrdEnd: qword("PrdEnd"),
   });
-  closeRoutineTask = this.request("POST CloseRoutine", planIdColumns);
-  reopenRoutineTask = this.request("POST ReOpenRoutine", planIdColumns);
-  setRoutineOverwriteMode = this.request("POST ResetRoutineOverwriteMode", {
+  closeRoutineTask = this.defineRequest("POST CloseRoutine", planIdColumns);
+  reopenRoutineTask = this.defineRequest("POST ReOpenRoutine", planIdColumns);
+  setRoutineOverwriteMode = this.defineRequest("POST ResetRoutineOverwriteMode", {
     ...planIdColumns,
     bOverwrite: bool("Overwrite"),
   });
 
   // ---- plans of either kind ----
 
-  removePlan = this.request("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
+  removePlan = this.defineRequest("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
   loadPlanType = passValueToCallbackBeforeError(
     1,
-    this.request("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
+    this.defineRequest("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );
 
   // ---- requests that don't change the current records ----
 
-  private readonly fetchGoal = this.request(
+  private readonly fetchGoal = this.defineRequest(
     "POST RetriveGoal",
     { ...goalIdColumns, ...rightsOptionColumns },
     (tree) => tree,
   );
-  private readonly fetchProject = this.request(
+  private readonly fetchProject = this.defineRequest(
     "POST RetriveProject",
     { ...planIdColumns, ...rightsOptionColumns },
     (tree) => tree,
   );
-  private readonly fetchRoutineTask = this.request(
+  private readonly fetchRoutineTask = this.defineRequest(
     "POST RetriveRoutine",
     { ...planIdColumns, ...rightsOptionColumns },
     (tree) => tree,

@@ -22,7 +22,7 @@ export class PendingPlanMgr extends Service {
   apiPath = "HR/PE/SVO/Emp";
   private readonly planLists: [waiting: CPartPlan[], ongoing: CPartPlan[], processed: CPartPlan[]] = [[], [], []];
 
-  loadPlanList = this.request(
+  loadPlanList = this.defineRequest(
     "POST RetriveScheduleList",
     {
       nOffset: sentIfGiven(dword("Offset")),

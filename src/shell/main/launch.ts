@@ -181,7 +181,7 @@ async function startBackgroundWork(
   void phone()?.writeLocal("qx_islogin", "true");
   const longPollMgr = models().GetLpWaitMessageMgr();
   // skip earlier events: the lists include them already
-  longPollMgr.lastEventNumber = models().GetAppMgr().GetLastEvent() || "0";
+  longPollMgr.lastEventNumber = models().GetAppMgr().getLastEventNumber() || "0";
   longPollMgr.StartLpWaitMsg();
   reconnectAfterSleep(() => longPollMgr.ReStartLpWaitMsg());
   const thirdPartyTasks = new CTaskQueue();

@@ -73,7 +73,7 @@ export class CTodoMgr extends Service {
   private makePageLoader<V>(take: (todos: Todo[]) => V): Operation<[TodoPageQuery], V> {
     this.lastLoadNumber += 1;
     const numberOfThisLoad = this.lastLoadNumber;
-    return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
+    return this.defineRequest("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
       if (numberOfThisLoad > this.lastLoadBeforeCountChange) {
         this.todoCount = nTotal;

@@ -52,7 +52,7 @@ export class CWfsMgr extends Service {
     this.approvalStepNames = approvalStepNamesColumn.read(list, "") as [string, string][];
   }
 
-  RetriveList = this.request("GET RetriveList", undefined, (response) => this.readSchemes(response));
+  RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readSchemes(response));
 
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private findSchemeOrReloadList(id: Id): CPartWfs | undefined {
@@ -79,7 +79,7 @@ export class CWfsMgr extends Service {
     return bWithAny ? [...idsAndNames, [0, lpk("<Any>")]] : idsAndNames;
   }
 
-  loadSchemesOfferedToUser = this.request("GET RetriveListForApplicant", undefined, (response) =>
+  loadSchemesOfferedToUser = this.defineRequest("GET RetriveListForApplicant", undefined, (response) =>
     this.schemesOfferedToUser.refill(response),
   );
 
@@ -98,7 +98,7 @@ export class CWfsMgr extends Service {
   ): Promise<Result<CWfs>> {
     // unless a newer call was made meanwhile
     const isLatestLoad = this.schemeLoadTracker.start();
-    const loadScheme = this.request("POST Get", dword("ID"), (response) => {
+    const loadScheme = this.defineRequest("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
       if (isLatestLoad()) this.currentScheme = scheme;
       return scheme;

@@ -92,7 +92,7 @@ export class CWorkFlowMgr extends Service {
   /** Makes the request the current one, unless another one was opened meanwhile. */
   loadAsCurrentRequest(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
     const isLatestLoad = this.requestLoadTracker.start();
-    const loadRequest = this.request("POST Get", requestLoadColumns, (response) => {
+    const loadRequest = this.defineRequest("POST Get", requestLoadColumns, (response) => {
       const request = new CWorkFlow(id, response);
       if (isLatestLoad()) this.currentRequest = request;
       return request;
@@ -102,7 +102,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Loads a request, with the user's rights, and doesn't change the current request. */
   loadRequestWithRights(id: string, options?: RequestOptions): Promise<Result<CWorkFlow>> {
-    const loadRequest = this.request("POST Get", requestLoadColumns, (response) => new CWorkFlow(id, response));
+    const loadRequest = this.defineRequest("POST Get", requestLoadColumns, (response) => new CWorkFlow(id, response));
     return loadRequest({ stId: id, bWithRights: true, ...options });
   }
 
@@ -113,7 +113,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Loads a request, without the user's rights. The callback's first argument is the request, or an empty one after a failure. */
   LoadEntityById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
-    const loadRequest = this.request(
+    const loadRequest = this.defineRequest(
       "POST Get",
       requestLoadColumns,
       (response) => new CWorkFlow(id, response),
@@ -128,17 +128,17 @@ export class CWorkFlowMgr extends Service {
     ...rest: CallbackAndOptions
   ): Promise<Result<void>> {
     const request = this.currentRequest;
-    const createRequest = this.request("POST Create", newRequestColumns, (response) => {
+    const createRequest = this.defineRequest("POST Create", newRequestColumns, (response) => {
       request.Import(response.ReadQWord("", "ID"), response);
     });
     return createRequest({ ...wanted, stToken: request.stToken }, ...rest);
   }
 
   SaveFormDraft: Operation<[FormSubmission]> = (value, ...rest) =>
-    this.request("PUT SaveDraft", () => makeFormBody(value))(...rest);
+    this.defineRequest("PUT SaveDraft", () => makeFormBody(value))(...rest);
 
   SubmitWorkFlow: Operation<[FormSubmission]> = (value, ...rest) =>
-    this.request(
+    this.defineRequest(
       "POST Submit",
       () => makeFormBody(value),
       (response) => {
@@ -153,10 +153,10 @@ export class CWorkFlowMgr extends Service {
 
   /** The server rejects a decision if the request has moved on to another step. */
   sendDecision(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
-    return this.request("POST Approve", () => this.makeDecisionBody(record))(...rest);
+    return this.defineRequest("POST Approve", () => this.makeDecisionBody(record))(...rest);
   }
   saveDecisionDraft(record: ApprovalDecision, ...rest: CallbackAndOptions): Promise<Result<void>> {
-    return this.request("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
+    return this.defineRequest("PUT SaveApproveDraft", () => this.makeDecisionBody(record))(...rest);
   }
 
   private makeDecisionBody(record: ApprovalDecision): CConfig {
@@ -164,8 +164,8 @@ export class CWorkFlowMgr extends Service {
     return writeColumns(approvalDecisionColumns, new CConfig(), { nStep: pendingStepNumber, ...record });
   }
 
-  RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
-  linkRequests = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
+  RemoveWorkFlow = this.defineRequest("DELETE Remove", qword("ID"));
+  linkRequests = this.defineRequest("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
@@ -173,7 +173,7 @@ export class CWorkFlowMgr extends Service {
     const queryWithDefaults = { ...query, nExportFor, nOffset, nLimit };
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
     if ([1, 2].includes(nExportFor)) queryWithDefaults.nState = 0;
-    const loadRows = this.request(
+    const loadRows = this.defineRequest(
       "POST RetriveList",
       () => writeColumns(requestQueryColumns, new CConfig(), queryWithDefaults),
       (response) => {
@@ -197,7 +197,7 @@ export class CWorkFlowMgr extends Service {
   addUploadedFile(uploadResponse: string): void {
     this.currentRequest.iAttInfo.AddAtt(uploadResponse);
   }
-  DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
+  DelWorkFlowAtt = this.defineRequest("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   removeFileFromList(id: string): void {
     this.currentRequest.iAttInfo.RemoveAtt(id);
   }
