@@ -67,7 +67,6 @@ export class CInstantMessagerCtl {
   // ---- a new message ----
 
   onNewMessage([, payload = ""]: PushedEventFields): void {
-    // the server has pushed a new message
     const messageTree = new CConfig();
     messageTree.fillFromIni(payload);
     const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
@@ -200,14 +199,12 @@ export class CInstantMessagerCtl {
   // ---- read events ----
 
   onReadOnOtherDevice([, stConJId = "", stUpTo]: PushedEventFields): void {
-    // the user has read messages on another device
     this.messageMgr.markAsRead({ stConJId, stUpTo, isTold: true });
     this.messageMgr.setMustReportAsRead(stConJId, this.messageMgr.getUnreadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
   onReadByOthers([, stConJId = "", stUpTo]: PushedEventFields): void {
-    // the other side has read the user's messages
     this.messageMgr.markAsReadByOthers({ stConJId, stUpTo });
   }
 }

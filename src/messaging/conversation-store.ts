@@ -260,14 +260,13 @@ export abstract class ConversationStore extends Service {
   hasUnreadMessages = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
   countMessageUnreadByOthers({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
-    // the other side hasn't read this message yet; messages to the user's own account don't count
+    // messages to the user's own account don't count
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withNewMessage(stSent),
     }));
   }
   markAsReadByOthers({ stConJId, stUpTo }: ReadPosition): void {
-    // the other side has read the user's messages
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withoutMessagesReadOnServer(stUpTo),
     }));
@@ -280,7 +279,7 @@ export abstract class ConversationStore extends Service {
   mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
   IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedRetrive ?? false;
 
-  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown; // about encryption
+  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown;
   setEncryptionTipShown(id: ConversationId, isShown: boolean): void {
     this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }

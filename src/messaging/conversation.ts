@@ -16,12 +16,12 @@ export class CImMsg {
   nFrom = 0; // the sender's user id
   stTo = ""; // id of the user or group that gets the message
   stTime = ""; // local time, "yyyy-mm-dd hh:mm:ss"
-  stSent = ""; // the server's time; `UnreadCount` compares it to find out whether the message has been read
+  stSent = ""; // the server's time of the message; `UnreadCount` compares it to find out whether the message has been read
   stType: string = messageTypes.TXT;
   stBody = "";
   cfgArgs: CConfig; // details, such as the name of a file
   bSendFailure = false;
-  bIsSendTxtSyn = false; // true if sent or received while this client was running, not loaded from the history
+  bIsSendTxtSyn = false; // true if the message was sent or received on this page, not loaded from the history
   stErrId = ""; // error id if sending has failed; "" if the reason is unknown
   stToken = ""; // sent with each retry, so that the server creates only one message
   stKnown = ""; // for a failed text: the time of the latest message that was known when it was sent

@@ -203,7 +203,6 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   }
 
   onGroupLeft(id: ConversationId): void {
-    // the user is no longer in the group
     const isOpenConversation = this.IsConJActive(id);
     this.activeConversation.removeConversation(String(id));
     this.messageMgr.removeRecentConversation(id);
