@@ -36,6 +36,7 @@ export function makeLanguagePackPlugin(root: string): Plugin {
   return {
     name: "language-packs",
     configResolved({ build }) {
+      // Vite calls this when it has read all options
       outputFolder = join(build.outDir, "lpk");
     },
     async closeBundle() {

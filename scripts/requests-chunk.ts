@@ -6,8 +6,8 @@ import { resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 
 const requestsChunkName = "requests";
-const pageEntry = resolve("src/shell/main/main.ts");
-const panelEntry = resolve("src/workflow/panel/workflow-panel.ts");
+const mainPageFile = resolve("src/shell/main/main.ts");
+const requestPanelFile = resolve("src/workflow/panel/workflow-panel.ts");
 
 type ModuleGraph = Pick<Rolldown.ChunkingContext, "getModuleInfo">;
 
@@ -28,8 +28,8 @@ export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
     includeDependenciesRecursively: false,
     name(id, graph) {
       if (!requestsFiles) {
-        const pageFiles = collectImports(graph, pageEntry);
-        requestsFiles = new Set([...collectImports(graph, panelEntry)].filter((part) => !pageFiles.has(part)));
+        const pageFiles = collectImports(graph, mainPageFile);
+        requestsFiles = new Set([...collectImports(graph, requestPanelFile)].filter((part) => !pageFiles.has(part)));
       }
       return requestsFiles.has(id) ? requestsChunkName : null;
     },
@@ -39,17 +39,18 @@ export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
 }
 
 /** Placeholder in the page for the chunk's file name. */
-export const requestsChunkPlaceholder = "script of the requests";
+export const requestsViewScriptPlaceholder = "script of the requests";
 
 export const requestsPrefetchPlugin: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",
     handler(html, { bundle }) {
-      if (!bundle || !html.includes(requestsChunkPlaceholder)) return html;
+      // puts the chunk's file name into the page
+      if (!bundle || !html.includes(requestsViewScriptPlaceholder)) return html;
       const script = Object.keys(bundle).find((file) => new RegExp(`/${requestsChunkName}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");
-      return html.replace(requestsChunkPlaceholder, script.replace(/^mobile\//, ""));
+      return html.replace(requestsViewScriptPlaceholder, script.replace(/^mobile\//, ""));
     },
   },
 };

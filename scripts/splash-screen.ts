@@ -17,6 +17,7 @@ export const splashScreenPlugin: Plugin = {
   transformIndexHtml: {
     order: "post",
     handler(html) {
+      // puts the spinner into the page, and the style sheets behind it
       const styleLinkPattern = /\n\s*<link rel="stylesheet"[^>]*>/g;
       const styleLinks = html.match(styleLinkPattern) ?? [];
       return html

@@ -31,7 +31,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   makeCurrencyGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  mayManageCurrencies = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE); // may the user manage currencies?
+  mayManageCurrencies = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
   loadDefaultCurrencyOptions = this.loadDefaultOptions(module.name, "currency");
   loadCurrencyNameAtTime = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }

@@ -13,6 +13,7 @@ export function addPrintButton(type: number, pageName: string): void {
     text: lpk("Print..."),
     hidden: true,
     fnCanShow(_: unknown, button: ModuleButton): boolean {
+      // also hides or shows the button
       const { nSchemeType, isDraft, isRejected } = getCurrentRequest();
       const canPrint = nSchemeType === type && !isDraft() && !isRejected();
       button.hidden = !canPrint;

@@ -40,8 +40,8 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
     with: "Currency",
     allColumns: true,
     digits: 3,
-    // an amount of 0 or a value in the additional cells alone doesn't add the next empty row
     grows(row) {
+      // true if the next empty row is added: not for an amount of 0, or if only type-specific cells are filled in
       const filledCellNames = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
       const isTypeSpecificCell = (name: string) => name in typeSpecificCells;
       return (

@@ -60,18 +60,18 @@ function fillIfEmpty<V>(field: Field<V> | undefined, value: V): void {
  * @param payingDepartment field of the paying department, if the request type has one
  */
 export function fillApplicantFields(
-  form: object,
+  anyForm: object,
   section: ApplicantSection,
   payingDepartment?: Field<string>,
   onLoaded?: (person: Person) => void,
 ): void {
-  const openForm = form as Form;
+  const form = anyForm as Form;
   if (!section.Employee.present) return;
-  bindEmployee(openForm, section.Employee, {
+  bindEmployee(form, section.Employee, {
     defaultsToUser: true,
     requests: [section.Precursor],
     fill(person) {
-      const employeeDepartment = openForm.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
+      const employeeDepartment = form.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
       fillIfEmpty(section.Telephone, telephoneOf(person));
       fillIfEmpty(payingDepartment, person.stDepartment);
       fillIfEmpty(section["Cost Center"], employeeDepartment?.nCCenter ?? null);

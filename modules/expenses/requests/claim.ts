@@ -138,7 +138,7 @@ export class CWftExpense extends formModel(formSections, extraGetterNames) {
   }
 }
 
-export const claim = defineWorkflow({
+export const claimRequestType = defineWorkflow({
   id: claimTypeId,
   title: "fin_exp.Expense WF",
   model: CWftExpense,
@@ -152,6 +152,7 @@ export const claim = defineWorkflow({
       selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
+      // the dates follow the scheme's columns, sub-categories the category, and totals the rows
       const { "Expense Info": applicantSection, Details, Subtotal } = form.fields;
       const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
       bindSubCategories(form, "Expense Categories", applicantSection.Category, Details.Grid);
@@ -165,6 +166,7 @@ export const claim = defineWorkflow({
   },
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
+      // calculates the part that the organization pays
       Subtotal.Grid.each((row) => {
         const updateOrganizationPart = () => {
           const personalPart = row["Personal Part"].value;

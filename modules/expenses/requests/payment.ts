@@ -58,8 +58,9 @@ export function setCardChoices({ "Card Info": card }: PaymentSection, person: Pe
 }
 
 /**
- * Offers the employee's cards if the payment is by card. In a new request, `fillApplicantFields` loads the employee's record with
- * the cards; here it is loaded for stored requests, and for schemes without an employee, which use the applicant's cards.
+ * Offers the employee's cards if the payment is by card. In a new request, `fillApplicantFields` loads the employee's
+ * record with the cards; here it is loaded for stored requests, and for schemes without an employee, which use the
+ * applicant's cards.
  */
 export function bindCardFieldToPaymentMethod(
   form: object,

@@ -131,6 +131,7 @@ export const purchaseRequestType = defineWorkflow({
       selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
+      // sub-categories follow the category, sums follow price and amount, and totals the rows
       const { "Purchase Info": applicantSection, Details, Subtotal } = form.fields;
       bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
       Details.Grid.each(({ Price, Amount, Sum }) => {
@@ -144,6 +145,7 @@ export const purchaseRequestType = defineWorkflow({
   },
   shownRules: {
     Subtotal({ fields: { Details, Subtotal }, editable, on }) {
+      // calculates the rebate
       Subtotal.Grid.each((row) => {
         const updateRebate = () => {
           const isUnanswered = !editable && row.Disbursements.value === null;

@@ -55,6 +55,7 @@ export const repaymentRequestType = defineWorkflow({
       fillApplicantFields(form, applicantSection, applicantSection["Receive Dpt."]);
     },
     Details(form) {
+      // each row needs a loan or an expense claim, and totals follow the rows
       form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
         const updateExpenseField = () => {
           expense.required = loan.value === "";

@@ -71,6 +71,7 @@ export const equipmentUsageRequestType = defineWorkflow({
       selectOnlyChoice(applicantSection.Category);
     },
     Details(form) {
+      // sub-categories follow the category
       const { "Usage Info": applicantSection, Details } = form.fields;
       bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
     },

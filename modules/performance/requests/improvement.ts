@@ -62,6 +62,7 @@ export const improvementRequestType = defineWorkflow({
   tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
     PIP(form) {
+      // details of the employee and earlier requests follow the selected employee
       const { PIP } = form.fields;
       bindEmployee(form, PIP.Indictee, {
         requests: [PIP.Precursor],
