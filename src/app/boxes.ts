@@ -106,7 +106,7 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   const message = String(error);
   void phone()?.repairPage?.();
   const errorPlace = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
-  screens.loadMask.EnsureHide();
+  screens.loadMask.forceHide();
   // shown even if the user's settings hide uncaught errors: trying again often helps
   if (loadErrorPattern.test(message) && hasLanguagePack()) {
     showException("Unable to accomplish the specified operation", error);

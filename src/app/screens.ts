@@ -30,7 +30,7 @@ export interface BoxContent {
 export interface LoadMask {
   Show(holder?: object): void;
   Hide(holder?: object): void;
-  EnsureHide(): void;
+  forceHide(): void;
 }
 
 function goTo(address: string, replace = false): void {
@@ -39,7 +39,7 @@ function goTo(address: string, replace = false): void {
   else globalThis.location.href = address;
 }
 
-const emptyLoadMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
+const emptyLoadMask: LoadMask = { Show() {}, Hide() {}, forceHide() {} };
 
 /**
  * State that the client has stored in the current entry of the browser's history. Earlier versions stored it without a key

@@ -74,9 +74,7 @@ describe("in the phone app", () => {
 
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
   it("a tap plays a sound, and its row is marked as playing until it ends or fails", async () => {
-    const mask = vi
-      .spyOn(screens, "loadMask", "get")
-      .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
+    const mask = vi.spyOn(screens, "loadMask", "get").mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), forceHide() {} });
     let changed: (id: string | null) => void = () => {};
     const playOrPauseAudio = vi.fn(async (_file: AttachedFile, onChange: typeof changed) => {
       changed = onChange;

@@ -192,7 +192,7 @@ export class CInstantMessagerCtl {
     // after a restart of the app `notifiedConversationIds` is empty; then `data`, the id of the last conversation, is used
     const [only = data, ...others] = this.notifiedConversationIds;
     this.CancelNotification();
-    if (!wasAlreadySeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
+    if (!wasAlreadySeen) mainPage()?.openMessages(others.length === 0 ? only : undefined);
     return !wasAlreadySeen;
   }
 

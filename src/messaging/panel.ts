@@ -159,7 +159,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   }
 
   GoBack(): void {
-    if (this.state.page === "lists") mainPage()?.ActiveMain();
+    if (this.state.page === "lists") mainPage()?.showMainList();
     else this.showLists();
   }
 

@@ -147,7 +147,7 @@ describe("requests", () => {
   it("hides the load mask after every outcome, but not between two requests of one operation", async () => {
     const counts: number[] = [0];
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
-    screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
+    screens.loadMask = { Show: count(1), Hide: count(-1), forceHide() {} };
     responses = [() => ({}), () => ({ status: 500 })];
     const outcomes: boolean[] = [];
     // the last header can't be sent

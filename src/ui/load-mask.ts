@@ -1,4 +1,5 @@
 import type { LoadMask } from "../app/screens.ts";
+import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
@@ -40,7 +41,7 @@ export class CLoadMask implements LoadMask {
     if (this.nRC === 0) this.hideAfterDelay();
   }
 
-  EnsureHide(): void {
+  forceHide(): void {
     // hides the mask, even if some callers of `Show` are still waiting
     const isMaskRequested = this.nRC > 0;
     this.cancelledShowCount += Math.max(0, this.nRC - this.waitingCallers.size);
@@ -81,3 +82,7 @@ export class CLoadMask implements LoadMask {
     this.domLoadingWrap.classList.toggle("shown", isVisible);
   }
 }
+
+addAliases(CLoadMask, {
+  EnsureHide: "forceHide",
+});

@@ -58,7 +58,7 @@ describe("the load mask", () => {
     const { mask, isShown } = make();
     for (let count = 0; count < 3; count += 1) mask.ShowWithoutDelay();
     expect(isShown()).toBe(true);
-    mask.EnsureHide();
+    mask.forceHide();
     vi.advanceTimersByTime(300);
     expect([isShown(), mask.nRC]).toEqual([false, 0]);
   });
@@ -66,7 +66,7 @@ describe("the load mask", () => {
   it("still works when callers hide it after EnsureHide", () => {
     const { mask, isShown } = make();
     for (let count = 0; count < 2; count += 1) mask.Show();
-    mask.EnsureHide();
+    mask.forceHide();
     mask.Hide();
     mask.Hide();
     mask.ShowWithoutDelay();
@@ -80,7 +80,7 @@ describe("the load mask", () => {
     const { mask, isShown } = make();
     const [older, newer] = [{}, {}];
     mask.Show(older);
-    mask.EnsureHide();
+    mask.forceHide();
     mask.Show(newer);
     mask.Hide(older);
     vi.advanceTimersByTime(1000);
@@ -94,7 +94,7 @@ describe("the load mask", () => {
 describe("a tap on a view that is still loading", () => {
   it("shows the load mask until the view has loaded, or an error if it can't be loaded", async () => {
     let holders = 0;
-    screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
+    screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), forceHide() {} };
     const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     good.runWhenLoaded(() => calls.push("first"));
@@ -233,10 +233,10 @@ describe("message boxes", () => {
 
   it("don't show if the user has turned off error reports, but the load mask is hidden", () => {
     ignores = true;
-    const EnsureHide = vi.fn();
-    screens.loadMask = { Show() {}, Hide() {}, EnsureHide };
+    const forceHide = vi.fn();
+    screens.loadMask = { Show() {}, Hide() {}, forceHide };
     GlobalErrorHandler("x is not defined", "main.js", 3);
-    expect([isBoxOpen(), EnsureHide.mock.calls.length]).toEqual([false, 1]);
+    expect([isBoxOpen(), forceHide.mock.calls.length]).toEqual([false, 1]);
     showFailure("err.a", { stErrId: "", stErrMsg: "detail" });
     expect(buttons().length).toBe(1);
   });

@@ -11,7 +11,7 @@ export const { cancel: cancelNavigation, start: startNavigation } = new LatestOn
 /** Also hides the load mask. Used by "back", so that the user can go on at once. */
 export function cancelNavigationAndMask(): void {
   cancelNavigation();
-  screens.loadMask.EnsureHide();
+  screens.loadMask.forceHide();
 }
 
 globalThis.document?.addEventListener("input", ({ isTrusted }) => {

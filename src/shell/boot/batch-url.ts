@@ -13,7 +13,9 @@ export const moduleFilePaths = {
 
 /** Returns the address of the texts and entry scripts of these modules. */
 export function makeModuleBatchUrl(names: readonly string[], locale: string): string {
-  const files = [moduleFilePaths.textsFor(locale), moduleFilePaths.entry];
-  const paths = names.flatMap((name) => files.map((file) => withBuildId(`/DRes/Plugin/${name}/fend/${file}`)));
+  const filePathsInModule = [moduleFilePaths.textsFor(locale), moduleFilePaths.entry];
+  const paths = names.flatMap((name) =>
+    filePathsInModule.map((file) => withBuildId(`/DRes/Plugin/${name}/fend/${file}`)),
+  );
   return makeBatchUrl(paths, buildInfo.id);
 }

@@ -3,7 +3,7 @@ import { IsMobileRuntime } from "../../app/page.ts";
 import type { PhonePage } from "../../device/start.ts";
 
 /** Starts the services of the phone app. Browsers don't load this code. */
-export async function startPhoneIfNative(page: PhonePage): Promise<void> {
+export async function startPhoneServices(page: PhonePage): Promise<void> {
   // `isNative` comes from localStorage, where a desktop browser can also have it
   if (!IsMobileRuntime()) environment.isNative = false;
   if (!environment.isNative) return;

@@ -38,6 +38,9 @@ export async function loadServerVersion(): Promise<ServerProbeResult> {
   return result;
 }
 
-export async function GetAppVersion(fnCb: (version: number) => void, _o?: { bIsUseAsyn?: boolean }): Promise<void> {
+export async function requestServerVersion(
+  fnCb: (version: number) => void,
+  _o?: { bIsUseAsyn?: boolean },
+): Promise<void> {
   fnCb((await probeServer()).version);
 }

@@ -3,15 +3,15 @@ import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { readSavedHost, saveHost } from "../../net/saved-login.ts";
-import { connectToHost, isProductServer, probeHost, urlOfHost } from "./hosts.ts";
+import { connectToHost, isServerOfThisProduct, probeHost, urlOfHost } from "./hosts.ts";
 import { migrateOldStorage } from "./migrate-storage.ts";
 
 /** The phone app's first page. It asks for the company's host and saves it. Later starts go on to the next page. */
 export class HostPage {
   private readonly settings: Settings;
-  private readonly connectionAttempts = new LatestOnly();
+  private readonly connectionAttemptTracker = new LatestOnly();
   /** Returns false after the user has submitted a host. The saved host, which may load slowly, is then ignored. */
-  private readonly mayUseSavedHost = this.connectionAttempts.start();
+  private readonly mayUseSavedHost = this.connectionAttemptTracker.start();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -27,20 +27,20 @@ export class HostPage {
   }
 
   async submit(host: string): Promise<void> {
-    const isLatest = this.connectionAttempts.start();
+    const isLatest = this.connectionAttemptTracker.start();
     await saveHost(host);
     if (isLatest()) await this.connect(host);
   }
 
   /** Goes to the host's pages if it is a server of this product. Only the latest call counts. */
   async connect(host: string, isSavedHost = false): Promise<void> {
-    const isLatest = this.connectionAttempts.start();
+    const isLatest = this.connectionAttemptTracker.start();
     const address = urlOfHost(host, this.settings.serviceLabel);
     screens.loadMask.Show();
     const reply = await probeHost(address, "application/json");
     if (!isLatest()) return;
-    screens.loadMask.EnsureHide();
-    if (isProductServer(reply)) await connectToHost(address, isSavedHost);
+    screens.loadMask.forceHide();
+    if (isServerOfThisProduct(reply)) await connectToHost(address, isSavedHost);
     else screens.alert(lpk("Specified host does not providing RA VIV service"));
   }
 }

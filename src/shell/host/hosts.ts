@@ -21,7 +21,7 @@ export const probeHost = (...args: Parameters<typeof fetchServerVersion>): Promi
   fetchServerVersion(...args).catch(() => networkErrorReply);
 
 /** Returns true if the response names this product. An unknown server may return anything, even text that can't be parsed. */
-export function isProductServer({ status, text }: Reply): boolean {
+export function isServerOfThisProduct({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {
     if (status !== 200) return false;
@@ -41,13 +41,13 @@ export function isProductServer({ status, text }: Reply): boolean {
 export async function connectToHost(address: string, isSavedHost = false): Promise<void> {
   environment.serverBaseUrl = address;
   const { clientRootUrl } = environment;
-  const storedValues = {
+  const valuesForLaterPages = {
     bIsNative: "true",
     appver: phoneAppVersion,
     stServerBaseUrl: address,
     stFendRootDir: clientRootUrl,
   };
-  for (const [key, value] of Object.entries(storedValues)) writeLocalStorage(key, value);
+  for (const [key, value] of Object.entries(valuesForLaterPages)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
   const sessionId = await readSavedSession();
   if (sessionId !== "") await setSessionCookie(sessionId);

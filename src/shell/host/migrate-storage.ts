@@ -14,16 +14,16 @@ const migrationDoneKey = "taken over";
 export async function migrateOldStorage(): Promise<void> {
   const device = phone();
   if (!device || readLocalStorage(migrationDoneKey) !== "") return;
-  const login = readLocalStorage("login");
+  const savedLoginText = readLocalStorage("login");
   if ((await readSavedHost()) === "") {
     // a saved login begins with its host's address, which is used if the table contains no host
-    const hostInLogin = login.replace(/^https?:\/\/| .*/g, "");
-    const hostInTable = device.readLocal("qx_domain");
-    const host = (await (hostInLogin === "" ? hostInTable : hostInTable.catch(() => ""))) || hostInLogin;
+    const hostInLogin = savedLoginText.replace(/^https?:\/\/| .*/g, "");
+    const hostInOldStorage = device.readLocal("qx_domain");
+    const host = (await (hostInLogin === "" ? hostInOldStorage : hostInOldStorage.catch(() => ""))) || hostInLogin;
     // the user may have submitted another host in the meantime
     if (host && (await readSavedHost()) === "") await saveHost(host);
   }
-  if (login !== "") await device.writeSavedText("login", login);
+  if (savedLoginText !== "") await device.writeSavedText("login", savedLoginText);
   writeLocalStorage("login", "");
   for (const [key, textPrefix] of Object.entries<string>(localStorage)) {
     if (!key.startsWith(oldTextKeyPrefix)) continue;

@@ -40,14 +40,14 @@ export class LoginApp {
     this.form.staysLoggedIn = environment.isNative;
     SetLocale((await this.loginMgr.AutoPickLanguage()) || "chs");
     const loadLoginTexts = async () => setLanguagePack(await loadPageTexts("login"));
-    const textsLoaded = loadLoginTexts().catch(() => {
+    const textsPromise = loadLoginTexts().catch(() => {
       // shows the texts' keys, which are readable English
       setLanguagePack(new CLangPack());
       void retryLoadingUntilDone(loadLoginTexts);
     });
     // the phone app may still have a session although its user has logged out
     const mayHaveSession = !environment.isNative || (await hasSavedLogin());
-    const [hasLiveSession] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsLoaded]);
+    const [hasLiveSession] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsPromise]);
     await this.goToMainOrShowForm(hasLiveSession || (mayHaveSession && (await relogin())), probe);
   }
 

@@ -15,7 +15,7 @@ import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.t
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeVueApp } from "../../ui/make-app.ts";
 import { reloadPageWhenRestored } from "../boot/bfcache.ts";
-import { startPhoneIfNative } from "../boot/phone.ts";
+import { startPhoneServices } from "../boot/phone.ts";
 import { loadServerVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
@@ -32,7 +32,7 @@ if (location.hash) history.replaceState(location.hash, "", location.pathname + l
 const app = new LoginApp();
 makeVueApp(LoginPage, { app }).mount("#app");
 // on this page, "back" leaves the app
-void startPhoneIfNative({ isAtHome: () => true, goBack() {} })
+void startPhoneServices({ isAtHome: () => true, goBack() {} })
   .then(() => {
     // tells rescue.js that the page works
     document.documentElement.dataset.runs = "true";

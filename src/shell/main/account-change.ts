@@ -9,7 +9,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { bindPageToUser, isOwnSession } from "../../net/page-account.ts";
-import { backForwardCache } from "../boot/bfcache.ts";
+import { backForwardCacheRules } from "../boot/bfcache.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
 const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
@@ -17,7 +17,7 @@ const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameBy
 function reloadForOtherUser(otherUserId: number): void {
   const textKey = "msg.other_account";
   const values = { Other: userNameOf(otherUserId), User: userNameOf(models().GetAppMgr().GetLoginUserId()) };
-  screens.loadMask.EnsureHide();
+  screens.loadMask.forceHide();
   ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
@@ -31,7 +31,7 @@ export function watchAccountChange(): void {
   bindPageToUser(models().GetAppMgr().GetLoginUserId(), (otherUserId) =>
     runWhenTextsLoaded(() => reloadForOtherUser(otherUserId)),
   );
-  backForwardCache.canKeepPage = isOwnSession;
+  backForwardCacheRules.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);
   screens.handleSessionEnd = shareInFlight(async () => {

@@ -7,18 +7,18 @@ export interface Controllers {
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
   /** Registers the texts of to-dos, and their part of the user card. Call it after the modules' data has loaded. */
-  registerTodos(): void;
+  registerTodoTextsAndTab(): void;
 }
 
 /** The order matters: a later controller may replace what an earlier one has registered. */
 export function makeControllers(): Controllers {
-  const user = new CMobileUserCtl();
-  const todo = new CTodoTaskCtl();
-  const workflow = new CWorkflowCtl();
-  const registerTodos = () => {
-    todo.addTodoButtonToUserCard();
-    user.RegistUserTodoCauseByTrans();
-    workflow.registerRequestTodoType();
+  const userController = new CMobileUserCtl();
+  const todoController = new CTodoTaskCtl();
+  const workflowController = new CWorkflowCtl();
+  const registerTodoTextsAndTab = () => {
+    todoController.addTodoButtonToUserCard();
+    userController.registerUserTodoTexts();
+    workflowController.registerRequestTodoType();
   };
-  return { user, todo, workflow, registerTodos };
+  return { user: userController, todo: todoController, workflow: workflowController, registerTodoTextsAndTab };
 }

@@ -26,7 +26,7 @@ import { layers } from "../../ui/layers.ts";
 import { getPageNav, goBack } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { addWorkflowManagers } from "../../workflow/model/workflow-models.ts";
-import { startPhoneIfNative } from "../boot/phone.ts";
+import { startPhoneServices } from "../boot/phone.ts";
 import { loadServerVersion } from "../boot/version.ts";
 import { watchAccountChange } from "./account-change.ts";
 import { loadThirdPartyGlobals } from "./after-main-list.ts";
@@ -42,19 +42,19 @@ const failureTitle = "Unable to accomplish the specified operation";
 const phoneCallbacks: PhonePage = {
   isAtHome: () => viewport.active?.name === "Main" && layers.isEmpty,
   goBack,
-  showRecordingScreen: async (seconds) => (await import("./recording.ts")).showRecording(seconds),
+  showRecordingScreen: async (seconds) => (await import("./recording.ts")).showRecordingScreen(seconds),
 };
 
 /** Loads the code for the phone app; null in a browser. */
 async function loadPhoneApp() {
-  await startPhoneIfNative(phoneCallbacks);
+  await startPhoneServices(phoneCallbacks);
   if (!environment.isNative) return null;
   return import("./phone-app.ts");
 }
 
 /** Shows an error that prevents the start. Closing the box reloads the page. In English, because the texts may be missing. */
 function showStartError(text: string): void {
-  screens.loadMask.EnsureHide();
+  screens.loadMask.forceHide();
   const repairAndReload = async () => {
     // the phone app's files may be damaged
     await phone()?.repairPage?.();
@@ -102,7 +102,7 @@ function applyTheme(): void {
 
 /** Returns false and shows an error if the texts can't be loaded. Without the title, the page still starts. */
 async function loadTitleAndTexts(): Promise<boolean> {
-  const titleLoaded = models().GetAppMgr().GetSystemTitle();
+  const titlePromise = models().GetAppMgr().GetSystemTitle();
   try {
     setLanguagePack(await loadPageTexts("main"));
     document.documentElement.lang = getLanguageTag();
@@ -110,7 +110,7 @@ async function loadTitleAndTexts(): Promise<boolean> {
     showStartError(String(error));
     return false;
   }
-  const titleResult = await titleLoaded;
+  const titleResult = await titlePromise;
   if (titleResult.bOk) {
     SetTitle(titleResult.value);
     document.title = titleResult.value;
@@ -128,31 +128,31 @@ export async function launch(): Promise<void> {
   watchAccountChange();
   const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
   getPageNav().ReplaceState({ title: "Main", query: "Main" });
-  const controllers = makeControllers();
+  const viewControllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
   writeLocalStorage("locale", GetLocale());
   applyTheme();
-  const listsLoaded = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
-  const [hasTexts] = await Promise.all([loadTitleAndTexts(), listsLoaded]);
+  const listsPromise = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
+  const [hasTexts] = await Promise.all([loadTitleAndTexts(), listsPromise]);
   if (!hasTexts) return;
   // created before the modules load, because their entry scripts may use it
-  const app = new MainApp(controllers);
+  const app = new MainApp(viewControllers);
   setMainPage(app);
   await phoneApp?.prepareForModules();
   phoneApp?.startClientUpdate();
-  await loadModules(() => loadThirdPartyGlobals(controllers));
+  await loadModules(() => loadThirdPartyGlobals(viewControllers));
   const moduleRows = collectModuleRows();
   await runQueue(getStartUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   dropPrefetchedReplies();
-  controllers.registerTodos();
-  app.iMain.fillRows(moduleRows);
+  viewControllers.registerTodoTextsAndTab();
+  app.mainPanel.fillRows(moduleRows);
   const unsavedInputStore = new UnsavedInputStore(app, await savedInput);
   // most people open the requests first, so load them while the main list is being drawn
   app.loadRequestLists();
-  viewport.show(app.iMain);
+  viewport.show(app.mainPanel);
   await waitForPaint();
-  void startBackgroundWork(app, controllers, unsavedInputStore);
-  void phoneApp?.startBackgroundWork(app, controllers);
+  void startBackgroundWork(app, viewControllers, unsavedInputStore);
+  void phoneApp?.startBackgroundWork(app, viewControllers);
 }
 
 /** Resolves after the browser has drawn the page, at the latest after 500 ms: a page in the background isn't drawn. */
@@ -175,7 +175,7 @@ async function startBackgroundWork(
   unsavedInputStore: UnsavedInputStore,
 ): Promise<void> {
   // loads first, because most people open this view first
-  const requestsViewLoaded = app.AdvanceLoadWorkFlowPnl();
+  const requestsViewPromise = app.loadRequestsPanel();
   unsavedInputStore.saveRegularly();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
@@ -188,19 +188,19 @@ async function startBackgroundWork(
   for (const task of GetViewportReadyCb()) thirdPartyTasks.AppendTask(task);
   const reportError = (error: unknown) => showException(failureTitle, error);
   // don't wait for an idle browser if unsaved input must be restored, because that needs the other views
-  const readyForOtherViews = unsavedInputStore.hasViewsToRestore
-    ? requestsViewLoaded
-    : requestsViewLoaded.then(waitForIdleBrowser);
-  void readyForOtherViews.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
+  const otherViewsMayLoadPromise = unsavedInputStore.hasViewsToRestore
+    ? requestsViewPromise
+    : requestsViewPromise.then(waitForIdleBrowser);
+  void otherViewsMayLoadPromise.then(() => retryLoadingUntilDone(app.loadMessagePanel));
   // starts late, because reading the time zone for the first time takes browsers long
-  void readyForOtherViews.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
-  const moduleRowTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
-  const moduleViewsLoaded = Promise.race([readyForOtherViews, moduleRowTapped])
+  void otherViewsMayLoadPromise.then(() => reloadOnTimeZoneChange(() => app.canRestoreView));
+  const moduleRowTapPromise = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
+  const moduleViewsPromise = Promise.race([otherViewsMayLoadPromise, moduleRowTapPromise])
     .then(loadViews)
     .catch(() => {});
   controllers.workflow.loadMissingRequestTypes = async () => (await retryFailedViews()).bOk;
   // third-party tasks request scripts that register request types, but don't wait for them
-  controllers.workflow.requestTypesLoadPromise = moduleViewsLoaded
+  controllers.workflow.requestTypesLoadPromise = moduleViewsPromise
     .then(() => runQueue(thirdPartyTasks, reportError))
     .then(waitForScripts);
   // also retry without a tap: only a loaded view can show the dot for news in the main list
@@ -209,6 +209,8 @@ async function startBackgroundWork(
     retryLoadingUntilDone(() => loadThirdPartyGlobals(controllers)),
   );
   // the views of modules register the request types that restored requests need
-  await unsavedInputStore.restoreViews(Promise.all([requestsViewLoaded, controllers.workflow.requestTypesLoadPromise]));
+  await unsavedInputStore.restoreViews(
+    Promise.all([requestsViewPromise, controllers.workflow.requestTypesLoadPromise]),
+  );
   getPageNav().syncHistory();
 }

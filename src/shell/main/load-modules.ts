@@ -72,12 +72,13 @@ async function loadSeparately(module: InstalledModule): Promise<void> {
 
 /** A company that has added a language to the client may also have translated some modules. */
 async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<void> {
-  const address = versionedFileUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
-  const pack = await loadLanguagePack(address).catch(() => null);
-  if (pack) addModuleParts(stBModName, { texts: { ...loadedModules.get(stBModName)?.texts, ...pack.GetJsonValue() } });
+  const languagePackUrl = versionedFileUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
+  const languagePack = await loadLanguagePack(languagePackUrl).catch(() => null);
+  if (languagePack)
+    addModuleParts(stBModName, { texts: { ...loadedModules.get(stBModName)?.texts, ...languagePack.GetJsonValue() } });
 }
 
-async function loadBuiltModules(modules: readonly InstalledModule[]): Promise<void> {
+async function loadModulesBuiltWithClient(modules: readonly InstalledModule[]): Promise<void> {
   await loadInOneRequest(modules);
   await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadSeparately));
   if (!isClientLanguage(GetLocale())) await Promise.all(modules.map(loadTranslation));
@@ -99,7 +100,7 @@ async function runBuiltModule(module: InstalledModule): Promise<void> {
 }
 
 /** Returns the lists to which entry scripts add callbacks and tasks. */
-const getRegistrationLists = (): unknown[][] => [
+const getModuleCallbackLists = (): unknown[][] => [
   GetInitMainViewCb(),
   GetViewportReadyCb(),
   GetMainNavListClickCb(),
@@ -116,7 +117,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * requested.
  */
 async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
-  const oldLengths = getRegistrationLists().map(({ length }) => length);
+  const callbackCountsBefore = getModuleCallbackLists().map(({ length }) => length);
   const oldScriptCount = countScripts();
   try {
     await retryLoading(() => loadScript(address));
@@ -130,7 +131,7 @@ async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf
   const hasLoadedMoreScripts = countScripts() > oldScriptCount + 1;
   if (!hasLoadedMoreScripts) throw error;
   // undo the registrations of the failed run, because the script runs again
-  for (const [index, list] of getRegistrationLists().entries()) list.length = oldLengths[index]!;
+  for (const [index, list] of getModuleCallbackLists().entries()) list.length = callbackCountsBefore[index]!;
   // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);
 }
@@ -159,12 +160,12 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = errorHandlerOptions;
   errorHandlerOptions.isHandledElsewhere = isModuleEntryScriptRunning;
-  await loadBuiltModules(builtModules);
+  await loadModulesBuiltWithClient(builtModules);
   const missingModuleNames = await runModules(builtModules, runBuiltModule);
   if (thirdPartyModules.length > 0) {
-    const globalsLoaded = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
+    const globalsPromise = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
     missingModuleNames.push(
-      ...(await runModules(thirdPartyModules, (module) => globalsLoaded.then(() => runThirdPartyModule(module)))),
+      ...(await runModules(thirdPartyModules, (module) => globalsPromise.then(() => runThirdPartyModule(module)))),
     );
   }
   if (missingModuleNames.length > 0)
@@ -177,7 +178,7 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
 
 /** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */
 export async function loadViews(): Promise<void> {
-  const librariesLoaded = loadSharedLibraries();
+  const librariesPromise = loadSharedLibraries();
   const firstFetches = new Map<string, Promise<unknown>>();
   viewLoader.load = async (address) => {
     const firstFetch = firstFetches.get(address);
@@ -186,10 +187,10 @@ export async function loadViews(): Promise<void> {
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {
-    const firstFetch = librariesLoaded.then(() => retryLoading(() => fetchClientText(address)));
+    const firstFetch = librariesPromise.then(() => retryLoading(() => fetchClientText(address)));
     // `viewLoader.load` reports failures
     firstFetch.catch(() => {});
     firstFetches.set(address, firstFetch);
   }
-  await librariesLoaded;
+  await librariesPromise;
 }

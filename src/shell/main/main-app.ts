@@ -1,5 +1,6 @@
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { once } from "../../core/shared-work.ts";
 import type { MessagePanelAndController } from "../../messaging/create-panel.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
@@ -15,26 +16,26 @@ import type { SettingPanel } from "./settings.ts";
 
 /** Opens the views of the main page. Code in other folders gets this object from `mainPage()`. */
 export class MainApp {
-  readonly iMain: MainPanel;
+  readonly mainPanel: MainPanel;
   /** Lets third-party modules add entries to the browser's history. */
   readonly iPageNav = getPageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
-  private readonly workflowStatus: CContainerStatus;
+  private readonly requestsViewStatus: CContainerStatus;
   /** The lists of requests. They are created before the panel that shows them, so that their data can load earlier. */
   private readonly requestLists = new RequestLists();
-  private readonly controllers: Controllers;
+  private readonly viewControllers: Controllers;
 
-  constructor(controllers: Controllers) {
-    this.controllers = controllers;
-    this.workflowStatus = controllers.workflow.getRequestPanelStatus();
-    controllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
-    this.iMain = new MainPanel({
+  constructor(viewControllers: Controllers) {
+    this.viewControllers = viewControllers;
+    this.requestsViewStatus = viewControllers.workflow.getRequestPanelStatus();
+    viewControllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
+    this.mainPanel = new MainPanel({
       settings: () => this.openSettings(),
       portrait: () => this.showUserCard(),
-      idListIMsgItem: () => this.ActiveMsgPnl(),
-      idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
+      idListIMsgItem: () => this.openMessages(),
+      idListRequestAndApproval: () => this.openRequestLists(),
     });
   }
 
@@ -42,7 +43,7 @@ export class MainApp {
   get canRestoreView(): boolean {
     const { active } = viewport;
     if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.currentPage !== "main";
-    return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.page === "talk");
+    return active === this.mainPanel || (this.IsMsgPlnActive() && this.iMsgPnl?.state.page === "talk");
   }
 
   private openSettings(): void {
@@ -53,22 +54,22 @@ export class MainApp {
     });
   }
 
-  ActiveMain(): void {
-    viewport.show(this.iMain, "back");
+  showMainList(): void {
+    viewport.show(this.mainPanel, "back");
   }
 
   // ---- messages ----
 
   /** Loads the messages panel once; after a failure, the next call retries. */
-  AdvanceLoadMsgPnl = once(async (): Promise<MessagePanelAndController> => {
-    const messagePanelParts = (await import("./messages.ts")).createPanelWithGlobals();
-    this.iMsgPnl = messagePanelParts.panel;
-    return messagePanelParts;
+  loadMessagePanel = once(async (): Promise<MessagePanelAndController> => {
+    const panelAndController = (await import("./messages.ts")).createPanelWithGlobals();
+    this.iMsgPnl = panelAndController.panel;
+    return panelAndController;
   });
 
   /** Opens the list of conversations, or one conversation by the id of its user or group. */
-  ActiveMsgPnl(stConJId?: string): void {
-    void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ controller, panel }) => {
+  openMessages(stConJId?: string): void {
+    void openWhenLoaded(this.loadMessagePanel(), ({ controller, panel }) => {
       controller.getPanelLoadingStatus().runWhenLoaded(() => {
         if (stConJId) {
           void panel.openConversationWith(stConJId);
@@ -81,9 +82,9 @@ export class MainApp {
   }
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
-  MakeSureHideUnReadMsg = (): void => {
+  hideMessageDotIfAllRead = (): void => {
     // hides the dot for news, unless there are unread messages
-    this.MarkHaveNewMsgTip(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
+    this.showMessageDot(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
   };
 
   // ---- requests and approvals ----
@@ -93,32 +94,32 @@ export class MainApp {
     void this.requestLists.reload({ bShowLoadMask: false });
   }
 
-  ActiveWorkFlowPnl(): void {
+  openRequestLists(): void {
     this.requestLists.invalidateLoaded();
-    this.workflowStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
+    this.requestsViewStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
-    this.workflowStatus.runWhenLoaded(() => {
+    this.requestsViewStatus.runWhenLoaded(() => {
       const previousView = viewport.active;
       const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
-      const fnCustEditGoBack = canReturn ? () => viewport.show(previousView, "back") : undefined;
-      void this.pnlWorkFlow!.openOrCreateRequest(id, { bIsNeedSetActive: true, fnCustEditGoBack });
+      const onBackFromRequest = canReturn ? () => viewport.show(previousView, "back") : undefined;
+      void this.pnlWorkFlow!.openOrCreateRequest(id, { bIsNeedSetActive: true, fnCustEditGoBack: onBackFromRequest });
     });
   }
 
-  async AdvanceLoadWorkFlowPnl(): Promise<void> {
+  async loadRequestsPanel(): Promise<void> {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
-      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requestLists);
-      this.workflowStatus.markAsLoaded();
+      this.pnlWorkFlow = new CWorkFlowPanel(this.viewControllers.workflow, this.requestLists);
+      this.requestsViewStatus.markAsLoaded();
     } catch (error) {
-      this.workflowStatus.markAsFailed(error, () => void this.AdvanceLoadWorkFlowPnl());
+      this.requestsViewStatus.markAsFailed(error, () => void this.loadRequestsPanel());
     }
   }
 
-  UpdateWorkFlow(): void {
+  refreshAfterServerChange(): void {
     if (this.pnlWorkFlow) this.pnlWorkFlow.refreshAfterServerChange();
     else this.refreshRequests();
   }
@@ -133,25 +134,37 @@ export class MainApp {
   }
   GoView(): void {} // only third-party code calls it
 
-  MarkHaveNewMsgTip(bNew: boolean): void {
+  showMessageDot(bNew: boolean): void {
     this.showNewsDot("idListIMsgItem", bNew);
   }
 
   /** Shows or removes the dot for something new at a row of the main list. */
   showNewsDot(id: string, isNew: boolean): void {
-    if (isNew) this.iMain.state.rowsWithNews.add(id);
-    else this.iMain.state.rowsWithNews.delete(id);
+    if (isNew) this.mainPanel.state.rowsWithNews.add(id);
+    else this.mainPanel.state.rowsWithNews.delete(id);
   }
 
   showTodoCount(text: string): void {
-    this.iMain.state.todoCount = text;
+    this.mainPanel.state.todoCount = text;
   }
 
   showPortrait(address: string): void {
-    this.iMain.state.portrait = address;
+    this.mainPanel.state.portrait = address;
   }
 
   showUserCard(args: UserDetailArgs = {}): void {
-    void this.controllers.user.ShowUserDetail(args);
+    void this.viewControllers.user.ShowUserDetail(args);
   }
 }
+
+addAliases(MainApp, {
+  iMain: "mainPanel",
+  ActiveMain: "showMainList",
+  AdvanceLoadMsgPnl: "loadMessagePanel",
+  ActiveMsgPnl: "openMessages",
+  MakeSureHideUnReadMsg: "hideMessageDotIfAllRead",
+  ActiveWorkFlowPnl: "openRequestLists",
+  AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
+  UpdateWorkFlow: "refreshAfterServerChange",
+  MarkHaveNewMsgTip: "showMessageDot",
+});

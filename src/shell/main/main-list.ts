@@ -96,14 +96,14 @@ export class MainPanel implements ViewPanel {
     const unsavedInput = runSafely(this.listUnsavedInput) ?? [];
     const warning = unsavedInput.length > 0 ? ["", lpk("mob.This would be lost:"), ...unsavedInput] : [];
     if (!(await askYesNo(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
-    const backPressed = coverPageUntilBack();
+    const backPressPromise = coverPageUntilBack();
     // do this first, because the page may be closed at any time
     await forgetLogin();
     const leaveOnce = once(() => this.endSessionAndLeave());
     // don't wait if the page is hidden, because it may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leaveOnce);
     // wait for pending requests, because they need this user's session
-    await Promise.race([inFlight.waitUntilDone(logoutTimeoutMs), backPressed]);
+    await Promise.race([inFlight.waitUntilDone(logoutTimeoutMs), backPressPromise]);
     await leaveOnce();
   }
 

@@ -184,10 +184,10 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
     state: RequestState.submitted,
     daysAgo: 0,
   });
-  app.ActiveWorkFlowPnl();
-  await app.AdvanceLoadWorkFlowPnl();
+  app.openRequestLists();
+  await app.loadRequestsPanel();
   expect(holdBack).toHaveBeenCalledTimes(2);
-  app.UpdateWorkFlow();
+  app.refreshAfterServerChange();
   respond();
   await vi.waitFor(() => expect(app.pnlWorkFlow!.requestLists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
@@ -211,22 +211,22 @@ describe("the user card", () => {
     // modules register their parts after the card was created
     RegistUserDetailTopBtn({ nTag: 2, text: "Todo", component: {}, isUrgent: () => true });
     RegistUserDetailTopBtn({ nTag: 1, text: "Elsewhere", handler });
-    panel.SetValues({});
+    panel.showUser({});
     expect([panel.isOwnCard, panel.state.shownTabName]).toEqual([true, "Todo"]);
     panel.chooseTab("Elsewhere");
     expect([handler.mock.calls.length, panel.state.shownTabName]).toEqual([1, "Todo"]);
-    panel.SetValues({ nUserId: manager, bShowSendMsgBtn: true });
+    panel.showUser({ nUserId: manager, bShowSendMsgBtn: true });
     expect([panel.isOwnCard, panel.state.shownTabName, panel.state.canSendMessage]).toEqual([false, "card", true]);
-    expect(panel.userFacts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
-    panel.SetValues({ nUserId: 99999 });
-    expect(panel.userFacts).toMatchObject({ department: "<None>", site: "<None>" });
+    expect(panel.cardTexts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
+    panel.showUser({ nUserId: 99999 });
+    expect(panel.cardTexts).toMatchObject({ department: "<None>", site: "<None>" });
   });
 
   it("doesn't show the user's new portrait on the card of another user that is open by then", () => {
     const showPortrait = vi.fn();
     setMainPage({ ActiveMain, showPortrait } as never);
     const panel = new UserDetailPanel();
-    panel.SetValues({ nUserId: manager });
+    panel.showUser({ nUserId: manager });
     const tree = new CConfig();
     tree.WriteQWord("", "ID", "77");
     panel.portraitUpload.options.sent!({ success: true, result: tree.toCsv() }, "");
@@ -236,7 +236,7 @@ describe("the user card", () => {
   it("calls `fnBack` for the first step back, and opens the main list for the next one", () => {
     const panel = new UserDetailPanel();
     const fnBack = vi.fn();
-    panel.SetValues({ nUserId: manager, fnBack });
+    panel.showUser({ nUserId: manager, fnBack });
     panel.GoBack();
     panel.GoBack();
     expect([fnBack.mock.calls.length, ActiveMain.mock.calls.length]).toEqual([1, 1]);

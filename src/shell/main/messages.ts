@@ -6,12 +6,12 @@ import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
 export function createPanelWithGlobals(): MessagePanelAndController {
-  const panelParts = createMessagePanel();
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = panelParts.panel;
+  const panelAndController = createMessagePanel();
+  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = panelAndController.panel;
   exposeGlobals({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
     "app.IMPL.BASE": { fnIMsgShowMsgAtt: showAttachment },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });
-  return panelParts;
+  return panelAndController;
 }

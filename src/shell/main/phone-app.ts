@@ -31,19 +31,19 @@ export async function prepareForModules(): Promise<void> {
   // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
   const settings = await loadAppSettings();
-  const PanelWithSettings = class extends ResetHostNamePanel {
+  const HostPanelWithSettings = class extends ResetHostNamePanel {
     constructor() {
       super(settings);
     }
   };
-  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: PanelWithSettings } });
+  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: HostPanelWithSettings } });
   await exposePhoneGlobals();
 }
 
 const makePushTapHandler =
   (app: MainApp) =>
   (type: string): void => {
-    if (type.startsWith("im")) app.ActiveMsgPnl();
+    if (type.startsWith("im")) app.openMessages();
     else if (type.startsWith("todo")) app.showUserCard();
   };
 

@@ -25,8 +25,8 @@ const prefetchOnce = (locale: string, path: string) => (requestedReplies[locale 
 
 /** Names of the installed modules that were built with the client, in the server's order. */
 function readModuleNames(userInfoText: string): string[] {
-  const moduleEntries = [...userInfoText.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s*$/gm)];
-  return moduleEntries
+  const moduleNameMatches = [...userInfoText.matchAll(/^\[Modules\\(\d+)\]\s+Name:STRING=(.*?)\s*$/gm)];
+  return moduleNameMatches
     .sort(([, a], [, b]) => Number(a) - Number(b))
     .map(([, , name = ""]) => name)
     .filter((name) => name in builtModules);

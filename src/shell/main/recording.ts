@@ -3,7 +3,7 @@ import RecordingScreen from "./RecordingScreen.vue";
 import "vant/es/button/index.css";
 
 /** Shows that the phone is recording, until the user ends it or the time is over. Resolves to false if the user cancels it. */
-export function showRecording(seconds: number): Promise<boolean> {
+export function showRecordingScreen(seconds: number): Promise<boolean> {
   return new Promise((resolve) => {
     const container = document.createElement("div");
     const screen = makeVueApp(RecordingScreen, {

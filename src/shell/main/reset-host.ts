@@ -1,13 +1,15 @@
 /** Changes the host while the phone app runs. Only third-party modules open this panel. */
+
 import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens, withLoadMask } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { saveHost } from "../../net/saved-login.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
-import { connectToHost, isProductServer, probeHost, urlOfHost } from "../host/hosts.ts";
+import { connectToHost, isServerOfThisProduct, probeHost, urlOfHost } from "../host/hosts.ts";
 
 const probeTimeoutMs = 3000;
 
@@ -20,7 +22,7 @@ export class ResetHostNamePanel implements ViewPanel {
 
   constructor(settings: Settings) {
     this.settings = settings;
-    this.form = new HostForm(settings, (host) => void this.JumpHomePage(host));
+    this.form = new HostForm(settings, (host) => void this.connectToServer(host));
     this.form.showHost(environment.serverBaseUrl.replace(/^https?:\/\//, ""));
   }
 
@@ -28,12 +30,12 @@ export class ResetHostNamePanel implements ViewPanel {
     this.form.submit();
   }
 
-  async JumpHomePage(host: string): Promise<void> {
+  async connectToServer(host: string): Promise<void> {
     // connects to a host, if the product's server responds there
     const address = urlOfHost(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(probeTimeoutMs);
     const reply = await withLoadMask(probeHost(address, "text/ini", signal));
-    if (isProductServer(reply)) {
+    if (isServerOfThisProduct(reply)) {
       await saveHost(host);
       await connectToHost(address);
       return;
@@ -42,3 +44,7 @@ export class ResetHostNamePanel implements ViewPanel {
     screens.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${errorCode}`);
   }
 }
+
+addAliases(ResetHostNamePanel, {
+  JumpHomePage: "connectToServer",
+});

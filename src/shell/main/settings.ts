@@ -44,7 +44,7 @@ export class SettingPanel implements ViewPanel {
   }
 
   GoBack(): void {
-    mainPage()?.ActiveMain();
+    mainPage()?.showMainList();
   }
 
   chooseLanguage(locale: string): Promise<void> {
@@ -57,14 +57,14 @@ export class SettingPanel implements ViewPanel {
 
   /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
   private async saveSetting(group: "STD" | "CUST", changeSettings: (browserMgr: CBrowserMgr) => void): Promise<void> {
-    const browserMgr = models().GetBrowserMgr();
-    let result = await browserMgr.GetBrowserCfg();
-    if (result.bOk) {
-      changeSettings(browserMgr);
-      result = await browserMgr.SetBrowserCfg(group);
+    const userSettingsMgr = models().GetBrowserMgr();
+    let requestResult = await userSettingsMgr.GetBrowserCfg();
+    if (requestResult.bOk) {
+      changeSettings(userSettingsMgr);
+      requestResult = await userSettingsMgr.SetBrowserCfg(group);
     }
-    if (result.bOk) await leavePageWhenSent(() => location.reload());
-    else showFailure("Unable to accomplish the specified operation", result);
+    if (requestResult.bOk) await leavePageWhenSent(() => location.reload());
+    else showFailure("Unable to accomplish the specified operation", requestResult);
   }
 
   openDesktopVersion(): void {
@@ -75,23 +75,23 @@ export class SettingPanel implements ViewPanel {
 
   openAbout(): void {
     viewport.show(this.aboutPanel);
-    void this.aboutPanel.load();
+    void this.aboutPanel.loadAboutPage();
   }
 }
 
 export class AboutPanel implements ViewPanel {
   readonly name = "MainAbout";
   readonly component = panelComponent(About);
-  readonly state = reactive({ markup: "" });
+  readonly state = reactive({ aboutPageMarkup: "" });
 
   GoBack(): void {
     viewport.show(mainPage()!.pnlSetting!, "back");
   }
 
-  async load(): Promise<void> {
-    if (this.state.markup) return;
+  async loadAboutPage(): Promise<void> {
+    if (this.state.aboutPageMarkup) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
     const result = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (result.status === 200) this.state.markup = sanitizeServerPage(result.text);
+    if (result.status === 200) this.state.aboutPageMarkup = sanitizeServerPage(result.text);
   }
 }

@@ -12,7 +12,7 @@ import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
 import { goToMobilePageOnSmallScreen } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
-import { GetAppVersion } from "../boot/version.ts";
+import { requestServerVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 import { UserDetailPanel } from "./user-detail.ts";
@@ -46,7 +46,7 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
   exposeAllGlobals(loaders, getters);
   const { GetUserDetailPnl } = user;
   exposeGlobals({
-    QXMS: { GetAppVersion },
+    QXMS: { GetAppVersion: requestServerVersion },
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });

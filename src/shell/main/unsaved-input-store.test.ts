@@ -43,7 +43,7 @@ it.each(["a stored draft", "a new request"])(
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
     first.panel.shownRequest.state.remarks = "typed";
-    expect(first.app.iMain.listUnsavedInput()).toEqual([first.panel.shownRequest.schemeName]);
+    expect(first.app.mainPanel.listUnsavedInput()).toEqual([first.panel.shownRequest.schemeName]);
     first.store.save();
 
     const second = await begin(true);

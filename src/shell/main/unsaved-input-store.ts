@@ -51,7 +51,7 @@ export class UnsavedInputStore {
     this.hasRequestsToRestore = requestsToReopen.length > 0;
     this.hasConversationToRestore = Boolean(otherInput.message?.to);
     sessionLostFlag.set(false);
-    app.iMain.listUnsavedInput = () => this.describeUnsavedInput();
+    app.mainPanel.listUnsavedInput = () => this.describeUnsavedInput();
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
@@ -104,8 +104,10 @@ export class UnsavedInputStore {
   }
 
   private async openSavedViews(): Promise<void> {
-    const isLatest = (await this.app.pnlWorkFlow?.restoreRequests(this.isLatestNavigation)) ?? this.isLatestNavigation;
-    if (this.hasConversationToRestore) await (await this.app.AdvanceLoadMsgPnl()).panel.restoreConversation(isLatest);
+    const isLatestNavigation =
+      (await this.app.pnlWorkFlow?.restoreRequests(this.isLatestNavigation)) ?? this.isLatestNavigation;
+    if (this.hasConversationToRestore)
+      await (await this.app.loadMessagePanel()).panel.restoreConversation(isLatestNavigation);
     requestsViewWasOpenFlag.set(false);
   }
 }

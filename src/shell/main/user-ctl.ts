@@ -1,37 +1,39 @@
 /** Opens the user card, and lets business modules add buttons to it. */
+
 import { ShowToPcProcess } from "../../app/boxes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { listUserDetailButtons, RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
 
 export class CMobileUserCtl {
-  private panel: UserDetailPanel | null = null;
+  private userDetailPanel: UserDetailPanel | null = null;
   RegistUserDetailTopBtn = RegistUserDetailTopBtn;
   GetUserDetailTopBtn = listUserDetailButtons;
-  GetUserDetailPnl = (): UserDetailPanel | null => this.panel;
+  GetUserDetailPnl = (): UserDetailPanel | null => this.userDetailPanel;
 
   async ShowUserDetail(args: UserDetailArgs): Promise<void> {
-    if (this.panel) {
-      this.showPanel(this.panel, args);
+    if (this.userDetailPanel) {
+      this.showPanel(this.userDetailPanel, args);
       return;
     }
     await openWhenLoaded(import("./user-detail.ts"), ({ UserDetailPanel }) => {
-      this.panel ??= new UserDetailPanel();
-      this.showPanel(this.panel, args);
+      this.userDetailPanel ??= new UserDetailPanel();
+      this.showPanel(this.userDetailPanel, args);
     });
   }
 
   private showPanel(panel: UserDetailPanel, args: UserDetailArgs): void {
-    if (!args.bOnlyActivePanel) panel.SetValues(args);
+    if (!args.bOnlyActivePanel) panel.showUser(args);
     viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward");
   }
 
-  RegistUserTodoCauseByTrans(): void {
+  registerUserTodoTexts(): void {
     moduleHooks.addTodoEditor(2, ShowToPcProcess, lpk("Edit User"));
     moduleHooks.addTodoTextHook(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
@@ -40,3 +42,7 @@ export class CMobileUserCtl {
     });
   }
 }
+
+addAliases(CMobileUserCtl, {
+  RegistUserTodoCauseByTrans: "registerUserTodoTexts",
+});

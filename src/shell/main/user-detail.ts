@@ -40,7 +40,7 @@ export class UserDetailPanel implements ViewPanel {
     return this.state.userId === models().GetAppMgr().GetLoginUserId();
   }
 
-  SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
+  showUser({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownTabName: "card", picture: "" });
@@ -55,9 +55,9 @@ export class UserDetailPanel implements ViewPanel {
     else this.state.shownTabName = text;
   }
 
-  get userFacts(): { name: string; department: string; site: string } {
+  get cardTexts(): { name: string; department: string; site: string } {
     const userMgr = models().GetUserMgr();
-    const user = userMgr.GetMiniUserById(this.state.userId);
+    const user = userMgr.GetMiniUser(this.state.userId);
     return {
       name: userMgr.GetUserNameById(this.state.userId, { bWithAlias: true }),
       department: user?.stDptPath || lpk("<None>"),
@@ -77,6 +77,6 @@ export class UserDetailPanel implements ViewPanel {
     const goBack = this.onBack;
     this.onBack = null;
     if (goBack) goBack();
-    else mainPage()?.ActiveMain();
+    else mainPage()?.showMainList();
   }
 }

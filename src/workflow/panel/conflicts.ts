@@ -87,7 +87,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
   const { schemeName, remarksOrComments, versionsLoadedOrSent, isInBackground } = unsaved;
   if (isUnchanged(serverVersion, versionsLoadedOrSent)) return true;
   // after a reload the load mask would cover the question
-  screens.loadMask.EnsureHide();
+  screens.loadMask.forceHide();
   if (versionsLoadedOrSent.step === null || !isAtSameStep(serverVersion, versionsLoadedOrSent)) {
     const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
     const savedTexts = ["", serverVersion.stRemarks, serverVersion.getDraftComments(), ...approvalComments].map(

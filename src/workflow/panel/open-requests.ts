@@ -157,7 +157,7 @@ export class OpenRequests {
 
   goBack(): void {
     const { shownRequest } = this.state;
-    if (this.currentPage === "main") mainPage()?.ActiveMain();
+    if (this.currentPage === "main") mainPage()?.showMainList();
     else if (this.currentPage === "approve") shownRequest.showInfoTab();
     else if (shownRequest.hasUnsavedInput) this.askBeforeLeaving(shownRequest);
     else this.leaveRequest(shownRequest);
