@@ -165,6 +165,7 @@ it("a form's row doesn't move when its first value adds an empty row below", asy
   const page = await phones.open("employee");
   await begin(page, "费用报销");
   await page.waitForSelector(".pick-page", { state: "detached" });
+  await page.waitForSelector(".loading-w.shown", { state: "detached" });
   const currency = page.locator('[data-field="Details_Grid_Currency"]').first();
   await currency.evaluate((field) => {
     const view = field.closest(".request-view")!;
