@@ -45,15 +45,15 @@ const toPlainText = (text: StyledText): string =>
 export class FormField<V> implements Field<V> {
   readonly name: string;
   readonly label: string;
-  readonly control: string;
-  readonly present: boolean;
+  readonly control: string; // the name of the control that shows the field: "text", "day"…
+  readonly present: boolean; // does the form have this field?
   readonly options: Options<V>;
   required: boolean;
   hidden: boolean;
-  unit = 1;
+  unit = 1; // shown number = value / unit: 60 shows minutes as hours
   decimals: number | undefined;
-  valid: () => boolean | string = () => true;
-  derivedFrom: readonly string[] = [];
+  valid: () => boolean | string = () => true; // checks the value: returns true, false or an error text
+  derivedFrom: readonly string[] = []; // labels of the fields from which the value is computed
   /** A rule has marked this field with `markInvalid`. Reset when the user changes something. */
   hasRuleError = false;
   /** A check of the form has found this value invalid, so the error shows beside the field. */
@@ -74,7 +74,7 @@ export class FormField<V> implements Field<V> {
   private choicesOrFunction: Choices<V> | (() => Choices<V>) | null;
   private readonly mustBeListed: boolean;
   private readonly codec: ValueCodec<V>;
-  show?: (value: NonNullable<V>) => StyledText;
+  show?: (value: NonNullable<V>) => StyledText; // formats a value that isn't among the choices
 
   constructor(codec: ValueCodec<V>, label: Label, options: Options<V>, context: FieldContext, stored: StoredValue<V>) {
     const { section, key, form } = context;

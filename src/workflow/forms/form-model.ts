@@ -172,13 +172,16 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
   private replaceSectionValues(name: string, values: ValuesByThirdPartyName): void {
-    const context = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
-    const section = this.sectionsOf(context.form)[name]!;
+    const blankContext = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
+    const section = this.sectionsOf(blankContext.form)[name]!;
     const givenTree = Object.values(values).find((value) => value instanceof CConfig);
     if (givenTree) this.sectionTrees[name] = givenTree;
     delete this.thirdPartyTrees[name];
     if (givenTree || section.isHidden) this.thirdPartyTrees[name] = givenTree ?? new CConfig();
-    const newFields = makeFields(section, givenTree ? { ...context, tree: givenTree, isBlank: false } : context);
+    const newFields = makeFields(
+      section,
+      givenTree ? { ...blankContext, tree: givenTree, isBlank: false } : blankContext,
+    );
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = newFields[key]!;
       // a missing value means "<None>", if the field offers that

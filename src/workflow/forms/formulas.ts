@@ -23,21 +23,21 @@ export class Formulas {
   private readonly loadScriptsAndRetry: () => Promise<void>;
   private readonly onAllResultsComputed: () => void;
 
-  /** `onComplete` is called after all missing results were computed again. */
-  constructor({ task }: Pick<Form, "task">, scripts: ScriptRunner | null = null, onComplete = () => {}) {
-    this.scriptRunner = scripts && withCircuitBreaker(scripts);
-    this.onAllResultsComputed = onComplete;
+  /** `onAllResultsComputed` is called after all missing results were computed again. */
+  constructor({ task }: Pick<Form, "task">, scriptRunner: ScriptRunner | null = null, onAllResultsComputed = () => {}) {
+    this.scriptRunner = scriptRunner && withCircuitBreaker(scriptRunner);
+    this.onAllResultsComputed = onAllResultsComputed;
     this.loadScriptsAndRetry = task(async (ask) => {
       // the interpreter may have to restart after a timeout
       const loadedScriptRunner = await ask(tryLoadScriptRunner(), "err.wfe.load");
       this.scriptRunner ??= withCircuitBreaker(loadedScriptRunner);
       this.computeUnfinished();
     });
-    if (!scripts) void this.loadScriptsAndRetry();
+    if (!scriptRunner) void this.loadScriptsAndRetry();
   }
 
   /**
-   * Computes the formulas of a form or row (`owner`), and returns the error if one has failed. If the interpreter hasn't
+   * Computes the formulas of a form or row (`formOrRow`), and returns the error if one has failed. If the interpreter hasn't
    * loaded yet, `computeAgain` is called when it has.
    */
   compute<F extends ComputedField>(formOrRow: object, computation: Computation<F>, computeAgain: () => void): unknown {

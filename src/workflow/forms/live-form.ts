@@ -2,6 +2,7 @@
 import { shallowReactive } from "vue";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
@@ -55,7 +56,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   readonly on = this.runningRules.on;
   readonly task = this.runningRules.makeTask;
   private buildPromise: Promise<void> = Promise.resolve();
-  state: Form["state"] = "loading";
+  state: "loading" | "ready" | "failed" = "loading";
   /** Until then, empty fields don't show "<None>". */
   isLoadingInitialValues = false;
   fieldGroups: readonly FieldGroup[] = [];
@@ -288,3 +289,5 @@ export class LiveForm extends ClassWithFormContext implements Form {
     this.runningRules.close();
   }
 }
+
+addAliases(LiveForm, { export: "toTree" });

@@ -69,8 +69,8 @@ export function makeFormBuilder(type: RequestType) {
 
 const latestFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
-export function defineWorkflow<S extends Sections>(type: RequestType<S>): RequestType<S> {
-  return type;
+export function defineWorkflow<S extends Sections>(requestType: RequestType<S>): RequestType<S> {
+  return requestType;
 }
 
 const hookNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;

@@ -30,8 +30,8 @@ export const firstMissingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined 
 export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly name: string;
   readonly label = "";
-  readonly control = "rows";
-  readonly present: boolean;
+  readonly control = "rows"; // tells lists from single fields
+  readonly present: boolean; // does the form have this list?
   readonly readOnly: boolean;
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
@@ -156,10 +156,10 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     );
   }
 
-  set(values: readonly Partial<Values<C>>[]): void {
-    this.state.rows = values.map((given) => {
+  set(valuesOfNewRows: readonly Partial<Values<C>>[]): void {
+    this.state.rows = valuesOfNewRows.map((values) => {
       const row = this.makeRow();
-      for (const [key, value] of Object.entries(given)) (row[key] as Field).value = value;
+      for (const [key, value] of Object.entries(values)) (row[key] as Field).value = value;
       this.runRules(row);
       return row;
     });
@@ -246,8 +246,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       this.writeRow(this.makeRow(), section);
     if (hasRows) return;
     this.sentRows.forEach((row, index) => {
-      const name = key ? String((row[key] as Cell).value) : String(index).padStart(digits, "0");
-      this.writeRow(row, section.GainSubkey(subkey ? `${subkey}\\${name}` : name));
+      const rowName = key ? String((row[key] as Cell).value) : String(index).padStart(digits, "0");
+      this.writeRow(row, section.GainSubkey(subkey ? `${subkey}\\${rowName}` : rowName));
     });
   }
 

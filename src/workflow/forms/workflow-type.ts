@@ -30,9 +30,10 @@ export type FormContext = Readonly<{
  * started, or the form was closed. With `errorKey` the error is shown, and the form counts as incomplete, unless `onFailure`
  * returns exactly true: it has restored the previous values.
  */
-export type Ask = <T>(answer: Promise<Result<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
+export type Ask = <T>(response: Promise<Result<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
 
 export interface Task {
+  /** Loads the data. A new call cancels the previous one. */
   (): Promise<void>;
   /** Waits for the last run, and runs again only if that failed. */
   ensureLoaded(): Promise<void>;
@@ -64,7 +65,7 @@ export interface Form<S extends Sections = Sections> extends FormContext {
 }
 
 /** The rules of each section, as a function that runs once for each form with that section. */
-export type Rules<S extends Sections> = { readonly [N in keyof S]?: (form: Form<S>) => unknown };
+export type Rules<S extends Sections> = { readonly [SectionName in keyof S]?: (form: Form<S>) => unknown };
 
 /**
  * Hooks of a type. The first two run before the form is sent: they may change `cfgFormData`, and stop the action by returning
