@@ -55,8 +55,8 @@ function omitColumnDefinitions(tree: CConfig): CConfig {
 /** A row's summary shows its first column and its last computed amount. */
 function rowSummaryOf(columns: readonly FieldDefinition[]): SummaryCells {
   const isComputedNumber = ({ expression, type }: FieldDefinition) => expression !== "" && type === CConfig.TYPE_DOUBLE;
-  const amountColumns = columns.filter(isComputedNumber).slice(-1);
-  return { title: valueKeyOf(columns[0]!.name), amount: amountColumns.map(({ name }) => valueKeyOf(name)) };
+  const amountColumn = columns.findLast(isComputedNumber);
+  return { title: valueKeyOf(columns[0]!.name), amount: amountColumn ? [valueKeyOf(amountColumn.name)] : [] };
 }
 
 function makeRowListType(section: SectionDefinition): FieldType<Rows> {

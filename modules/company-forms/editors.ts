@@ -98,9 +98,9 @@ export function makeFieldType(
   { name: sectionName, isList }: SectionDefinition,
 ): FieldType<Field> {
   const { name, type, isReadOnly, isRequired } = definition;
-  const editor = { label: name, ...chooseDefaultEditor(definition, isList), ...runEditorScript(definition) };
+  const editorSettings = { label: name, ...chooseDefaultEditor(definition, isList), ...runEditorScript(definition) };
   const options = { required: isRequired, readOnly: isReadOnly, name: `${sectionName}_${name}` };
-  const fieldType = fieldTypeForEditor(editor, definition, isList, options) as FieldType<Field>;
+  const fieldType = fieldTypeForEditor(editorSettings, definition, isList, options) as FieldType<Field>;
   return {
     create(context) {
       const isValueStored = context.tree?.IsValueExist("Vars", name);

@@ -35,18 +35,18 @@ interface ApplicantSection {
  * Returns a function that waits for the employee's record, and loads it again after an error.
  */
 export function addApplicantRules(
-  form: object,
+  formOfAnyType: object,
   { Employee, "!Dpt": department, Precursor }: ApplicantSection,
   { filledFields = [], fill, ...employeeOptions }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
-  const typedForm = form as Form;
-  return bindEmployee(typedForm, Employee, {
+  const form = formOfAnyType as Form;
+  return bindEmployee(form, Employee, {
     defaultsToUser: true,
     requests: [Precursor],
     filledFields: [department, ...filledFields],
-    fill(person, ...otherArguments) {
-      department.value ||= typedForm.models.GetUserMgr().GetGroupNameById(person.stDepartment);
-      return fill?.(person, ...otherArguments);
+    fill(employee, ...otherArguments) {
+      department.value ||= form.models.GetUserMgr().GetGroupNameById(employee.stDepartment);
+      return fill?.(employee, ...otherArguments);
     },
     ...employeeOptions,
   });

@@ -31,7 +31,7 @@ function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
 }
 
 export const makePresenceTypeField = (
-  label: Label = "hr_am.wf.Present Type:",
+  label: Label = "hr_am.wf.Present Type:", // the choices are texts such as "At home"
   fieldOptions: Options<string> = { optionalColumn: true },
 ): FieldType<Field<string>> =>
   choice("text", label, {

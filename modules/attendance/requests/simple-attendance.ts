@@ -71,9 +71,9 @@ export class CWftSimpleCheckAttend extends formModel(formSections) {
     });
   };
 
-  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: AttendanceRowForThirdParties[] }): void =>
+  override ResetAttendSheet = ({ ggmixData: newRows = [] }: { ggmixData?: AttendanceRowForThirdParties[] }): void =>
     this.fields["Attend Sheet"].Grid.set(
-      ggmixData.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
+      newRows.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (record === "iAttendSheet" && property === "ggmixData") return this.GetAttendSheetGridInfo() as T;
@@ -127,9 +127,9 @@ function addAttendanceInfoRules(form: SimpleAttendanceForm): void {
     return loadSheetRows();
   });
   addApplicantRules(form, attendanceFields, {
-    fill({ nId }, isSaved) {
+    fill({ nId: employeeId }, isSaved) {
       if (isSaved) return;
-      loadedEmployeeId = nId;
+      loadedEmployeeId = employeeId;
       void loadSheetRows();
     },
   });

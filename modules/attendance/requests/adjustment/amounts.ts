@@ -1,6 +1,6 @@
 /** Computes balances after an adjustment. All durations are in minutes. */
 
-/** Means "no limit" in the form's numbers of times. The server's balances have -1 instead. */
+/** Means "no limit" in the form's numbers of remaining uses. The server's balances have -1 instead. */
 export const unlimitedUsesMarker = -2_147_483_648;
 
 interface AdjustedAmount {
@@ -9,8 +9,8 @@ interface AdjustedAmount {
 }
 
 /**
- * Adjusts the part of a balance that was rolled in from the previous period. If the server grants the type automatically, this
- * part can't be larger than the remaining balance.
+ * Adjusts the part of a balance that was carried over from the previous period. If the server grants the type automatically,
+ * this part can't be larger than the remaining balance.
  */
 export function adjustCarriedOverMinutes(
   minutesBefore: number,
@@ -19,7 +19,7 @@ export function adjustCarriedOverMinutes(
   isAutoBound: boolean,
 ): AdjustedAmount {
   const maxCarriedOverMinutes = isAutoBound ? Math.max(0, remainingMinutes) : Number.POSITIVE_INFINITY;
-  // a negative balance has no rolled-in part
+  // a negative balance has no carried-over part
   const newCarriedOverMinutes =
     isAutoBound && remainingMinutes < 0 ? 0 : Math.min(minutesBefore + adjustment, maxCarriedOverMinutes);
   return { adjustment: newCarriedOverMinutes - minutesBefore, result: newCarriedOverMinutes };
@@ -35,6 +35,6 @@ export function adjustRemainingUses(usesBefore: number, adjustment: number): Adj
   return newCount < 0 ? { adjustment: -usesBefore - 1, result: unlimitedUsesMarker } : { adjustment, result: newCount };
 }
 
-/** The remaining times for the server. It reads -1 as "no limit". */
+/** The remaining uses for the server. It reads -1 as "no limit". */
 export const toServerRemainingUses = (remainingUses: number): number =>
   remainingUses === unlimitedUsesMarker ? -1 : remainingUses;

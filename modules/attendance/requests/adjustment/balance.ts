@@ -27,7 +27,7 @@ export class AdjustedBalance {
   private readonly form: AdjustmentForm;
   private employeeAttendanceData: CUserExt | null = null;
   private employeeId = 0;
-  /** The roll-in adjustment that the user has entered. The field may show less, see `adjustCarriedOverMinutes`. */
+  /** The change that the user has entered. The field may show less, see `adjustCarriedOverMinutes`. */
   private enteredCarriedOverMinutes = 0;
 
   /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
@@ -106,8 +106,8 @@ export class AdjustedBalance {
   }
 
   /**
-   * Types that the server grants automatically have a rolled-in part that can be adjusted. Other types have a number of times
-   * instead.
+   * Types that the server grants automatically have a carried-over part that can be adjusted. Other types have a number of
+   * uses instead.
    */
   private configureAdjustmentFields(): void {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
