@@ -64,7 +64,7 @@ describe("posting a comment", () => {
     const data = record("1");
     thread.showDiscussion(data);
     thread.editor.val("> done");
-    thread.editor.Preview();
+    thread.editor.togglePreview();
     const posted = thread.postComment();
     void thread.postComment();
     thread.editor.val("> done, and more");
@@ -202,7 +202,7 @@ describe("posting a comment", () => {
   it("the response doesn't disturb IME input", async () => {
     const thread = new CDiscussEditor();
     thread.showDiscussion(record("1"));
-    const box = thread.editor.GetDomTxt();
+    const box = thread.editor.getTextBox();
     box.value = "first";
     const posted = thread.postComment();
     thread.editor.setComposing(true);
@@ -310,7 +310,7 @@ describe("mentions", () => {
     ["@", 5, "@[] : "],
   ])("%j", (text, user, result) => {
     const thread = new CDiscussEditor({ owner: {} });
-    const box = thread.editor.GetDomTxt();
+    const box = thread.editor.getTextBox();
     box.value = `${text}|rest`;
     box.setSelectionRange(text.length, text.length);
     thread.insertMention(user);
@@ -321,7 +321,7 @@ describe("mentions", () => {
     const asks = (owner: unknown, text: string, key: string) => {
       const thread = new CDiscussEditor({ owner });
       thread.editor.val(text);
-      thread.editor.GetDomTxt().setSelectionRange(text.length, text.length);
+      thread.editor.getTextBox().setSelectionRange(text.length, text.length);
       return thread.hasJustTypedAtSign(key);
     };
     expect([asks({}, "a@", "@"), asks({}, "a@", "Backspace"), asks({}, "a", "a"), asks(undefined, "@", "@")]).toEqual([

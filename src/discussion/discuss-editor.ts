@@ -10,7 +10,7 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
 import type { Result } from "../model/service.ts";
 import type { CMarkDownEditor } from "../ui/markdown-editor.ts";
-import { loadMiniUserRows, type MiniUserRow } from "../ui/mini-users.ts";
+import { loadUserSummaryRows, type UserSummaryRow } from "../ui/mini-users.ts";
 import { replaceRange, SelectText } from "../ui/text-edit.ts";
 import { type CDiscuss, type Post, toPostAttachments } from "./discuss.ts";
 import { getOrCreateThread, RecordThread } from "./record-thread.ts";
@@ -25,12 +25,12 @@ export interface DiscussionSource {
   read?(): Promise<Result<{ iDiz: CDiscuss }>>;
 }
 
-export type { MiniUserRow } from "../ui/mini-users.ts";
+export type { UserSummaryRow as MiniUserRow } from "../ui/mini-users.ts";
 
 interface DiscussEditorOptions {
   /** View over which "@" opens the list of people. If it isn't set, "@" opens no list. */
   owner?: unknown;
-  fnGetDefaultAutoCmpData?: () => MiniUserRow[];
+  fnGetDefaultAutoCmpData?: () => UserSummaryRow[];
 }
 
 /** Returns a key for the record. It consists of the address and the content of the record's requests. */
@@ -42,7 +42,7 @@ function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
 
 export class CDiscussEditor {
   private readonly canMentionPeople: boolean;
-  readonly suggestPeople: () => MiniUserRow[]; // for a mention
+  readonly suggestPeople: () => UserSummaryRow[]; // for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private discussionSource: DiscussionSource | null = null;
@@ -152,15 +152,15 @@ export class CDiscussEditor {
 
   hasJustTypedAtSign(key: string): boolean {
     const keysWithoutMention = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
-    const { value, selectionStart } = this.editor.GetDomTxt();
+    const { value, selectionStart } = this.editor.getTextBox();
     return this.canMentionPeople && !keysWithoutMention.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  loadMentionableUsers = loadMiniUserRows;
+  loadMentionableUsers = loadUserSummaryRows;
 
   insertMention(userId: number, { bIsCoverAtTa = true } = {}): void {
     // inserts a mention in place of the last "@" and the text after it
-    const textArea = this.editor.GetDomTxt();
+    const textArea = this.editor.getTextBox();
     const user = models().GetUserMgr().GetUserEntityById(userId);
     const mention = `@[${user?.stNumber ?? ""}] ${user?.stName ?? ""}: `;
     const cursorPosition = textArea.selectionStart;

@@ -1,5 +1,7 @@
 /** A text field with a list of suggestions that accepts any text. */
+
 import { shallowReactive } from "vue";
+import { addAliases } from "../core/aliases.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "./suggest-select.ts";
 
 export interface ComboBoxConfig extends Omit<SuggestSelectConfig, "fnChange" | "fnRender"> {
@@ -38,7 +40,7 @@ export class ComboBoxField {
   ShowPicker(): void {
     const rows = this.config.ggmixData ?? [];
     if (rows.length === 0 || this.state.readOnly) return;
-    this.choiceListField.setData(rows);
+    this.choiceListField.setChoiceRows(rows);
     this.choiceListField.setValue(this.state.text);
     this.choiceListField.open();
   }
@@ -48,6 +50,10 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
-  GetTxt = (): { text: string; readOnly: boolean } => this.state; // the text box
+  getTextBox = (): { text: string; readOnly: boolean } => this.state; // the text box
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }
+
+addAliases(ComboBoxField, {
+  GetTxt: "getTextBox",
+});

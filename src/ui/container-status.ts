@@ -69,9 +69,9 @@ export class CContainerStatus {
     else if (status === 1) this.runWhenLoaded(() => {});
     else this.takePendingAction();
   }
-  IsInit = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
+  isUnopened = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
   IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
-  IsCompleted = (): boolean => this.isLoaded;
+  hasLoaded = (): boolean => this.isLoaded;
   ChangeStatusToCompleted(): boolean {
     return this.markAsLoaded();
   }
@@ -79,4 +79,6 @@ export class CContainerStatus {
 
 addAliases(CContainerStatus, {
   ChangeStatusToWaiting: "runWhenLoaded",
+  IsInit: "isUnopened",
+  IsCompleted: "hasLoaded",
 });

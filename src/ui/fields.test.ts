@@ -73,7 +73,7 @@ describe("the searchable picker", () => {
     field.open();
     expect([field.GetValue(), field.state.search, field.state.matches.length]).toEqual(["", "Beijing", 1]);
     field.GoBack();
-    expect([field.GetValue(), field.fnSetRawValue()]).toEqual([3, "Beijing"]);
+    expect([field.GetValue(), field.getText()]).toEqual([3, "Beijing"]);
   });
 
   it("shows choices that a callback adds to the matches", () => {
@@ -120,9 +120,9 @@ describe("the searchable picker", () => {
 
   it("keeps a value that isn't among the rows, with the text that a callback returns for it", () => {
     const field = make({ value: 9, fnTransDsiplayValue: (value: unknown) => `former ${value}` });
-    expect([field.GetValue(), field.fnSetRawValue()]).toEqual([9, "former 9"]);
+    expect([field.GetValue(), field.getText()]).toEqual([9, "former 9"]);
     // third-party code may pass a record without a value
     field.SetValue({ value: undefined as never });
-    expect([field.GetValue(), field.fnSetRawValue()]).toEqual(["", ""]);
+    expect([field.GetValue(), field.getText()]).toEqual(["", ""]);
   });
 });

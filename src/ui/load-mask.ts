@@ -3,7 +3,7 @@ import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
-  nRC = 0; // number of `Show` calls that have no `Hide` yet
+  pendingShowCallCount = 0; // number of `Show` calls that have no `Hide` yet
   domLoadingWrap: HTMLElement;
   tmrShow: ReturnType<typeof setTimeout> | null = null; // runs until the mask shows
   tmrHide: ReturnType<typeof setTimeout> | null = null; // runs until the mask hides
@@ -12,7 +12,7 @@ export class CLoadMask implements LoadMask {
   /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
   private readonly waitingCallers = new Set<object>();
   /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */
-  private cancelledShowCount = 0;
+  private cancelledShowCallCount = 0;
 
   constructor() {
     this.domLoadingWrap = document.createElement("div");
@@ -33,20 +33,20 @@ export class CLoadMask implements LoadMask {
 
   Hide(holder?: object): void {
     if (holder && !this.waitingCallers.delete(holder)) return;
-    if (this.nRC === 0 && this.cancelledShowCount > 0) {
-      this.cancelledShowCount -= 1;
+    if (this.pendingShowCallCount === 0 && this.cancelledShowCallCount > 0) {
+      this.cancelledShowCallCount -= 1;
       return;
     }
-    this.nRC -= 1;
-    if (this.nRC === 0) this.hideAfterDelay();
+    this.pendingShowCallCount -= 1;
+    if (this.pendingShowCallCount === 0) this.hideAfterDelay();
   }
 
   forceHide(): void {
     // hides the mask, even if some callers of `Show` are still waiting
-    const isMaskRequested = this.nRC > 0;
-    this.cancelledShowCount += Math.max(0, this.nRC - this.waitingCallers.size);
+    const isMaskRequested = this.pendingShowCallCount > 0;
+    this.cancelledShowCallCount += Math.max(0, this.pendingShowCallCount - this.waitingCallers.size);
     this.waitingCallers.clear();
-    this.nRC = 0;
+    this.pendingShowCallCount = 0;
     if (isMaskRequested) this.hideAfterDelay();
   }
 
@@ -59,8 +59,8 @@ export class CLoadMask implements LoadMask {
   }
 
   private showAfterDelay(delay: number): void {
-    this.nRC += 1;
-    if (this.nRC !== 1 || this.stopTimer("tmrHide")) return;
+    this.pendingShowCallCount += 1;
+    if (this.pendingShowCallCount !== 1 || this.stopTimer("tmrHide")) return;
     if (delay === 0) this.setVisible(true);
     else this.tmrShow = setTimeout(() => this.setVisible(true), delay);
   }
@@ -85,4 +85,5 @@ export class CLoadMask implements LoadMask {
 
 addAliases(CLoadMask, {
   EnsureHide: "forceHide",
+  nRC: "pendingShowCallCount",
 });

@@ -12,7 +12,7 @@ function boxWith(marked: string): TEXT.TextBox {
   const [before = "", selected = "", after] = marked.split("|");
   const value = after === undefined ? before + selected : before + selected + after;
   const end = after === undefined ? before.length : before.length + selected.length;
-  const box = new CMarkDownEditor().GetDomTxt();
+  const box = new CMarkDownEditor().getTextBox();
   return Object.assign(box, { value, selectionStart: before.length, selectionEnd: end });
 }
 
@@ -32,11 +32,11 @@ function editorWith(marked: string): CMarkDownEditor {
 
 type Action = (editor: CMarkDownEditor) => void;
 const bold: Action = (editor) => editor.Bold();
-const quote: Action = (editor) => editor.Ref();
-const bullets: Action = (editor) => editor.UnOrderList();
-const numbers: Action = (editor) => editor.OrderList();
-const title: Action = (editor) => editor.Head(2);
-const code: Action = (editor) => editor.Code();
+const quote: Action = (editor) => editor.toggleQuote();
+const bullets: Action = (editor) => editor.toggleBulletList();
+const numbers: Action = (editor) => editor.toggleNumberedList();
+const title: Action = (editor) => editor.toggleHeading(2);
+const code: Action = (editor) => editor.toggleCode();
 const table = `Header 1  | Header 2  | Header 3   \n------- | ------- | -------  \n${"Column 1 | Column 2 | Column 3  \n".repeat(3)}`;
 
 describe("toolbar", () => {
@@ -60,17 +60,17 @@ describe("toolbar", () => {
     ["> |abc|", quote, "|abc|"],
     ["|x\ny|", code, "```\n|x\ny|\n\n```"],
     ["|xy|", code, "`|xy|`", "|xy|"],
-    ["|abc|", (editor) => editor.Link(), "[Link description](|abc|)"],
-    ["|", (editor) => editor.Pic(), "![Image alternative](|http://www.example.com/image.png|)"],
-    ["|abc|", (editor) => editor.Pic({ stUrl: "/a" }), "![Image alternative](|/a|)"],
-    ["|", (editor) => editor.Grid(), `${table}|`, "|"],
+    ["|abc|", (editor) => editor.insertLink(), "[Link description](|abc|)"],
+    ["|", (editor) => editor.insertPicture(), "![Image alternative](|http://www.example.com/image.png|)"],
+    ["|abc|", (editor) => editor.insertPicture({ stUrl: "/a" }), "![Image alternative](|/a|)"],
+    ["|", (editor) => editor.insertTable(), `${table}|`, "|"],
   ])("%j", (text, action, once, twice) => {
     const editor = editorWith(text);
     action(editor);
-    expect(shown(editor.GetDomTxt())).toBe(once);
+    expect(shown(editor.getTextBox())).toBe(once);
     if (twice === undefined) return;
     action(editor);
-    expect(shown(editor.GetDomTxt())).toBe(twice);
+    expect(shown(editor.getTextBox())).toBe(twice);
   });
 
   it("fires events for changes, and hands the text over to the next text area", () => {
@@ -116,11 +116,11 @@ describe("text box", () => {
 
 it("the toolbar changes nothing during a preview; `val` also changes the preview", () => {
   const editor = editorWith("a|");
-  editor.Preview();
+  editor.togglePreview();
   for (const change of [bold, numbers, bullets, code]) change(editor);
   expect([editor.GetValue(), editor.state.preview]).toEqual(["a", "a"]);
   editor.val("");
   expect(editor.state.preview).toBe("");
-  editor.Preview();
+  editor.togglePreview();
   expect(editor.bIsPreview).toBe(false);
 });

@@ -10,17 +10,17 @@ const sizedImagePattern = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5}
 
 function makeMarkdownConverter() {
   // HTML in the markdown is shown as text
-  const converter = new MarkdownIt({ html: false, breaks: true });
-  converter.inline.ruler.before("image", "sized-image", (state, silent) => {
+  const markdownConverter = new MarkdownIt({ html: false, breaks: true });
+  markdownConverter.inline.ruler.before("image", "sized-image", (state, silent) => {
     sizedImagePattern.lastIndex = state.pos;
     const imageMatch = sizedImagePattern.exec(state.src);
     if (!imageMatch) return false;
     const [whole, alt = "", address = "", width, height] = imageMatch;
-    if (!converter.validateLink(address)) return false;
+    if (!markdownConverter.validateLink(address)) return false;
     if (!silent) {
       const imageToken = state.push("image", "img", 0);
       imageToken.attrs = [
-        ["src", converter.normalizeLink(address)],
+        ["src", markdownConverter.normalizeLink(address)],
         ["alt", ""],
       ];
       if (width) imageToken.attrs.push(["width", width]);
@@ -33,7 +33,7 @@ function makeMarkdownConverter() {
     return true;
   });
   // shows boxes for the check list "- [ ] to do" and "- [x] done"
-  converter.core.ruler.after("inline", "task-list", (state) => {
+  markdownConverter.core.ruler.after("inline", "task-list", (state) => {
     state.tokens.forEach((token, index) => {
       const firstChild = token.children?.[0];
       if (token.type !== "inline" || state.tokens[index - 2]?.type !== "list_item_open" || firstChild?.type !== "text")
@@ -45,7 +45,7 @@ function makeMarkdownConverter() {
       state.tokens[index - 2]!.attrSet("class", "to-do");
     });
   });
-  return converter;
+  return markdownConverter;
 }
 
 let converter: ReturnType<typeof makeMarkdownConverter> | undefined;

@@ -7,9 +7,9 @@ const tagsPerPiece = 100;
 
 /** Splits markup before tags only, because parsing is slow if plain text comes in many pieces. */
 function* splitIntoPieces(markup: string): Generator<string> {
-  const tags = markup.split("<");
-  for (let firstIndex = 0; firstIndex < tags.length; firstIndex += tagsPerPiece) {
-    yield (firstIndex > 0 ? "<" : "") + tags.slice(firstIndex, firstIndex + tagsPerPiece).join("<");
+  const partsSplitAtTags = markup.split("<");
+  for (let firstIndex = 0; firstIndex < partsSplitAtTags.length; firstIndex += tagsPerPiece) {
+    yield (firstIndex > 0 ? "<" : "") + partsSplitAtTags.slice(firstIndex, firstIndex + tagsPerPiece).join("<");
   }
 }
 

@@ -27,7 +27,7 @@ const sourceSetEntryPattern = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
 /** The regular expression takes too long for longer lists: its time grows faster than their length. */
 const maxSourceSetLength = 1000;
 
-function toServerSourceSet(list: string): string {
+function addServerUrlToSrcset(list: string): string {
   if (list.length > maxSourceSetLength) return "";
   return [...list.matchAll(sourceSetEntryPattern)]
     .map(([, address = "", size = ""]) => mediaUrlOf(address) + size)
@@ -39,7 +39,7 @@ function addServerAddresses(body: HTMLElement): HTMLElement {
   for (const element of body.querySelectorAll("[src]"))
     element.setAttribute("src", mediaUrlOf(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
-    element.setAttribute("srcset", toServerSourceSet(element.getAttribute("srcset")!));
+    element.setAttribute("srcset", addServerUrlToSrcset(element.getAttribute("srcset")!));
   }
   for (const link of body.querySelectorAll('a[href^="/"]'))
     link.setAttribute("href", toServerUrl(link.getAttribute("href")!));

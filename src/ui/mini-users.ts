@@ -2,7 +2,7 @@ import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 
 /** [id, id, shown name, alias, site, site path, department, department path, search phrase, number] */
-export type MiniUserRow = (string | number)[];
+export type UserSummaryRow = (string | number)[];
 
 /** User managers whose list is complete. */
 const userMgrsWithAllPeople = new WeakSet<object>();
@@ -17,5 +17,5 @@ export async function loadAllPeople(): Promise<boolean> {
   return response.bOk;
 }
 
-export const loadMiniUserRows = async (): Promise<MiniUserRow[]> =>
+export const loadUserSummaryRows = async (): Promise<UserSummaryRow[]> =>
   (await loadAllPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];

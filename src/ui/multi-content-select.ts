@@ -71,7 +71,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 
   GetValue = (): CellValue => this.state.value;
   fnSetValue = this.GetValue; // returns the value, although its name says "set"
-  fnSetRawValue = (): string => this.state.text; // returns the text, although its name says "set"
+  getText = (): string => this.state.text; // returns the text, although its name says "set"
 
   SetValue({ value }: { value: CellValue }): void {
     if (IsEmpty(value)) {
@@ -86,7 +86,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.state.text = "";
   }
 
-  InitData(rows: Iterable<ChoiceRow>): void {
+  setChoiceRows(rows: Iterable<ChoiceRow>): void {
     this.rows = rows;
   }
 
@@ -110,7 +110,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.state.hasMore = false;
   }
 
-  GetTxt = () => ({
+  makeTextBoxForThirdParties = () => ({
     // the field's text box, for third-party forms
     stSaveValueName: this.config.stSaveValueName,
     SetValue: (record: { value: CellValue }) => this.SetValue(record),
@@ -118,13 +118,13 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     SetRawValue: (text: string) => {
       this.state.text = text;
     },
-    GetRawValue: this.fnSetRawValue,
+    GetRawValue: this.getText,
     fnSetValue: this.fnSetValue,
-    fnSetRawValue: this.fnSetRawValue,
+    fnSetRawValue: this.getText,
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
-  GetSearchTxt = () => ({
+  makeSearchBoxForThirdParties = () => ({
     // the search box of the open page, for third-party code
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {
@@ -213,4 +213,8 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 
 addAliases(MultiContentSelectField, {
   SetSearchListData: "SetListViewData",
+  fnSetRawValue: "getText",
+  InitData: "setChoiceRows",
+  GetTxt: "makeTextBoxForThirdParties",
+  GetSearchTxt: "makeSearchBoxForThirdParties",
 });

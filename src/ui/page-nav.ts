@@ -1,5 +1,6 @@
 import { watch } from "vue";
 import { countEarlierHistoryEntries, readOwnHistoryState } from "../app/screens.ts";
+import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
@@ -36,8 +37,8 @@ const maxMsFromTapToNewHistoryEntry = 9000;
 /** Returns the number of the history entry that matches the open views and layers. */
 function countNeededHistoryEntries(): number {
   const { active } = viewport;
-  const openStepCount = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
-  return openStepCount > 0 || !layers.isEmpty ? Math.max(openStepCount, 1) + 1 : 0;
+  const backStepCount = layers.userLayerCount + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
+  return backStepCount > 0 || !layers.isEmpty ? Math.max(backStepCount, 1) + 1 : 0;
 }
 
 export class CPageNav {
@@ -76,7 +77,7 @@ export class CPageNav {
     const [now, before] = [countEarlierHistoryEntries(), this.currentHistoryEntryNumber];
     this.lastTapTime = -maxMsFromTapToNewHistoryEntry;
     this.isUnloading = false;
-    if (now < before) runSafely(() => this.GoPrePage());
+    if (now < before) runSafely(() => this.closeTopLayerOrGoBack());
     this.currentHistoryEntryNumber = now;
     this.syncHistory();
   }
@@ -100,13 +101,13 @@ export class CPageNav {
       this.goToHistoryEntry(
         Math.max(this.currentHistoryEntryNumber, Math.min(neededEntryCount, this.highestHistoryEntryNumber)),
       );
-    this.writeViewName();
+    this.writeViewNameIntoAddress();
   }
 
-  private writeViewName(): void {
+  private writeViewNameIntoAddress(): void {
     const viewName = viewport.active?.name;
-    const canWriteName = !this.isUnloading && this.isAtRest;
-    if (viewName && viewName !== readOwnHistoryState().view && canWriteName)
+    const canReplaceHistoryEntry = !this.isUnloading && this.isAtRest;
+    if (viewName && viewName !== readOwnHistoryState().view && canReplaceHistoryEntry)
       this.writeHistoryEntry("replaceState", { query: viewName });
   }
 
@@ -153,13 +154,17 @@ export class CPageNav {
   Push(): void {} // third-party views register here how they can be reopened; "back" works without that
   BatchPush(): void {} // the same for several views
 
-  GoPrePage(): void {
+  closeTopLayerOrGoBack(): void {
     // closes the top layer, or goes back from the view
     if (layers.closeTop()) return;
     cancelNavigationAndMask();
     viewport.active?.GoBack?.();
   }
 }
+
+addAliases(CPageNav, {
+  GoPrePage: "closeTopLayerOrGoBack",
+});
 
 let pageNav: CPageNav | undefined;
 export function getPageNav(): CPageNav {
@@ -168,4 +173,4 @@ export function getPageNav(): CPageNav {
 }
 
 /** Does the same as the phone's own back button. */
-export const goBack = (): void => getPageNav().GoPrePage();
+export const goBack = (): void => getPageNav().closeTopLayerOrGoBack();

@@ -60,7 +60,7 @@ describe("the load mask", () => {
     expect(isShown()).toBe(true);
     mask.forceHide();
     vi.advanceTimersByTime(300);
-    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+    expect([isShown(), mask.pendingShowCallCount]).toEqual([false, 0]);
   });
 
   it("still works when callers hide it after EnsureHide", () => {
@@ -73,7 +73,7 @@ describe("the load mask", () => {
     expect(isShown()).toBe(true);
     mask.Hide();
     vi.advanceTimersByTime(300);
-    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+    expect([isShown(), mask.pendingShowCallCount]).toEqual([false, 0]);
   });
 
   it("stays for a new request when the response to a cancelled one arrives", () => {
@@ -87,7 +87,7 @@ describe("the load mask", () => {
     expect(isShown()).toBe(true);
     mask.Hide(newer);
     vi.advanceTimersByTime(300);
-    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+    expect([isShown(), mask.pendingShowCallCount]).toEqual([false, 0]);
   });
 });
 
@@ -116,7 +116,7 @@ describe("a tap on a view that is still loading", () => {
     const open = vi.fn();
     const seen = [2, 0, 1].map((state) => {
       status.nCurStatus = state;
-      return [status.nCurStatus, status.IsCompleted(), status.IsWaiting()];
+      return [status.nCurStatus, status.hasLoaded(), status.IsWaiting()];
     });
     expect(seen).toEqual([
       [2, true, false],
@@ -146,10 +146,10 @@ describe("a tap on a view that is still loading", () => {
     status.runWhenLoaded(() => calls.push("list"));
     goBack();
     status.runWhenLoaded(() => calls.push("one of its records"));
-    expect(mask.nRC).toBe(1);
+    expect(mask.pendingShowCallCount).toBe(1);
     status.markAsLoaded();
     await vi.runAllTimersAsync();
-    expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
+    expect([calls, mask.pendingShowCallCount]).toEqual([["one of its records"], 0]);
   });
 
   it("is cancelled by a tap on another view", () => {

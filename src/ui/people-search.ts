@@ -24,7 +24,7 @@ export class PeopleSearch {
 
   async openSearch(): Promise<void> {
     // show the people that are already known while the list loads
-    this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().iterateUserRows() });
+    this.field.setChoiceRows({ [Symbol.iterator]: () => models().GetUserMgr().iterateUserRows() });
     const loadingPeople = loadAllPeople();
     this.field.open(loadingPeople);
     if (await loadingPeople) this.field.refreshMatches();

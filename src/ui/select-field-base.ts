@@ -6,8 +6,8 @@ export type CellValue = string | number;
 /** A choice: its cells have the order of `gstFields`. */
 export type ChoiceRow = readonly CellValue[];
 
-const simpleColumnNames = ["value", "text", "sp"];
-const defaultColumnNames = [...simpleColumnNames, "rawtext", "parentpath", "path"];
+const basicChoiceColumnNames = ["value", "text", "sp"];
+const defaultColumnNames = [...basicChoiceColumnNames, "rawtext", "parentpath", "path"];
 /** Time in ms after the last key before the search starts. */
 const searchDelayMs = 200;
 
@@ -37,7 +37,7 @@ export abstract class SelectFieldBase<C extends SelectFieldConfig> {
 
   constructor(config: C) {
     this.config = config;
-    this.columnNames = config.gstFields ?? (config.bUseSimpleFields ? simpleColumnNames : defaultColumnNames);
+    this.columnNames = config.gstFields ?? (config.bUseSimpleFields ? basicChoiceColumnNames : defaultColumnNames);
     this.textColumnIndex = this.columnNames.indexOf(config.displayField ?? "text");
     this.valueColumnIndex = this.columnNames.indexOf(config.valueField ?? "value");
   }

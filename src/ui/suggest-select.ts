@@ -51,7 +51,7 @@ export class SuggestSelectField extends SelectFieldBase<SuggestSelectConfig> {
   }
 
   /** Replaces the choices; the current search applies to them. */
-  setData(rows: readonly ChoiceRow[]): void {
+  setChoiceRows(rows: readonly ChoiceRow[]): void {
     this.config.ggmixData = rows;
     this.updateMatches();
   }

@@ -1,7 +1,7 @@
 /**
  * Ignores taps on a control that has just appeared under the finger, such as the second half of a double tap.
  *
- * After a tap, `checkTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
+ * After a tap, `noteNewControlAtTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
  * moved controls, so it costs nothing while the page doesn't change.
  */
 
@@ -44,13 +44,13 @@ function findControlAt(x: number, y: number): Element | null {
 
 const isBackButton = (control: Element | null): boolean => Boolean(control?.querySelector(".icon-back"));
 
-const pageChangeObserver = new MutationObserver(scheduleCheck);
+const pageChangeObserver = new MutationObserver(scheduleTappedPointCheck);
 
-function scheduleCheck(): void {
-  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(checkTappedPoint);
+function scheduleTappedPointCheck(): void {
+  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(noteNewControlAtTappedPoint);
 }
 
-function checkTappedPoint(): void {
+function noteNewControlAtTappedPoint(): void {
   cancelAnimationFrame(checkAnimationFrameId);
   checkAnimationFrameId = 0;
   if (!lastTap) return;
@@ -67,10 +67,10 @@ function forgetLastTap(): void {
   pageChangeObserver.disconnect();
 }
 
-function isTapTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
+function hasControlJustAppearedUnderTap({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!lastTap || Math.max(Math.abs(clientX - lastTap.x), Math.abs(clientY - lastTap.y)) > maxTapDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
-  if (checkAnimationFrameId) checkTappedPoint();
+  if (checkAnimationFrameId) noteNewControlAtTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
   const waitMs = isBackButton(control) && isBackButton(currentControl) ? minMsBetweenBackTaps : minReadingTimeMs;
@@ -88,7 +88,7 @@ function ignoreEvent(event: Event): void {
 let isTapIgnored = false;
 function onMouseDown(event: MouseEvent): void {
   if (!event.isTrusted) return;
-  isTapIgnored = isTapTooEarly(event);
+  isTapIgnored = hasControlJustAppearedUnderTap(event);
   if (isTapIgnored) {
     // ignoring this event also keeps the focus, and with it the phone's keyboard
     ignoreEvent(event);
@@ -105,13 +105,14 @@ function onClick(event: MouseEvent): void {
   if (isTapIgnored && event.isTrusted && event.detail > 0) ignoreEvent(event);
 }
 
-export function installTapGuard(): void {
+export function ignoreTapsOnNewControls(): void {
   window.addEventListener("mousedown", onMouseDown, true);
   window.addEventListener("click", onClick, true);
   // these events can move controls without a change of the DOM; `load` means that a picture has loaded
-  for (const type of ["load", "scroll", "animationend"]) document.addEventListener(type, scheduleCheck, true);
-  window.addEventListener("resize", scheduleCheck);
+  for (const eventType of ["load", "scroll", "animationend"])
+    document.addEventListener(eventType, scheduleTappedPointCheck, true);
+  window.addEventListener("resize", scheduleTappedPointCheck);
   // after scrolling, the user has seen what is under the finger
-  for (const type of ["pointercancel", "wheel"])
-    window.addEventListener(type, forgetLastTap, { capture: true, passive: true });
+  for (const eventType of ["pointercancel", "wheel"])
+    window.addEventListener(eventType, forgetLastTap, { capture: true, passive: true });
 }

@@ -36,14 +36,14 @@ export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) }); // the text of the caret's line
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
-function readMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
-  const isLeftRequired = bDetectLeft && stBeforeStr !== "";
-  const isRightRequired = bDetectRight && stEndStr !== "";
-  return { before: stBeforeStr, end: stEndStr, left: isLeftRequired, right: isRightRequired };
+function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
+  const mustFindMarkupBefore = bDetectLeft && stBeforeStr !== "";
+  const mustFindMarkupAfter = bDetectRight && stEndStr !== "";
+  return { before: stBeforeStr, end: stEndStr, left: mustFindMarkupBefore, right: mustFindMarkupAfter };
 }
 
 function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
-  const { before, end, left, right } = readMarkupToFind(markup);
+  const { before, end, left, right } = getMarkupToFind(markup);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
@@ -53,7 +53,7 @@ export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
 
 export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
-  const { before, end, left, right } = readMarkupToFind(markup);
+  const { before, end, left, right } = getMarkupToFind(markup);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
@@ -88,12 +88,12 @@ export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean =
 export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
   // are whole lines selected, from the first character to the last?
   const selectedLines = GetSelectText(txt).split("\n");
-  const firstLineIndex = GetCursorLineIndex(txt);
+  const firstSelectedLineIndex = GetCursorLineIndex(txt);
   return (
     GetSelectText(txt) !== "" &&
     selectedLines.join("") ===
       textLinesOf(txt)
-        .slice(firstLineIndex, firstLineIndex + selectedLines.length)
+        .slice(firstSelectedLineIndex, firstSelectedLineIndex + selectedLines.length)
         .join("")
   );
 }

@@ -50,7 +50,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     }
     const loadedRows = this.rows.filter((row) => this.valueOf(row) !== loadMoreValue);
     const loadMoreRow: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
-    this.setData([...loadedRows, ...result.value, ...loadMoreRow]);
+    this.setChoiceRows([...loadedRows, ...result.value, ...loadMoreRow]);
     return true;
   }
 

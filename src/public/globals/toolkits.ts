@@ -84,7 +84,8 @@ export const coreLibrary = {
 /** Adds a string to the field's choices if it isn't one of them. A number is an index in the language pack. */
 function chooseOrAddValue(field: SuggestSelectField, value: string | number): void {
   const hasChoice = field.rows.some((row) => String(field.valueOf(row)) === value);
-  if (typeof value === "string" && value !== "" && !hasChoice) field.setData([...field.rows, [value, value, value]]);
+  if (typeof value === "string" && value !== "" && !hasChoice)
+    field.setChoiceRows([...field.rows, [value, value, value]]);
   field.setValue(value);
 }
 

@@ -18,7 +18,7 @@ import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeVueApp } from "../../ui/make-app.ts";
 import { resizeTextareasOnRotate } from "../../ui/resize-textareas.ts";
-import { installTapGuard } from "../../ui/tap-guard.ts";
+import { ignoreTapsOnNewControls } from "../../ui/tap-guard.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
 import { reloadPageWhenRestored } from "../boot/bfcache.ts";
@@ -26,7 +26,7 @@ import { launch } from "./launch.ts";
 
 globalThis.markPageAsStarted?.();
 installErrorHandler();
-installTapGuard();
+ignoreTapsOnNewControls();
 resizeTextareasOnRotate();
 reloadPageWhenRestored();
 screens.loadMask = new CLoadMask();
