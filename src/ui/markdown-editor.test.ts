@@ -85,13 +85,13 @@ describe("toolbar", () => {
 
 describe("text box", () => {
   it.each([
-    [TEXT.IsSelectExist, "|**a**|", "**", "**", true],
-    [TEXT.IsSelectExist, "**|a|**", "**", "**", false],
-    [TEXT.IsSelectExist, "|a|", "", "", false],
-    [TEXT.IsOuterExist, "**|a|**", "**", "**", true],
-    [TEXT.IsOuterExist, "|a|**", "**", "**", false],
-    [TEXT.IsOuterExist, "|a|", "", "", false],
-    [TEXT.IsCursorLineHeadAndEndExist, "x\n_a|b_", "_", "_", true],
+    [TEXT.isSelectionWrappedInMarkup, "|**a**|", "**", "**", true],
+    [TEXT.isSelectionWrappedInMarkup, "**|a|**", "**", "**", false],
+    [TEXT.isSelectionWrappedInMarkup, "|a|", "", "", false],
+    [TEXT.isMarkupAroundSelection, "**|a|**", "**", "**", true],
+    [TEXT.isMarkupAroundSelection, "|a|**", "**", "**", false],
+    [TEXT.isMarkupAroundSelection, "|a|", "", "", false],
+    [TEXT.isCaretLineWrappedInMarkup, "x\n_a|b_", "_", "_", true],
   ])("finds markup around the selection: %o in %j", (test, text, stBeforeStr, stEndStr, result) => {
     expect(test({ txt: boxWith(text), stBeforeStr, stEndStr })).toBe(result);
   });
@@ -107,9 +107,9 @@ describe("text box", () => {
   });
 
   it("reads lines without line breaks, and finds empty lines", () => {
-    expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a\r\nb"), nRowNumber: 0 })).toBe("a");
-    expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a"), nRowNumber: 1 })).toBe("");
-    const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.IsSelectTextBeforeExistEmptyLine({ txt: boxWith(text) }));
+    expect(TEXT.getLineText({ txt: boxWith("a\r\nb"), nRowNumber: 0 })).toBe("a");
+    expect(TEXT.getLineText({ txt: boxWith("a"), nRowNumber: 1 })).toBe("");
+    const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.isLineBeforeCaretEmpty({ txt: boxWith(text) }));
     expect(empty).toEqual([false, true, false]);
   });
 });

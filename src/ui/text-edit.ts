@@ -28,12 +28,11 @@ const removeLineEnds = (line = ""): string => line.replace(/[\r\n]/g, "");
 export const lineStartOf = ({ value, selectionStart: start }: TextBox): number =>
   start === 0 ? 0 : value.lastIndexOf("\n", start - 1) + 1;
 export const GetSelectText = (box: TextBox): string => box.value.slice(box.selectionStart, box.selectionEnd);
-export const GetCursorLineIndex = (box: TextBox): number =>
+export const getCaretLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
-export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
+export const getLineText = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
   removeLineEnds(textLinesOf(txt)[nRowNumber]); // the line's text
-export const GetCursorLineCnt = (box: TextBox): string =>
-  GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) }); // the text of the caret's line
+export const getCaretLineText = (box: TextBox): string => getLineText({ txt: box, nRowNumber: getCaretLineIndex(box) }); // the text of the caret's line
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
 function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
@@ -47,11 +46,12 @@ function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
-export const IsSelectExist = (markup: MarkupOptions): boolean => isWrappedInMarkup(GetSelectText(markup.txt), markup);
-export const IsCursorLineHeadAndEndExist = (markup: MarkupOptions): boolean =>
-  isWrappedInMarkup(GetCursorLineCnt(markup.txt), markup); // does the caret's line begin and end with the markup?
+export const isSelectionWrappedInMarkup = (markup: MarkupOptions): boolean =>
+  isWrappedInMarkup(GetSelectText(markup.txt), markup);
+export const isCaretLineWrappedInMarkup = (markup: MarkupOptions): boolean =>
+  isWrappedInMarkup(getCaretLineText(markup.txt), markup); // does the caret's line begin and end with the markup?
 
-export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
+export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
   const { before, end, left, right } = getMarkupToFind(markup);
   if (before + end === "") return false;
@@ -63,14 +63,14 @@ export function IsOuterExist(markup: MarkupOptions & { nFindStart?: number; nFin
   return true;
 }
 
-export function IsWholeLineSelect(options: {
+export function isWholeLineSelected(options: {
   txt: TextBox;
   stExcludeHeadStr?: string;
   bUseExclude?: boolean;
 }): boolean {
   // is the caret's line selected? `stExcludeHeadStr` at its beginning may be left out
   const [line, selected, head] = [
-    GetCursorLineCnt(options.txt),
+    getCaretLineText(options.txt),
     GetSelectText(options.txt),
     options.stExcludeHeadStr ?? "",
   ];
@@ -80,15 +80,15 @@ export function IsWholeLineSelect(options: {
   return true;
 }
 
-export const IsInLineHead = ({ txt, stStr }: { txt?: TextBox; stStr?: string }): boolean =>
-  !!txt && !!stStr && GetCursorLineCnt(txt).startsWith(stStr);
+export const doesCaretLineStartWith = ({ txt, stStr }: { txt?: TextBox; stStr?: string }): boolean =>
+  !!txt && !!stStr && getCaretLineText(txt).startsWith(stStr);
 export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt) !== "";
-export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
+export const isSelectionMultiLine = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
 
-export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
+export function areWholeLinesSelected({ txt }: { txt: TextBox }): boolean {
   // are whole lines selected, from the first character to the last?
   const selectedLines = GetSelectText(txt).split("\n");
-  const firstSelectedLineIndex = GetCursorLineIndex(txt);
+  const firstSelectedLineIndex = getCaretLineIndex(txt);
   return (
     GetSelectText(txt) !== "" &&
     selectedLines.join("") ===
@@ -98,13 +98,13 @@ export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
   );
 }
 
-export function IsSelectTextBeforeExistEmptyLine({ txt }: { txt: TextBox }): boolean {
-  const lineIndex = GetCursorLineIndex(txt);
+export function isLineBeforeCaretEmpty({ txt }: { txt: TextBox }): boolean {
+  const lineIndex = getCaretLineIndex(txt);
   return lineIndex > 0 && removeLineEnds(textLinesOf(txt)[lineIndex - 1]) === "";
 }
 
-export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): boolean {
-  const nextLine = textLinesOf(txt)[GetCursorLineIndex(txt) + 1];
+export function isLineAfterCaretEmpty({ txt }: { txt: TextBox }): boolean {
+  const nextLine = textLinesOf(txt)[getCaretLineIndex(txt) + 1];
   return nextLine !== undefined && removeLineEnds(nextLine) === "";
 }
 
@@ -130,7 +130,7 @@ export function replaceRange(box: TextBox, start: number, end: number, text: str
   if (newValue !== box.value && !replaceLikeTyping(box, start, end, text)) box.value = newValue;
 }
 
-export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
+export function replaceSelection({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
   // replaces the selected text
   const start = txt.selectionStart;
   replaceRange(txt, start, txt.selectionEnd, stInsertStr);
@@ -193,12 +193,12 @@ function changeCaretLine(markup: MarkupOptions, change: (line: string) => string
   const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = markup;
   const newSelectionStart = txt.selectionStart + nLeftSelectAdj;
   const lineStart = lineStartOf(txt);
-  const line = textLinesOf(txt)[GetCursorLineIndex(txt)]!;
+  const line = textLinesOf(txt)[getCaretLineIndex(txt)]!;
   replaceRange(txt, lineStart, lineStart + line.length, change(line));
   SelectText(txt, newSelectionStart, bSelectInsertStr ? selectionEnd + nRightSelectAdj : newSelectionStart);
 }
 
-export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
+export function addMarkupAroundLine(markup: MarkupOptions): void {
   // adds text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "" } = markup;
   changeCaretLine(
@@ -208,7 +208,7 @@ export function InsertLineHeadAndEnd(markup: MarkupOptions): void {
   );
 }
 
-export function RemoveLineHeadAndEnd(markup: MarkupOptions): void {
+export function removeMarkupAroundLine(markup: MarkupOptions): void {
   // removes text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = markup;
   const removeMarkup = (line: string) => {

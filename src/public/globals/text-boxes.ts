@@ -2,7 +2,7 @@
 import {
   GetSelectText,
   IsExistSelectText,
-  IsMultiLineExistSelectText,
+  isSelectionMultiLine,
   type MarkupOptions,
   parsePixels,
   replaceRange,
@@ -19,7 +19,7 @@ const readStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =
   txt && stAtt ? getComputedStyle(txt)[stAtt as keyof CSSStyleDeclaration] : {};
 
 const isSelectionInOneLine = (options: { txt: TextBox }): boolean =>
-  IsExistSelectText(options) && !IsMultiLineExistSelectText(options);
+  IsExistSelectText(options) && !isSelectionMultiLine(options);
 
 /** Estimates the caret's position: wide characters count as one font size, others as half of it. */
 function estimateCursorPlace(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {

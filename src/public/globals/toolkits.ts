@@ -103,7 +103,7 @@ const textBoxFunctions = {
     ]),
   ),
   GetStyle: moreTextEdit.GetStyle,
-  IsInLineHead: textEdit.IsInLineHead,
+  IsInLineHead: textEdit.doesCaretLineStartWith,
 };
 
 const { ShowError, ShowInfo, Confirm, ...otherBoxFunctions } = boxes;
