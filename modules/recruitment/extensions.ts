@@ -35,9 +35,9 @@ const interviewAndExamColumns = {
 export class CUserExt extends withRights(extension(interviewAndExamColumns), {
   Interview: interviewSectionPath,
 }) {
-  override Export(info: RecordExtInfo): void {
-    info.cfgExt.RemoveSubkey(interviewSectionPath);
-    super.Export(info);
+  override Export(targetRecord: RecordExtInfo): void {
+    targetRecord.cfgExt.RemoveSubkey(interviewSectionPath);
+    super.Export(targetRecord);
   }
 }
 

@@ -32,18 +32,18 @@ export class CUserExt extends withRights(
     Records: attendedLessonsSection,
   },
 ) {
-  override Export(info: RecordExtInfo): void {
-    info.cfgExt.RemoveSubkey(attendedLessonsSection);
-    if (this.gmixRecords.length > 0) super.Export(info);
+  override Export(targetRecord: RecordExtInfo): void {
+    targetRecord.cfgExt.RemoveSubkey(attendedLessonsSection);
+    if (this.gmixRecords.length > 0) super.Export(targetRecord);
   }
 }
 
 export class CJobPositionExt extends withRights(extension({ stCourses: text(`${coursesSection}\\Courses`) }), {
   Records: coursesSection,
 }) {
-  override Export(info: RecordExtInfo): void {
-    info.cfgExt.RemoveSubkey(coursesSection);
-    super.Export(info);
+  override Export(targetRecord: RecordExtInfo): void {
+    targetRecord.cfgExt.RemoveSubkey(coursesSection);
+    super.Export(targetRecord);
   }
 }
 
