@@ -84,6 +84,23 @@ function fitHeightWhenVisible(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]
 }
 
 export {
+  addMarkupAroundLine as InsertLineHeadAndEnd,
+  areWholeLinesSelected as IsMultiLineWholeSelect,
+  doesCaretLineStartWith as IsInLineHead,
+  getCaretLineIndex as GetCursorLineIndex,
+  getCaretLineText as GetCursorLineCnt,
+  getLineText as GetLineCntByRowNumber,
+  isCaretLineWrappedInMarkup as IsCursorLineHeadAndEndExist,
+  isLineAfterCaretEmpty as IsSelectTextAfterExistEmptyLine,
+  isLineBeforeCaretEmpty as IsSelectTextBeforeExistEmptyLine,
+  isMarkupAroundSelection as IsOuterExist,
+  isSelectionMultiLine as IsMultiLineExistSelectText,
+  isSelectionWrappedInMarkup as IsSelectExist,
+  isWholeLineSelected as IsWholeLineSelect,
+  removeMarkupAroundLine as RemoveLineHeadAndEnd,
+  replaceSelection as CoverStr,
+} from "../../ui/text-edit.ts";
+export {
   estimateCursorPlace as GetCursorLeftTop,
   fitHeightWhenVisible as RegistTextAreaAutoHeight,
   getSelectionEnd as GetEndPos,
