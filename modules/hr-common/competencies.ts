@@ -96,9 +96,9 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     this.competenciesWithLevels.delete(Number(id));
   }
 
-  override GetCurSelWinTitle(): string {
+  override titleOfCurrentRecord(): string {
     const name = this.name(this.getCurrent());
-    return this.getCurrent().bIsDeprecated ? `${name} - ${super.GetCurSelWinTitle()}` : name;
+    return this.getCurrent().bIsDeprecated ? `${name} - ${super.titleOfCurrentRecord()}` : name;
   }
 
   getCurrentCompetencyValues() {

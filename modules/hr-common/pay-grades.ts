@@ -32,7 +32,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
 
   loadDefaultPayGradeOptions = this.loadDefaultOptions(module.name, "paygrd");
 
-  override GetCurSelWinTitle(): string {
+  override titleOfCurrentRecord(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 

@@ -1,5 +1,6 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { formatStoredTime, unsetTime } from "../core/date-time.ts";
 import {
@@ -72,7 +73,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.hasLoadedAdvancedOptions = true;
   }
 
-  GetCurSelWinTitle(): string {
+  titleOfCurrentRecord(): string {
     // name of the current record
     const record = this.getCurrent();
     return markFormer(this.name(record), record.bIsDeprecated);
@@ -230,3 +231,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return markFormer(name(pastValuesResult.value), pastValuesResult.value.ReadQWord("", "Deprecated") !== "0");
   }
 }
+
+addAliases(SettingTable, {
+  GetCurSelWinTitle: "titleOfCurrentRecord",
+});
