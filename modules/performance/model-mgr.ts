@@ -20,22 +20,22 @@ declare global {
 export class CHRPEModelMgr extends TablesMgr {
   apiPath = "HR/PE";
   periodMgr = new CPePrdMgr(); // evaluation periods
-  departmentTargetMgr = new CDptPeTargetMgr(); // targets of departments
-  goalTemplateMgr = new CPersonPeTargetMgr(); // goal templates
-  goalSampleMgr = new CGoalModelMgr(); // goal samples
-  departmentEvaluationMgr = new CDptCheckMgr(); // evaluations of departments
+  departmentTargetMgr = new CDptPeTargetMgr();
+  goalTemplateMgr = new CPersonPeTargetMgr();
+  goalSampleMgr = new CGoalModelMgr();
+  departmentEvaluationMgr = new CDptCheckMgr();
   feedbackMgr = new C360CheckMgr(); // 360-degree feedback
-  employeeGoalMgr = new CEmpGoalMgr(); // employees' goals
-  employeeEvaluationMgr = new CEmpCheckMgr(); // evaluations of employees
+  employeeGoalMgr = new CEmpGoalMgr();
+  employeeEvaluationMgr = new CEmpCheckMgr();
 
-  getPeriodMgr = () => this.periodMgr; // evaluation periods
-  getDepartmentTargetMgr = () => this.departmentTargetMgr; // targets of departments
-  getGoalTemplateMgr = () => this.goalTemplateMgr; // goal templates
-  getDepartmentEvaluationMgr = () => this.departmentEvaluationMgr; // evaluations of departments
-  getFeedbackMgr = () => this.feedbackMgr; // 360-degree feedback
-  getEmployeeGoalMgr = () => this.employeeGoalMgr; // employees' goals
-  getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr; // evaluations of employees
-  getGoalSampleMgr = () => this.goalSampleMgr; // goal samples
+  getPeriodMgr = () => this.periodMgr;
+  getDepartmentTargetMgr = () => this.departmentTargetMgr;
+  getGoalTemplateMgr = () => this.goalTemplateMgr;
+  getDepartmentEvaluationMgr = () => this.departmentEvaluationMgr;
+  getFeedbackMgr = () => this.feedbackMgr;
+  getEmployeeGoalMgr = () => this.employeeGoalMgr;
+  getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr;
+  getGoalSampleMgr = () => this.goalSampleMgr;
 
   loadTables = this.loadAllTables({
     Period: (part) => this.periodMgr.refill(part),

@@ -35,10 +35,9 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
-  getEvaluatedDepartmentId = () => this.getCurrent()?.stUnderEvaluation ?? ""; // id of the evaluated department
+  getEvaluatedDepartmentId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
   createEvaluation = this.makeCreateOperation((takeId) =>
-    // creates a department's evaluation
     this.defineRequest("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
   SaveReportDraft = this.defineRequest("PUT SaveReportDraft", reportColumns);
@@ -68,8 +67,8 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
-  maySearchEvaluations = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ); // may the user search evaluations?
-  mayManageEvaluations = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE); // may the user manage evaluations?
+  maySearchEvaluations = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);
+  mayManageEvaluations = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE);
 }
 
 addAliases(CDptCheckMgr, {

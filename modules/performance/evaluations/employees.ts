@@ -66,7 +66,7 @@ const employeeQueryColumns = {
   nPredicate: withDefault(dword("ProcessQuery\\Expr\\0000\\Pred"), 0),
   nField: withDefault(dword("ProcessQuery\\Expr\\0000\\Field"), 5),
   nOperator: withDefault(dword("ProcessQuery\\Expr\\0000\\Oper"), 0),
-  nGoalManager: mapColumn(text("ProcessQuery\\Expr\\0000\\Rhs"), Number, String),
+  nGoalManager: mapColumn(text("ProcessQuery\\Expr\\0000\\Rhs"), Number, String), // id of the employee
 };
 
 interface GradeDistribution {
@@ -104,7 +104,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     ),
   );
   findEvaluationIdOfEmployee = this.defineRequest(
-    // finds an employee's evaluation; the callback's first argument is its id, or "" if there is none
+    // the callback's first argument is the evaluation's id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
     (response) => readLastEvaluationId(response),
@@ -127,7 +127,6 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
   createEvaluation = this.makeCreateOperation((takeId) =>
-    // creates an employee's evaluation
     this.defineRequest("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
 
@@ -135,15 +134,15 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   SubmitPlan = this.defineRequest("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.defineRequest("PUT ApprovePlan", decisionColumns);
-  approvePlanAsSecondManager = this.defineRequest("PUT ReexamPlan", decisionColumns); // second approval of the plan
-  saveMidtermSelfAssessment = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns); // self-assessment
-  submitMidtermSelfAssessment = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns); // self-assessment
-  saveMidtermManagerEvaluation = this.defineRequest("PUT SaveMidtermMgrEval", reportColumns); // the manager's evaluation
-  submitMidtermManagerEvaluation = this.defineRequest("PUT SubmitMidtermMgrEval", reportColumns); // the manager's evaluation
-  saveFinalSelfAssessment = this.defineRequest("PUT SaveFinalSelfAsse", reportColumns); // self-assessment
-  submitFinalSelfAssessment = this.defineRequest("PUT SubmitFinalSelfAsse", reportColumns); // self-assessment
-  saveFinalManagerEvaluation = this.defineRequest("PUT SaveFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
-  submitFinalManagerEvaluation = this.defineRequest("PUT SubmitFinalMgrEval", managerEvaluationColumns); // the manager's evaluation
+  approvePlanAsSecondManager = this.defineRequest("PUT ReexamPlan", decisionColumns);
+  saveMidtermSelfAssessment = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns);
+  submitMidtermSelfAssessment = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns);
+  saveMidtermManagerEvaluation = this.defineRequest("PUT SaveMidtermMgrEval", reportColumns);
+  submitMidtermManagerEvaluation = this.defineRequest("PUT SubmitMidtermMgrEval", reportColumns);
+  saveFinalSelfAssessment = this.defineRequest("PUT SaveFinalSelfAsse", reportColumns);
+  submitFinalSelfAssessment = this.defineRequest("PUT SubmitFinalSelfAsse", reportColumns);
+  saveFinalManagerEvaluation = this.defineRequest("PUT SaveFinalMgrEval", managerEvaluationColumns);
+  submitFinalManagerEvaluation = this.defineRequest("PUT SubmitFinalMgrEval", managerEvaluationColumns);
   approveFinalEvaluation = this.defineRequest("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
   saveEvaluationConfirmation = this.defineRequest("PUT SaveFinalConfirm", confirmationColumns);
   submitEvaluationConfirmation = this.defineRequest("PUT SubmitFinalConfirm", confirmationColumns);
@@ -189,7 +188,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     }),
   );
   countEvaluationsByGrade = this.defineRequest(
-    // counts the evaluations by grade; the callback's first argument is the response
+    // the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
     (response: CConfig) => response,
@@ -198,15 +197,15 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  loadCompanyOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response)); // loads the options
-  saveCompanyOptions = this.defineRequest("PUT SetAdvOpt", () => this.companyOptions); // saves the options
+  loadCompanyOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response));
+  saveCompanyOptions = this.defineRequest("PUT SetAdvOpt", () => this.companyOptions);
   storeCompanyOptions(options: CConfig): void {
     this.companyOptions = options;
   }
-  getCompanyOptions = () => this.companyOptions; // the company's options
+  getCompanyOptions = () => this.companyOptions;
 
-  maySearchEvaluations = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ); // may the user search evaluations?
-  mayManageEvaluations = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE); // may the user manage evaluations?
+  maySearchEvaluations = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
+  mayManageEvaluations = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
 }
 
 addAliases(CEmpCheckMgr, {

@@ -38,7 +38,6 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   loadFeedbackSeparately = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
 
   createFeedback = this.makeCreateOperation((takeId) =>
-    // creates 360-degree feedback
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
   SaveDraft = this.defineRequest("POST SaveDraft", feedbackIdAndReviewerColumns);
@@ -49,8 +48,8 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     gScore: itemScoresColumn,
   });
 
-  maySearchFeedback = () => this.HasPermission("#hr.pe.360.query.", BITS_READ); // may the user search feedback?
-  mayManageFeedback = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE); // may the user manage feedback?
+  maySearchFeedback = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);
+  mayManageFeedback = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE);
 }
 
 addAliases(C360CheckMgr, {

@@ -89,7 +89,6 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   ReOpenGoal = this.defineRequest("PUT ReOpenGoal", goalIdColumns);
 
   fillGoalTable(tree: CConfig): void {
-    // fills the table of goals
     const goalIds = tree.GetAllSubkeys(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
   }

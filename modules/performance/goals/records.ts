@@ -95,7 +95,6 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
   ...planRights,
 }) {
   makeProjectRows() {
-    // the projects as rows
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
       const projectDays = [stBegin, stSchdEnd, stActualEnd];
@@ -105,7 +104,6 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     return projectRows;
   }
   makeRoutineTaskRows() {
-    // the routines as rows
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
       const cells = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];
@@ -184,7 +182,7 @@ const RoutineTaskRecordBase = defineRecord({
 /** A recurring task. It is evaluated at the end of each period. */
 export class CRoutine extends withRights(RoutineTaskRecordBase, planRights) {
   declare gnAvaPrdEndList: string[]; // ends of the periods that can be evaluated
-  declare gEvaList: RoutineEvaluationRow[]; // a row for each of these periods
+  declare gEvaList: RoutineEvaluationRow[]; // rows with the evaluations of these periods
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

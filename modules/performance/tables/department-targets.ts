@@ -25,8 +25,8 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     }
     return this.rowsByCategory;
   }
-  listCategories = () => Object.keys(this.m_tblType).map((category) => [category]); // the categories
-  listCategoryChoices = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]); // as choices
+  listCategories = () => Object.keys(this.m_tblType).map((category) => [category]);
+  listCategoryChoices = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
 
   override refill(tree: CConfig): void {
     super.refill(tree);
@@ -47,7 +47,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
 
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
   listTargetChoices = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
-  mayManageTargets = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE); // may the user manage targets?
+  mayManageTargets = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
 
   private readonly toGridRow = (row: CPartDptPeTarget) => {
     const { stCategory, stTarget, nSignificance, stSp } = row;
@@ -55,7 +55,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
   makeTargetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
-    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev); // the targets as grid rows
+    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   loadDefaultTargetOptions = this.loadDefaultOptions(module.name, "dpt_target");
 }

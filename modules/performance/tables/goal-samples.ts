@@ -10,8 +10,8 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   recordClass = CGoalModel;
 
   makeSampleTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime); // the samples as a tree
-  mayManageSamples = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE); // may the user manage samples?
+    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime);
+  mayManageSamples = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
 }
 
 addAliases(CGoalModelMgr, {

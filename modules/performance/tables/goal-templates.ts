@@ -11,8 +11,8 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   recordClass = CPersonPeTarget;
 
   makeTemplateTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime); // the templates as a tree
-  mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE); // may the user manage templates?
+    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
+  mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
   CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
   CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
 

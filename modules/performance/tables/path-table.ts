@@ -47,7 +47,7 @@ export abstract class PathTable<
   }
 
   renameOrMove = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
-    // renames or moves the current record; callers also pass the moved tree node, which isn't needed
+    // changes the path of the current record; callers also pass the moved tree node, which isn't needed
     this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };

@@ -22,7 +22,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   }
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
-  mayManagePeriods = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE); // may the user manage periods?
+  mayManagePeriods = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
 
   getEmployeeStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */

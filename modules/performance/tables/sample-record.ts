@@ -39,13 +39,11 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
 
   makeProjectRows(goal: number) {
-    // the goal's projects as rows
     return listEntries(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
     });
   }
   makeRoutineTaskRows(goal: number) {
-    // the goal's routines as rows
     return listEntries(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight];
     });
@@ -64,15 +62,15 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
 
   addGoal() {
-    // adds a goal and returns its key
+    // returns the goal's key
     return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
   addProject(goal: number) {
-    // adds a project to the goal and returns the project's key
+    // returns the project's key
     return sampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
   addRoutineTask(goal: number) {
-    // adds a routine to the goal and returns the routine's key
+    // returns the task's key
     return sampleRoutinesColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }

@@ -8,14 +8,12 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
   makeProjectRows() {
-    // the projects as rows
     const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
     });
     return sortRowsByColumn(projectRows, 6);
   }
   makeRoutineTaskRows() {
-    // the routines as rows
     const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
     });
@@ -30,11 +28,11 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
     return bReverse ? routineTasks.reverse() : routineTasks;
   }
   addProject() {
-    // adds a project and returns its key
+    // returns the project's key
     return templateProjectsColumn.addEmptyEntry(this.iProject);
   }
   addRoutineTask() {
-    // adds a routine and returns its key
+    // returns the task's key
     return templateRoutinesColumn.addEmptyEntry(this.iRoutine);
   }
 }
