@@ -74,7 +74,6 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   titleOfCurrentRecord(): string {
-    // name of the current record
     const record = this.getCurrent();
     return markFormer(this.name(record), record.bIsDeprecated);
   }
