@@ -16,7 +16,7 @@ describe("vacation balances", () => {
     models().GetAppMgr().InitVRInfo();
     await attendanceModel().loadTables();
     await models().GetUserMgr().GetUserById(1);
-    return attendanceModel().getEmployeeAttendanceMgr().set(models().GetUserMgr().ExportCurrentUser());
+    return attendanceModel().getEmployeeAttendanceMgr().set(models().GetUserMgr().GetCurUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {

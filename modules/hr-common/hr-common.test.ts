@@ -207,7 +207,7 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.getUserHrDataMgr().set(models().GetUserMgr().ExportCurrentUser());
+    const user = managers.getUserHrDataMgr().set(models().GetUserMgr().GetCurUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
     expect(managers.getUserHrDataMgr().get()).toBe(user);
   });

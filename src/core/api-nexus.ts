@@ -2,8 +2,8 @@ export type MessageProcessor = (this: unknown, message: never) => unknown;
 
 /** A message bus. Messages without a processor are queued until one registers. */
 export class CApiNexus {
-  private readonly m_tblApiProc = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
-  private readonly m_tblBufferQueue = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
+  readonly m_tblApiProc = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
+  readonly m_tblBufferQueue = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
 
   RegisterProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
     if (!processor) {

@@ -1,3 +1,5 @@
+import { addAliases } from "./aliases.ts";
+
 export type LangPackTable = Record<string, unknown>;
 type TextKind = "Title" | "Tip" | "Help" | "Data";
 
@@ -13,16 +15,8 @@ export class CLangPack {
     return this.readItem(key, "Title", index) ?? key;
   }
 
-  _(key: string, index = 0): string {
-    return this.GetTitle(key, index);
-  }
-
   GetTip(key: string, index = 0): string {
     return this.readItem(key, "Tip", index) ?? "";
-  }
-
-  $(key: string, index = 0): string {
-    return this.GetTip(key, index);
   }
 
   GetHelp(key: string, index = 0): string {
@@ -76,3 +70,8 @@ export class CLangPack {
     return item === undefined || item === null ? undefined : String(item);
   }
 }
+
+addAliases(CLangPack, {
+  _: "GetTitle",
+  $: "GetTip",
+});

@@ -96,16 +96,26 @@ describe("message bus and keyword tree", () => {
 describe("language pack", () => {
   it("returns the key if the title is missing, also for keys such as 'constructor'", () => {
     const pack = new CLangPack({ a: { Title: ["A", ""], Tip: ["tip"] }, plain: "text" });
-    expect(["a", "b", "plain", "constructor"].map((key) => pack._(key))).toEqual(["A", "b", "plain", "constructor"]);
-    expect([pack._("a", 1), pack._("a", 2), pack.$("a"), pack.$("b")]).toEqual(["", "a", "tip", ""]);
+    expect(["a", "b", "plain", "constructor"].map((key) => pack.GetTitle(key))).toEqual([
+      "A",
+      "b",
+      "plain",
+      "constructor",
+    ]);
+    expect([pack.GetTitle("a", 1), pack.GetTitle("a", 2), pack.GetTip("a"), pack.GetTip("b")]).toEqual([
+      "",
+      "a",
+      "tip",
+      "",
+    ]);
   });
 
   it("merges everything except the header", () => {
     const pack = new CLangPack({ _HEADER: { Name: "English" }, a: { Title: ["old"] } });
     pack.Merge({ _HEADER: { Name: "x" }, a: { Title: ["new"] } }, false);
-    expect([pack._("a"), pack.GetLpkName()]).toEqual(["old", "English"]);
+    expect([pack.GetTitle("a"), pack.GetLpkName()]).toEqual(["old", "English"]);
     pack.Merge({ a: { Title: ["new"] } });
-    expect(pack._("a")).toBe("new");
+    expect(pack.GetTitle("a")).toBe("new");
   });
 });
 

@@ -84,10 +84,13 @@ export abstract class Service extends CBaseModel {
   /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
   abstract apiPath: string;
 
-  /** Business modules for earlier versions use these names for `apiPath`, `rowClass` and `recordClass`. */
-  declare path?: string;
-  declare row?: unknown;
-  declare record?: unknown;
+  // names of earlier versions, which other repositories use
+  declare path?: string; // `apiPath`
+  declare row?: unknown; // `rowClass`
+  declare record?: unknown; // `recordClass`
+  protected get request(): Service["defineRequest"] {
+    return this.defineRequest;
+  }
 
   /**
    * Declares a request.

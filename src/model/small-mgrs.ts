@@ -1,6 +1,6 @@
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import type { RecordExtInfo } from "./extension.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
 import { CSite } from "./records/company.ts";
 import { idWithRights, Service } from "./service.ts";
@@ -46,11 +46,6 @@ export class CSiteGeoMgr extends Service {
     return this.lastLoadedSite;
   }
 
-  ExportCurrentSite(): RecordExtInfo {
-    // with the data that modules store
-    return this.lastLoadedSite;
-  }
-
   GetMobileSiteInfo(): PathRow[] {
     // sites for a picker
     return this.companySites.makePathRows();
@@ -62,14 +57,18 @@ export class CSiteGeoMgr extends Service {
   }
 }
 
+addAliases(CSiteGeoMgr, {
+  ExportCurrentSite: "GetCurSite",
+});
+
 class NamedTableMgr extends Service {
   apiPath = "/KVB/LCore";
-  protected readonly table = new NamedTable();
+  protected readonly namedRecords = new NamedTable();
 
-  refill = (list: CConfig): void => this.table.refill(list);
+  refill = (list: CConfig): void => this.namedRecords.refill(list);
 
   GetNameById(id: number): string {
-    return this.table.nameOf(id);
+    return this.namedRecords.nameOf(id);
   }
 }
 
@@ -78,7 +77,7 @@ export class CRoleMgr extends NamedTableMgr {}
 export class CCostCenterMgr extends NamedTableMgr {
   GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
     // cost centers for a picker
-    return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
+    return this.namedRecords.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }
 

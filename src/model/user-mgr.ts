@@ -1,11 +1,11 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { refreshWithRetry } from "../app/retry.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
 import { once, wrapWorkPerKey } from "../core/shared-work.ts";
 import { withNumber } from "../core/text.ts";
-import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
 import { refreshAllLists } from "./missing-tables.ts";
@@ -121,11 +121,6 @@ export class CUserMgr extends GroupTable {
     return this.users.get(id);
   }
 
-  GetUserTblEntityById(id: number): { stDepartment: string; nSite: number } | undefined {
-    // the user's department and site
-    return this.users.get(id);
-  }
-
   GetMiniUser(id: number | null | "", number?: string): UserSummary | undefined {
     // don't search for an empty number, because some users have none
     const findUserByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
@@ -137,10 +132,6 @@ export class CUserMgr extends GroupTable {
     const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
-  }
-
-  GetMiniUserById(id: number): UserSummary | undefined {
-    return this.GetMiniUser(id);
   }
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
@@ -229,11 +220,6 @@ export class CUserMgr extends GroupTable {
     return this.lastLoadedUser;
   }
 
-  ExportCurrentUser(): RecordExtInfo {
-    // with the data that modules store
-    return this.lastLoadedUser;
-  }
-
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const getRecordToFill = () => query.iOutUser ?? new CUser();
@@ -246,3 +232,9 @@ export class CUserMgr extends GroupTable {
     return requestUserRecord(query, fnCb, scope, { bShowLoadMask: false });
   };
 }
+
+addAliases(CUserMgr, {
+  GetUserTblEntityById: "GetUserEntityById",
+  ExportCurrentUser: "GetCurUser",
+  GetMiniUserById: "GetMiniUser",
+});

@@ -24,7 +24,7 @@ function readEvents(response: CConfig, lastKnownNumber: string) {
     const lastEventNumber = response.ReadQWord("", "Last", lastKnownNumber);
     return {
       events,
-      lastNumber: lastEventNumber,
+      lastEventNumber,
       isLimit: response.ReadBool("", "Limit"),
       hasRestarted: BigInt(lastEventNumber) < BigInt(lastKnownNumber),
     };
@@ -103,7 +103,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // prevents a busy loop when the server answers immediately without new events
-    const hasNewEvents = pollResult.events.length > 0 && pollResult.lastNumber !== this.lastEventNumber;
+    const hasNewEvents = pollResult.events.length > 0 && pollResult.lastEventNumber !== this.lastEventNumber;
     this.handleEvents(pollResult);
     if (!hasNewEvents && Date.now() - startTime < minIntervalMs) await pause(minIntervalMs);
     return { bOk: true };
@@ -111,12 +111,12 @@ export class CLpWaitMessageMgr extends CBaseModel {
 
   private handleEvents({
     events,
-    lastNumber,
+    lastEventNumber,
     isLimit,
     hasRestarted,
   }: NonNullable<ReturnType<typeof readEvents>>): void {
     const hasLostEvents = isLimit || this.mayHaveLostEvents || hasRestarted;
-    this.lastEventNumber = lastNumber;
+    this.lastEventNumber = lastEventNumber;
     this.mayHaveLostEvents = false;
     for (const { key, event } of events) runSafely(() => this.eventCallbacks.get(key)?.(event));
     if (hasLostEvents) this.notifyLostEventsListeners();

@@ -71,6 +71,6 @@ addAliases(PendingPlanMgr, {
 
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();
-  const userRow = userMgr.GetUserTblEntityById(userId);
+  const userRow = userMgr.GetUserEntityById(userId);
   return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
 }
