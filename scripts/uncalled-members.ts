@@ -16,9 +16,9 @@ function isCheckedMember(node: ts.Node): node is Member {
   const { name, parent } = node as Member;
   if (!name || !ts.isIdentifier(name)) return false;
   // a call of the base class's member may run the one that overrides or implements it
-  const isPartOfOverride = ts.ModifierFlags.Override | ts.ModifierFlags.Abstract;
+  const overrideAndAbstractFlags = ts.ModifierFlags.Override | ts.ModifierFlags.Abstract;
   if (ts.isClassLike(parent) && ts.isClassElement(node))
-    return !(ts.getCombinedModifierFlags(node as Member) & isPartOfOverride);
+    return !(ts.getCombinedModifierFlags(node as Member) & overrideAndAbstractFlags);
   const value = ts.isPropertyAssignment(node) ? node.initializer : node;
   return ts.isObjectLiteralExpression(parent) && ts.isFunctionLike(value) && /^[A-Z]/.test(name.text);
 }

@@ -76,7 +76,12 @@ it("a department's report is rejected, submitted again and approved; then its ta
   const id = departments.getCurrent()!.stId;
   const report = { stDptCheckId: id, stReport: "r" };
   const decide = (nResult: number) => () =>
-    departments.approveOrReject({ stDptCheckID: id, nResult, stComments: "", gReviewersApplicant: [["D", "11", 1]] });
+    departments.approveOrRejectEvaluation({
+      stDptCheckID: id,
+      nResult,
+      stComments: "",
+      gReviewersApplicant: [["D", "11", 1]],
+    });
   expect(await as(director, decide(0))).toBe("err.pe.out_of_turn");
   for (const [user, run, next] of [
     [manager, () => departments.Submit(report), [[director, 2]]],

@@ -55,7 +55,7 @@ describe("settings", () => {
     expect([periods.makePeriodGridRows().length, periods.makePeriodGridRows(true).length]).toEqual([3, 5]);
     expect([
       periods.makePeriodGridRows()[2]![8],
-      periods.getEmployeeStateTitle(7),
+      periods.getEmployeeEvaluationStateTitle(7),
       periods.makeGridRowOfPeriod(9),
     ]).toEqual(["First half", "hr_pe.set.prd.emp_state_list", []]);
     periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
@@ -237,13 +237,13 @@ describe("evaluations", () => {
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
     const row = new CPart360Check("3", parseTree("SubmitTime:QWORD=0\nState:DWORD=0"));
     const cells = managers.getFeedbackMgr().makeEvaluationCells(row);
-    expect([cells.length, cells[0], cells[5], cells[14], managers.getFeedbackMgr().listStates(true).at(-1)]).toEqual([
-      16,
-      "3",
-      "",
-      "〈Invalid〉",
-      [0, "〈Any〉"],
-    ]);
+    expect([
+      cells.length,
+      cells[0],
+      cells[5],
+      cells[14],
+      managers.getFeedbackMgr().listEvaluationStates(true).at(-1),
+    ]).toEqual([16, "3", "", "〈Invalid〉", [0, "〈Any〉"]]);
   });
 
   it("department evaluations have scores by target, and levels of ten points", () => {
@@ -318,8 +318,8 @@ describe("evaluations", () => {
       Object.assign(record, { nState }).areGoalsShownInCurrentPhase(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { getPhaseTitle: title, listStates } = managers.getEmployeeEvaluationMgr();
-    expect([title(0), title(4), title(3074), listStates().length]).toEqual([
+    const { getPhaseTitle: title, listEvaluationStates } = managers.getEmployeeEvaluationMgr();
+    expect([title(0), title(4), title(3074), listEvaluationStates().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
       "Performance Commissioner Confirmation",
@@ -387,7 +387,7 @@ describe("goals and plans", () => {
       ["0", "〈Invalid〉", "Processed", "〈None〉"],
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
-    expect([goals.takePlanRows(7), goals.getWeightTitle(0), goals.getStateTitle(3)]).toEqual([[], "", ""]);
+    expect([goals.takePlanRows(7), goals.getWeightTitle(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
     expect([goals.listWeights()[4], goals.listProjectPriorities()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),

@@ -238,7 +238,7 @@ describe("evaluations", () => {
     ],
     [
       () =>
-        departments().approveOrReject({
+        departments().approveOrRejectEvaluation({
           ...{ stDptCheckID: id, nResult: 0, stComments: "c", stTargetCategory: "t", gReviewersApplicant: reviewers },
         }),
       ...(["POST SVO/Dpt/Approve", process, "Result:DWORD=0", "Comments:STRING=c", "TargetCategory:STRING=t"] as const),

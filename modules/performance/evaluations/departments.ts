@@ -27,7 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  listStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
+  listEvaluationStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.clearResultsFirst(
     this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
@@ -47,7 +47,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
-  approveOrReject = this.defineRequest("POST Approve", {
+  approveOrRejectEvaluation = this.defineRequest("POST Approve", {
     ...evaluationIdColumns,
     nResult: dword("Result"),
     stComments: commentsColumn,
@@ -73,14 +73,14 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
 addAliases(CDptCheckMgr, {
   TransDptCheckInfo: "makeEvaluationCells",
-  GetState: "listStates",
+  GetState: "listEvaluationStates",
   RemoveTblAtt: "removeAttachment",
   GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",
   GetCurEditDptCheckGroupId: "getEvaluatedDepartmentId",
   CreateDptCheck: "createEvaluation",
-  Approve: "approveOrReject",
+  Approve: "approveOrRejectEvaluation",
   PeDptCanQuery: "maySearchEvaluations",
   DptCheckCanManage: "mayManageEvaluations",
 });

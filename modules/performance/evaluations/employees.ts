@@ -95,7 +95,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   }
-  listStates = listPhaseChoices;
+  listEvaluationStates = listPhaseChoices;
   getPhaseTitle = phaseTitleOf;
 
   RetriveList = this.clearResultsFirst(
@@ -210,7 +210,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
 addAliases(CEmpCheckMgr, {
   TransEmpCheckInfo: "makeEvaluationCells",
-  GetState: "listStates",
+  GetState: "listEvaluationStates",
   GetStateDisValueByValue: "getPhaseTitle",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",

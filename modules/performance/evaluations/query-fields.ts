@@ -38,8 +38,8 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
     managers.getEmployeeEvaluationMgr(),
   ];
   const periodEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
-  const stateEditorOf = (evaluationMgr: { listStates(): unknown[][] }) =>
-    choiceEditor(() => evaluationMgr.listStates());
+  const stateEditorOf = (evaluationMgr: { listEvaluationStates(): unknown[][] }) =>
+    choiceEditor(() => evaluationMgr.listEvaluationStates());
   const departmentFieldOptions = { operators: "membership", editor: departmentEditor } as const;
 
   const feedbackQueryFields = queryFields("hr_pe.q360.fields", [

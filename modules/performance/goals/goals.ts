@@ -225,7 +225,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- texts ----
 
-  getStateTitle = planStateTitleOf;
+  getGoalOrPlanStateTitle = planStateTitleOf;
   getPendingStateTitle = pendingStateTitleOf;
   getWeightTitle = weightTitleOf;
   listWeights = listWeightChoices;
@@ -233,9 +233,9 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 }
 
 addAliases(CEmpGoalMgr, {
-  TranslateGoalState: "getStateTitle",
-  TranslateProjectState: "getStateTitle",
-  TranslateRoutineState: "getStateTitle",
+  TranslateGoalState: "getGoalOrPlanStateTitle",
+  TranslateProjectState: "getGoalOrPlanStateTitle",
+  TranslateRoutineState: "getGoalOrPlanStateTitle",
   TranslatePendingState: "getPendingStateTitle",
   TranslateWeight: "getWeightTitle",
   GetWeightList: "listWeights",

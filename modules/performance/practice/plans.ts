@@ -117,8 +117,9 @@ export function makePlanSummary(plan: CConfig): CConfig {
   for (const valueName of ["PM", "Weight"]) planSummary.WriteDWord("", valueName, plan.ReadDWord("", valueName));
   planSummary.WriteDWord("", "State", plan.ReadDWord("", "_State"));
   if (plan.ReadDWord("", "_Type") === planTypes.PROJECT) {
-    for (const dayName of ["Begin", "SchdEnd", "ActualEnd"]) {
-      if (plan.IsValueExist("", dayName)) planSummary.WriteQWord("", dayName, plan.ReadQWord("", dayName));
+    for (const dayColumnName of ["Begin", "SchdEnd", "ActualEnd"]) {
+      if (plan.IsValueExist("", dayColumnName))
+        planSummary.WriteQWord("", dayColumnName, plan.ReadQWord("", dayColumnName));
     }
     planSummary.WriteDouble("", "FinalScore", calculateProjectScore(plan));
   } else {

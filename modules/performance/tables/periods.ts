@@ -24,9 +24,9 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
   mayManagePeriods = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
 
-  getEmployeeStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
+  getEmployeeEvaluationStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
-  getStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
+  getDateRangeStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
   getCurrentEmployeePeriodId = () => this.currentEmployeePeriodId;
   getCurrent360PeriodId = () => this.current360PeriodId;
@@ -45,9 +45,9 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   private readonly toGridRow = (row: CPartPePrd) => {
     const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
     const stateTitles = [
-      this.getEmployeeStateTitle(_stState),
-      this.getStateTitle(_nDptState),
-      this.getStateTitle(_st360State),
+      this.getEmployeeEvaluationStateTitle(_stState),
+      this.getDateRangeStateTitle(_nDptState),
+      this.getDateRangeStateTitle(_st360State),
     ];
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
@@ -63,9 +63,9 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 }
 
 addAliases(CPePrdMgr, {
-  GetPrdState: "getEmployeeStateTitle",
-  Get360State: "getStateTitle",
-  GetDptState: "getStateTitle",
+  GetPrdState: "getEmployeeEvaluationStateTitle",
+  Get360State: "getDateRangeStateTitle",
+  GetDptState: "getDateRangeStateTitle",
   GetCurEmpState: "getCurrentEmployeePeriodId",
   GetCur360State: "getCurrent360PeriodId",
   GetCurDptState: "getCurrentDepartmentPeriodId",
