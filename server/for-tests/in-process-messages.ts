@@ -40,7 +40,7 @@ export async function startMessagingClient(
   await models().GetAppMgr().GetSelfInfo();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
-  setMainPage({ ActiveMain() {} } as never); // ActiveMain shows the main list, which tests don't have
+  setMainPage({ showMainList() {} } as never); // showMainList shows the main list, which tests don't have
   const boxTexts: string[] = [];
   screens.showBox = ({ markup, done }) => {
     boxTexts.push(markup);

@@ -262,7 +262,7 @@ describe("the notification", () => {
   /** Returns what a tap on the notification opens. */
   const tapped = (id: number): unknown[] => {
     const opened: unknown[] = [];
-    setMainPage({ ActiveMsgPnl: (conversation?: string) => opened.push(conversation) } as never);
+    setMainPage({ openMessages: (conversation?: string) => opened.push(conversation) } as never);
     const isTaken = OnNotificationClick({ id: "1", data: String(id) }) !== false;
     expect(isTaken).toBe(opened.length > 0);
     return opened;

@@ -126,7 +126,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   GetCurConJId = (): string => this.activeConversation.conversationId;
   setSearchDisabled = (isDisabled: boolean): void => {
     for (const { field } of [this.conversationLists.contactSearch, this.conversationLists.auditedUserSearch])
-      field.DisabledTxt(isDisabled);
+      field.SetReadOnly(isDisabled);
   };
   GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
     this.messageMgr.GetConJName({ ...(this.messageMgr.GetConJById(id) ?? new CConJ(id)), ...options });

@@ -3,15 +3,15 @@ import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
-  pendingShowCallCount = 0; // number of `Show` calls that have no `Hide` yet
+  pendingShowCallCount = 0;
   domLoadingWrap: HTMLElement;
   tmrShow: ReturnType<typeof setTimeout> | null = null; // runs until the mask shows
   tmrHide: ReturnType<typeof setTimeout> | null = null; // runs until the mask hides
   nShowDelay = 200; // ms
   nHideDelay = 300; // ms
-  /** Callers that named themselves in `Show`. Their `Hide` is ignored if `EnsureHide` has cancelled the `Show`. */
+  /** Callers that named themselves in `Show`. Their `Hide` is ignored if `forceHide` has cancelled the `Show`. */
   private readonly waitingCallers = new Set<object>();
-  /** Unnamed `Show` calls that `EnsureHide` has cancelled; their late `Hide` must not push the counter below 0. */
+  /** Unnamed `Show` calls that `forceHide` has cancelled; their late `Hide` must not push the counter below 0. */
   private cancelledShowCallCount = 0;
 
   constructor() {
@@ -42,7 +42,6 @@ export class CLoadMask implements LoadMask {
   }
 
   forceHide(): void {
-    // hides the mask, even if some callers of `Show` are still waiting
     const isMaskRequested = this.pendingShowCallCount > 0;
     this.cancelledShowCallCount += Math.max(0, this.pendingShowCallCount - this.waitingCallers.size);
     this.waitingCallers.clear();

@@ -54,7 +54,7 @@ describe("the load mask", () => {
     expect(isShown()).toBe(true);
   });
 
-  it("hides at once on EnsureHide, whatever is still running", () => {
+  it("hides at once on forceHide, whatever is still running", () => {
     const { mask, isShown } = make();
     for (let count = 0; count < 3; count += 1) mask.ShowWithoutDelay();
     expect(isShown()).toBe(true);
@@ -63,7 +63,7 @@ describe("the load mask", () => {
     expect([isShown(), mask.pendingShowCallCount]).toEqual([false, 0]);
   });
 
-  it("still works when callers hide it after EnsureHide", () => {
+  it("still works when callers hide it after forceHide", () => {
     const { mask, isShown } = make();
     for (let count = 0; count < 2; count += 1) mask.Show();
     mask.forceHide();

@@ -29,7 +29,7 @@ import { collectModuleRows, MainPanel } from "./main-list.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
 const [employee, manager] = [1, 2];
-const ActiveMain = vi.fn();
+const showMainList = vi.fn();
 let server: InProcessServer;
 
 beforeEach(async () => {
@@ -38,8 +38,8 @@ beforeEach(async () => {
   setModels(new CModelMgr());
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
-  ActiveMain.mockClear();
-  setMainPage({ ActiveMain } as never);
+  showMainList.mockClear();
+  setMainPage({ showMainList } as never);
 });
 
 describe("the main list", () => {
@@ -224,7 +224,7 @@ describe("the user card", () => {
 
   it("doesn't show the user's new portrait on the card of another user that is open by then", () => {
     const showPortrait = vi.fn();
-    setMainPage({ ActiveMain, showPortrait } as never);
+    setMainPage({ showMainList, showPortrait } as never);
     const panel = new UserDetailPanel();
     panel.showUser({ nUserId: manager });
     const tree = new CConfig();
@@ -239,7 +239,7 @@ describe("the user card", () => {
     panel.showUser({ nUserId: manager, fnBack });
     panel.GoBack();
     panel.GoBack();
-    expect([fnBack.mock.calls.length, ActiveMain.mock.calls.length]).toEqual([1, 1]);
+    expect([fnBack.mock.calls.length, showMainList.mock.calls.length]).toEqual([1, 1]);
   });
 });
 

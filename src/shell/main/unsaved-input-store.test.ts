@@ -19,7 +19,7 @@ it.each(["a stored draft", "a new request"])(
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
     const draft = () => own().find(({ state }) => state === RequestState.preparing)!;
     const begin = async (isSlow = false) => {
-      const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
+      const app = { mainPanel: {}, iMsgPnl: null } as unknown as MainApp;
       const saved = await readUnsavedInput(employee);
       await openRequestsPanel(server, employee);
       const store = new UnsavedInputStore(app, saved);
