@@ -20,7 +20,7 @@ const getUserFolder = (): string => `${rootFolder}/${fileNameOf(currentUser.key)
 const oneDayMs = 86_400_000;
 const halfDayMs = 43_200_000;
 
-export const downloadsKey = "qx_native_attfilepath"; // key of the stored `DownloadMap`
+export const downloadsKey = "qx_native_attfilepath"; // key under which `DownloadsById` is stored
 /** Path and download time of each attachment, by its id. */
 type DownloadsById = Record<string, { filePath?: string; time?: number } | null>;
 

@@ -13,8 +13,6 @@ import { models } from "../app/models.ts";
 import { retryUntilDone } from "../app/retry.ts";
 import { attempt, isIos } from "./native.ts";
 
-export const IsNeedGetLocation = isIos;
-
 /** Functions that are called with each measured position. */
 export const locationListeners: ((position: GeoLocation) => unknown)[] = [];
 
@@ -31,14 +29,13 @@ const ignoreError = (): void => {};
 const maxTimerDelayMs = 2 ** 31 - 1;
 
 export function startRecordingPositions(): void {
-  // starts to record positions regularly
-  const browserSettings = models().GetBrowserMgr().GetInfo();
+  const browserSettings = models().getUserSettingsMgr().getServerSettings();
   // 0 means the default: measuring without a pause would drain the battery
   const intervalSeconds =
     browserSettings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
   const intervalMs = Math.min(intervalSeconds * 1000, maxTimerDelayMs);
   geoState.maxRecentCount = browserSettings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
-  if (!IsNeedGetLocation() || !navigator.geolocation) return;
+  if (!isIos() || !navigator.geolocation) return;
   const timeoutMs = 30_000;
   const watchOptions = { maximumAge: intervalMs, timeout: timeoutMs, enableHighAccuracy: geoState.isTracking };
   navigator.geolocation.watchPosition(addPosition, ignoreError, watchOptions);
@@ -52,7 +49,9 @@ export function startRecordingPositions(): void {
 /** Turns tracking on if the user has allowed it in their settings. */
 export async function startTracking(): Promise<void> {
   const userMgr = models().GetUserMgr();
-  const query: Parameters<typeof userMgr.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
+  const query: Parameters<typeof userMgr.GetUserForTempUse>[0] = {
+    nId: models().getLoggedInUserMgr().GetLoginUserId(),
+  };
   await retryUntilDone(() => userMgr.GetUserForTempUse(query));
   const trackingOptionPath = [getTrackingSettingSection(), getTrackingSettingName()] as const;
   SetEnableGeoPosTracking(

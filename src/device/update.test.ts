@@ -11,7 +11,7 @@ vi.mock("./client-files.ts", () => ({
   fillNewFolder: vi.fn(),
   completeNewFolder: vi.fn(),
   switchToFolder: vi.fn(),
-  removeOldFolders: vi.fn(),
+  removeOldClientFolders: vi.fn(),
 }));
 
 const { fillNewFolder, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =

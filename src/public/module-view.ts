@@ -21,23 +21,23 @@ type PanelAction<P> = (panel: P) => void;
 export class ModuleView<P extends Panel = Panel> {
   /** True if the view's script has run. A module may have no panel. */
   isDefined = false;
-  private readonly status = new CContainerStatus();
+  private readonly loadingStatus = new CContainerStatus();
   private panel: P | undefined;
   private hasLoadedFirstData = false;
   private actionAfterOpening: PanelAction<P> | undefined;
   private readonly waitingActions: PanelAction<P>[] = [];
 
-  getLoadingStatus = (): CContainerStatus => this.status;
+  getLoadingStatus = (): CContainerStatus => this.loadingStatus;
 
   /** Shows the panel. The action may open the record of a to-do, for example. Only the latest call counts. */
   open(actionAfterOpening?: PanelAction<P>): void {
     this.actionAfterOpening = actionAfterOpening;
-    this.status.runWhenLoaded(() => this.showPanel());
+    this.loadingStatus.runWhenLoaded(() => this.showPanel());
   }
 
   /** Runs the action when the panel has loaded. Used for pushed events. */
   use(actionWhenLoaded: PanelAction<P>): void {
-    if (this.status.isLoaded) this.runWithPanel(actionWhenLoaded);
+    if (this.loadingStatus.isLoaded) this.runWithPanel(actionWhenLoaded);
     else this.waitingActions.push(actionWhenLoaded);
   }
 
@@ -45,15 +45,15 @@ export class ModuleView<P extends Panel = Panel> {
   async attachPanel(panel: P | undefined, loadsNow: boolean): Promise<void> {
     this.isDefined = true;
     this.panel = panel;
-    if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
+    if (panel) panel.GoBack ??= () => mainPage()?.showMainList();
     if (loadsNow) await this.loadFirstData();
-    this.status.markAsLoaded();
+    this.loadingStatus.markAsLoaded();
     for (const run of this.waitingActions.splice(0)) this.runWithPanel(run);
   }
 
   /** Called when the script couldn't be loaded. The next tap on the module calls `retry`. */
   fail(error: unknown, retry?: () => void): void {
-    this.status.markAsFailed(error, retry);
+    this.loadingStatus.markAsFailed(error, retry);
   }
 
   private showPanel(): void {

@@ -97,7 +97,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
 
 function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }: ModuleDeclaration<P>): void {
   if (id) {
-    const stBModVersion = models().GetAppMgr().GetBModVerByName(name);
+    const stBModVersion = models().getLoggedInUserMgr().getModuleVersion(name);
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
     exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }
@@ -114,7 +114,7 @@ function sendAtStartUp(name: string, send: () => Promise<unknown> | undefined): 
 }
 
 const mayUseRow = ({ rights }: MainListRow): boolean =>
-  !rights || rights.some((right) => models().GetAppMgr().HasPermission(right, BITS_READ));
+  !rights || rights.some((right) => models().getLoggedInUserMgr().HasPermission(right, BITS_READ));
 
 function addMainRow(row: MainListRow, open: () => void): void {
   const { id, title, order, icon, window } = row;
@@ -136,7 +136,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
   for (const [type, text] of Object.entries(messages)) moduleHooks.addMessageTextHook(type, text);
   for (const [stKey, run] of Object.entries(events)) {
     const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
-    models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
+    models().getServerEventMgr().RegistLpCallback({ stKey, fnCallback });
   }
   for (const [mixType, run] of Object.entries(notifications)) {
     const handleTap = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
@@ -174,7 +174,8 @@ function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
 export function attachPanelToView(name: string, panel?: Panel): void {
   const { view, declaration } = moduleOf(name);
   const { mainRow } = declaration;
-  const isInMainList = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUseRow(mainRow);
+  const isInMainList =
+    mainRow !== undefined && models().getLoggedInUserMgr().CanShowWin(mainRow.window) && mayUseRow(mainRow);
   void view.attachPanel(panel, isInMainList);
   if (panel && isInMainList && mainRow.hasNews) watchForNews(mainRow, panel);
 }

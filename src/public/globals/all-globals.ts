@@ -92,7 +92,8 @@ const thirdPartyMessageTypes = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const postThirdPartyMessage = (name: string, message: unknown): boolean => thirdPartyMessenger.PostCall(name, message);
+const postThirdPartyMessage = (name: string, message: unknown): boolean =>
+  thirdPartyMessenger.deliverOrQueueMessage(name, message);
 const constantsAndHelpers = {
   PostCall: postThirdPartyMessage,
   ...permissions,

@@ -10,22 +10,23 @@ import { backButtonBlocks, hideKeyboard, showKeyboard } from "../../device/butto
 import * as files from "../../device/downloads.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
-import { IsNeedGetLocation, startRecordingPositions } from "../../device/location-timer.ts";
+import { startRecordingPositions } from "../../device/location-timer.ts";
 import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
 import { requestPermission } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
 import { readClip } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
+import { doNothing } from "./do-nothing.ts";
 import { ReadLocalData, SaveLocalData, savedLoginKeys } from "./local-data.ts";
 import { eventFunctions, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
 
 type DoneCallback = (() => void) | undefined;
 
 const storageFunctions = {
-  OpenDb() {}, // not needed: reading and writing wait for the database
+  OpenDb: doNothing, // reading and writing wait for the database
   RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
-  ResetDbReadyHandler() {}, // callbacks run at once and aren't kept
+  ResetDbReadyHandler: doNothing, // callbacks run at once and aren't kept
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: DoneCallback }) {
@@ -106,16 +107,19 @@ const soundFunctions = {
   },
 };
 
+/** Asks the user for the permission if necessary. */
+async function runIfPermitted(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
+  if (isIos() || (await requestPermission(options.permission))) options.fnCb?.();
+  else options.fnFailedCb?.();
+}
+
 const deviceFunctions = {
   bIsInstallSqlite: hasPlugin("CapacitorSQLite"),
   bIsInstallRecording: hasPlugin("VoiceRecorder"),
   bIsInstallPermissions: true,
   IsAndroid: isAndroid,
   IsIOS: isIos,
-  async CheckPermission(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
-    if (isIos() || (await requestPermission(options.permission))) options.fnCb?.();
-    else options.fnFailedCb?.();
-  },
+  CheckPermission: runIfPermitted,
   CheckUpdate: () => CheckUpdate(),
   HideKey: hideKeyboard,
   ShowKeyBoard: showKeyboard,
@@ -127,11 +131,13 @@ const deviceFunctions = {
   tblScheduleCount: eventCountByType,
   tblPreventBackButton: backButtonBlocks,
   GetLocation: startRecordingPositions,
-  IsNeedGetLocation,
+  IsNeedGetLocation: isIos,
   GetPushPlatform: () => GetPushPlatform(),
   ParseLocalPushToken,
   RegistThirdPlatformPushEventHandler: ({ bSendTokenToServer = true } = {}) =>
-    startPush(bSendTokenToServer ? { sendDevice: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
+    startPush(
+      bSendTokenToServer ? { sendDevice: (device) => models().getLoggedInUserMgr().SendPlatformPushToken(device) } : {},
+    ),
 };
 
 export async function exposePhoneGlobals(): Promise<void> {

@@ -1,11 +1,10 @@
-import { addAliases } from "../../core/aliases.ts";
-
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
+import { addAliases } from "../../core/aliases.ts";
 
 const adjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
-  skipsNextAdjustment = false; // skips the next adjustment of the height
+  skipsNextAdjustment = false;
   bBlurResetHeight: boolean; // shrinks to one line at each blur, not only if it is empty
   private readonly lineHeight: number;
   private readonly maxHeight: number;

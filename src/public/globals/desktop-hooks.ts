@@ -1,6 +1,7 @@
 /** Functions by which business modules register parts for the desktop client. This client only stores them. */
 import { HookTable, moduleHooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
+import { doNothing } from "./do-nothing.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
 
@@ -96,6 +97,13 @@ function makeDesktopHooks() {
   const requestCopyCallbacks = new HookTable<number, Callback>();
   const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
+  const addShortcut = (item?: { m_stId: string }): void => {
+    if (item) shortcutsById[item.m_stId] = item;
+  };
+  const getMenuItems = (menuName: string): unknown[] => {
+    menuItemsByName[menuName] ??= [];
+    return menuItemsByName[menuName];
+  };
   return {
     AddEditWfeFromModelOnlyCopyDataCallback: requestCopyCallbacks.add,
     IsCreateFromModelOnlyCopyDataWftExist: requestCopyCallbacks.has,
@@ -111,16 +119,14 @@ function makeDesktopHooks() {
       screens.hideInfoTip();
       return messageEditorCallbacks.run(undefined, type, id);
     },
-    DoWfeQueryWindowCallback(): void {}, // this client has no such window
+    DoWfeQueryWindowCallback: doNothing, // this client has no such window
     AddDeskTopShortcutClick: shortcutClickCallbacks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
     AddHideQueryCbs: beforeHideCallbacks.add,
     ShouldHide: (arg: unknown): boolean => beforeHideCallbacks.callbacks.every((query) => query(arg) !== false),
     AddGetDirtyCbs: isDirtyCallbacks.add,
     IsDirty: (): boolean => isDirtyCallbacks.callbacks.some((query) => query() === true),
-    AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
-      if (item) shortcutsById[item.m_stId] = item;
-    },
+    AddBModDesktopShortcutItems: addShortcut,
     GetBModDesktopShortcutItems: () => shortcutsById,
     AddReportQueryEditorParams(editors: ReportEditor | ReportEditor[]): void {
       for (const { stEditorId, iParams } of [editors].flat()) parametersByReportEditor[stEditorId] = iParams;
@@ -128,11 +134,7 @@ function makeDesktopHooks() {
     GetReportQueryEditorParams: () => parametersByReportEditor,
     AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(advancedUserValueSetters, setters),
     GetUserAdvRhsValueFnSetValue: () => advancedUserValueSetters,
-    GetBModSelfMgrCb(name: string): unknown[] {
-      // items that modules add to a menu
-      menuItemsByName[name] ??= [];
-      return menuItemsByName[name];
-    },
+    GetBModSelfMgrCb: getMenuItems,
     AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown =>
       requestLinkCallbacks.set(key, callback),
     GetCreateWfeSetRefByCallback: (key: unknown) => requestLinkCallbacks.get(key),

@@ -4,7 +4,7 @@ import { createApp, h } from "vue";
 import { screens } from "../../app/screens.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
-import { usePageLayer } from "../../ui/menu-layer.ts";
+import { useAsPageOverView } from "../../ui/menu-layer.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { exposeAllGlobals } from "./all-globals.ts";
@@ -86,6 +86,16 @@ it("a third-party form model can set its members first and then call the base cl
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
 });
 
+it("a third-party form model without a prototype can replace a member by its earlier name", () => {
+  const Base = makeCallableWithoutNew(CBaseWft) as unknown as () => void;
+  function CWftPlain(this: object) {
+    Object.assign(this, { GetPrecursor: () => "5" });
+    Base.call(this);
+  }
+  const model = new (CWftPlain as unknown as new () => CBaseWft & { GetPrecursorTxt(): string })();
+  expect([model.getPrecursorId(), model.GetPrecursorTxt()]).toEqual(["5", "5"]);
+});
+
 it.each([
   ["only calls the base", {}],
   ["also has one as its prototype", new CBaseModel()],
@@ -160,7 +170,7 @@ it("a panel that no tap waits for is detached until the next tap", () => {
 
 it("back closes a third-party layer over the page, also after a layer of the client", async () => {
   exposeAllGlobals({}, {});
-  const layer = { setup: () => usePageLayer("Details", () => {}), render: () => h("p") };
+  const layer = { setup: () => useAsPageOverView("Details", () => {}), render: () => h("p") };
   const own = createApp(layer);
   own.mount(document.createElement("div"));
   own.unmount();
@@ -169,7 +179,7 @@ it("back closes a third-party layer over the page, also after a layer of the cli
     IsShowCustErrorLayer: () => true,
     HideCustErrorLayer,
   });
-  getPageNav().GoPrePage();
+  getPageNav().closeTopLayerOrGoBack();
   expect(HideCustErrorLayer).toHaveBeenCalledOnce();
 });
 

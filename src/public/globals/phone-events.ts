@@ -3,6 +3,7 @@ import { hasTapHandler, OnNotificationClick, type TappedNotification } from "../
 import * as buttons from "../../device/buttons.ts";
 import { locationListeners } from "../../device/location-timer.ts";
 import { attempt } from "../../device/native.ts";
+import { doNothing } from "./do-nothing.ts";
 
 type Listener = (...args: never[]) => unknown;
 type TapListener = (notification: TappedNotification) => unknown;
@@ -58,7 +59,7 @@ export const eventFunctions = {
   gfnNotificationCb: notificationTapListeners,
   gfnAfterGetLocationCb: locationListeners,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
-  ResetDeviceReadyHandler() {}, // callbacks run at once and aren't kept
+  ResetDeviceReadyHandler: doNothing, // callbacks run at once and aren't kept
   ExecuteEventHandler,
   RegistBackButtonCb: makeAddListener(buttons.deviceListeners.back),
   ResetBackButtonEventHandler: makeRemoveAllListeners(buttons.deviceListeners.back),

@@ -48,21 +48,25 @@ interface UserOptionQuery {
   stName: string;
 }
 
+/** Loads users that the tables lack. */
+async function loadMissingUsers(userMgr: CUserMgr, queue: RequestQueue, ids: number[]): Promise<void> {
+  await Promise.all(ids.map((id) => userMgr.fetchName(id)));
+  queue.GoNext();
+}
+
+/** Stores the option's value in the variable "mixValue" of the queue. */
+async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: UserOptionQuery): Promise<void> {
+  const result = await userMgr.GetUserForTempUse({ nId: option.nUserId });
+  const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
+  queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
+  queue.GoNext();
+}
+
 /** Adds methods to the managers that only third-party code calls. */
 export function addQueueStepsToManagers(): void {
   addPrototypeMethods(CUserMgr.prototype, {
-    async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
-      // loads users that the tables lack
-      await Promise.all(ids.map((id) => users.fetchName(id)));
-      queue.GoNext();
-    },
-    /** Stores the option's value in the variable "mixValue" of the queue. */
-    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: UserOptionQuery) {
-      const result = await users.GetUserForTempUse({ nId: option.nUserId });
-      const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
-      queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
-      queue.GoNext();
-    },
+    RetriveUserPortraitByIds: loadMissingUsers,
+    GetUserFendOptValue: loadUserOption,
   });
   addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** Runs a task that sends one request. The next task starts after the callback of this request. */

@@ -1,5 +1,4 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
-
 import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
@@ -61,7 +60,7 @@ export class CAppCtl {
   readonly messageDispatcher = new CApiNexus();
 
   dispatchMessage(message: ThirdPartyMessage): void {
-    this.messageDispatcher.PostCall(message.type, message);
+    this.messageDispatcher.deliverOrQueueMessage(message.type, message);
   }
 
   RegisterProcessor(name: string, fnProcessor: MessageProcessor): void {

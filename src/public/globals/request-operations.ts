@@ -9,6 +9,7 @@ import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { nextOperatorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts";
+import { doNothing } from "./do-nothing.ts";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
@@ -30,7 +31,7 @@ export function addThirdPartyRequestMethods(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
     m_mdlWorkFlow: (panel: CWorkFlowPanel) => panel.mdlWorkFlow,
     mdlWfsMgr: () => models().GetWFSMgr(),
-    mdlAppMgr: () => models().GetAppMgr(),
+    mdlAppMgr: () => models().getLoggedInUserMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
     bReqAdv: ({ requestLists }: CWorkFlowPanel) => requestLists.requests.filter.isActive,
     bApprovalAdv: ({ requestLists }: CWorkFlowPanel) => requestLists.approvals.filter.isActive,
@@ -66,7 +67,7 @@ export function addThirdPartyRequestMethods(): void {
     GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextOperatorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
-    EditWorkFlow() {}, // only desktop pages open a window for the request
+    EditWorkFlow: doNothing, // only desktop pages open a window for the request
     RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown =>
       revocableTestsByType.set(type, test),
     GetCurWftEntityIsCanRevoke: () =>

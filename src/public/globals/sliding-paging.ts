@@ -1,16 +1,15 @@
+/** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
 import { addAliases } from "../../core/aliases.ts";
 
-/** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
-
 class PagingStatus {
-  maxRowsOnPage = 100; // maximum of rows on the page
-  rowsPerRequest = 20; // rows of one request
-  nextPageOffset = 0; // index of the first row below the visible ones
-  rowCount = 0; // rows on the page
+  maxRowsOnPage = 100;
+  rowsPerRequest = 20;
+  nextPageOffset = 0;
+  rowCount = 0; // on the page
   hasNextPage = true;
-  scrollDirection = -1; // a constant such as SCROLLUP
-  scrollPositionOfTop = 0; // scroll position of the list's top
-  scrollPositionOfEnd = 0; // scroll position of the list's end
+  scrollDirection = -1; // a constant such as `scrollingUp`
+  scrollPositionOfTop = 0; // of the list
+  scrollPositionOfEnd = 0; // of the list
   lastScrollPosition = 0;
 }
 
@@ -30,7 +29,7 @@ type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => 
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly beforeFirstScroll = -1; // before the first scroll event
+  readonly beforeFirstScroll = -1;
   readonly notScrolling = 0;
   readonly scrollingUp = 1;
   readonly scrollingDown = 2;
@@ -58,8 +57,8 @@ export class SlidingPagingStruct extends PagingStatus {
   private get top(): number {
     return this.nextPageOffset - this.rowCount;
   }
-  getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest); // offset of the previous page
-  getNextPageOffset = (): number => this.nextPageOffset; // offset of the next page
+  getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest);
+  getNextPageOffset = (): number => this.nextPageOffset;
   getPreviousPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
   getNextPageSize = (): number => this.rowsPerRequest;
 
@@ -73,14 +72,13 @@ export class SlidingPagingStruct extends PagingStatus {
   existsNextPage = (): boolean => this.hasNextPage;
   isFirstPage = (): boolean => this.nextPageOffset === 0;
 
+  /** Returns how many rows the caller must remove. */
   dropExcessTopRows(): number {
-    // rows to remove at the top
     const excessCount = Math.max(0, this.rowCount - this.maxRowsOnPage);
     this.rowCount -= excessCount;
     return excessCount;
   }
   dropExcessBottomRows(): number {
-    // rows to remove at the end
     const excessCount = this.dropExcessTopRows();
     if (excessCount > 0) {
       this.nextPageOffset -= excessCount;
@@ -90,7 +88,8 @@ export class SlidingPagingStruct extends PagingStatus {
   }
 
   handleScroll({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
-    Object.assign(this, { nMinTop, nMaxBottom });
+    this.scrollPositionOfTop = nMinTop;
+    this.scrollPositionOfEnd = nMaxBottom;
     this.updateScrollDirection(nCurrentY);
     if (this.isScrollingUp() && nCurrentY === nMinTop && this.existsPreviousPage())
       this.fnLoadMore?.({ bIsTopLoad: true });

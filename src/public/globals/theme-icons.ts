@@ -9,9 +9,9 @@ const setIconSet = (newIconSet: string): void => {
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
 function getIconSetName(): string {
-  const settingsMgr = modelsOrNull()?.GetBrowserMgr();
+  const settingsMgr = modelsOrNull()?.getUserSettingsMgr();
   if (iconSet === "" && settingsMgr) {
-    const theme = settingsMgr.GetCustString("Mobile", "theme");
+    const theme = settingsMgr.getClientSettingText("Mobile", "theme");
     iconSet = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
   }
   return iconSet;

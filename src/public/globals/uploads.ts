@@ -1,5 +1,4 @@
 /** Uploads for third-party modules, which may run steps on a task queue before a file is sent. */
-
 import { AttPanel as OwnAttPanel } from "../../attachments/attachment-panel.ts";
 import {
   FileUpload,
@@ -28,7 +27,7 @@ export interface FailedUpload {
 export class CFileUpload extends FileUpload {
   stDomId = ""; // id of the element whose tap opens the file dialog
   stUrl = ""; // address to which files are sent
-  preparesChooserAtOnce = true; // the constructor calls RegistFileUpload
+  preparesChooserAtOnce = true; // in the constructor
   bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
   nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;

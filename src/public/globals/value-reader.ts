@@ -25,11 +25,11 @@ export class CWftValueReader {
     return this.tree[how](path, this.valueNameFormat === "current" ? current : older);
   }
 
-  ReadString = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
-  ReadQWord = (current?: string, older?: string) => this.readValue("ReadQWord", "", current, older);
-  ReadDWord = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
-  ReadBool = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
-  ReadDouble = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
+  readText = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
+  readLongNumber = (current?: string, older?: string) => this.readValue("ReadQWord", "", current, older);
+  readNumber = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
+  readBoolean = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
+  readDecimal = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
   readTextAtPath = (path: string, current?: string, older?: string) =>
     this.readValue("ReadString", path, current, older);
   readLongNumberAtPath = (path: string, current?: string, older?: string) =>
@@ -43,6 +43,11 @@ export class CWftValueReader {
 }
 
 addAliases(CWftValueReader, {
+  ReadDouble: "readDecimal",
+  ReadBool: "readBoolean",
+  ReadDWord: "readNumber",
+  ReadQWord: "readLongNumber",
+  ReadString: "readText",
   ReadKeyString: "readTextAtPath",
   ReadKeyQWord: "readLongNumberAtPath",
   ReadKeyDWord: "readNumberAtPath",

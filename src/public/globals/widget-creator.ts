@@ -1,5 +1,4 @@
 /** Creates pickers for the company's records and for requests, for third-party forms. */
-
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { addAliases } from "../../core/aliases.ts";
@@ -28,7 +27,7 @@ const addNoneRow = (config: SuggestSelectConfig & { bAddNone?: boolean }): Sugge
 });
 
 /** Third-party forms use a searchable picker through its text field. */
-type PickerTextBox = ReturnType<MultiContentSelectField["GetTxt"]>;
+type PickerTextBox = ReturnType<MultiContentSelectField["makeTextBoxForThirdParties"]>;
 
 /** Returns true for a valid time of day, including "24:00" for the end of the day. */
 export function isTimeOfDay(text: string): boolean {
@@ -63,11 +62,16 @@ export class TimeSelectField extends SuggestSelectField {
 }
 
 export class CMobileWidgetCreator {
-  makeUserPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.user(config).GetTxt();
-  makeDepartmentPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.department(config).GetTxt();
-  makeSitePicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.site(config).GetTxt();
-  makePlacePicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.place(config).GetTxt();
-  makeJobPositionPicker = (config?: PickerConfig): PickerTextBox => companyPickerFactories.jobPosition(config).GetTxt();
+  makeUserPicker = (config?: PickerConfig): PickerTextBox =>
+    companyPickerFactories.user(config).makeTextBoxForThirdParties();
+  makeDepartmentPicker = (config?: PickerConfig): PickerTextBox =>
+    companyPickerFactories.department(config).makeTextBoxForThirdParties();
+  makeSitePicker = (config?: PickerConfig): PickerTextBox =>
+    companyPickerFactories.site(config).makeTextBoxForThirdParties();
+  makePlacePicker = (config?: PickerConfig): PickerTextBox =>
+    companyPickerFactories.place(config).makeTextBoxForThirdParties();
+  makeJobPositionPicker = (config?: PickerConfig): PickerTextBox =>
+    companyPickerFactories.jobPosition(config).makeTextBoxForThirdParties();
   makeSchemePicker = companyPickerFactories.scheme;
   makeCostCenterPicker = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
@@ -80,7 +84,6 @@ export class CMobileWidgetCreator {
     new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
   makePrecursorPicker(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
-    // a picker for an earlier request
     const { value = "" } = config;
     const storedRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const defaultOptions = {
