@@ -15,11 +15,11 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   setLanguagePack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
-  vi.spyOn(root.GetAppMgr(), "GetBModVerByName").mockReturnValue("1");
-  vi.spyOn(root.GetAppMgr(), "CanShowWin").mockReturnValue(false);
+  vi.spyOn(root.getLoggedInUserMgr(), "GetBModVerByName").mockReturnValue("1");
+  vi.spyOn(root.getLoggedInUserMgr(), "CanShowWin").mockReturnValue(false);
   vi.spyOn(root.GetUserMgr(), "GetUserNameById").mockReturnValue("Ann {Title}");
   const events = new Map<string, (event: string[]) => void>();
-  vi.spyOn(root.GetLpWaitMessageMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
+  vi.spyOn(root.getServerEventMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
     events.set(stKey, fnCallback as never);
   });
   const [showNotification, cancelNotification, markAsStale] = [vi.fn(), vi.fn(), vi.fn()];

@@ -23,7 +23,7 @@ const noticesController = {
   get mdlPubInfoMgr() {
     return models().mdlInfoPubModelMgr?.getNoticeMgr();
   },
-  mdlLpMgr: models().GetLpWaitMessageMgr(),
+  mdlLpMgr: models().getServerEventMgr(),
   mdlUserMgr: models().GetUserMgr(),
 };
 
@@ -62,5 +62,5 @@ const noticesView = defineModule<NoticesPanel>({
 
 // refresh when the long poll may have missed events
 models()
-  .GetLpWaitMessageMgr()
+  .getServerEventMgr()
   .RegistUpLimitCb(() => noticesView.use((panel) => panel.markAsStale()));

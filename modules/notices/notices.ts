@@ -111,7 +111,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   // ---- updates of the first page by the server's events ----
 
   private get pageSize(): number {
-    return models().GetBrowserMgr().GetDefaultItemsPerPage();
+    return models().getUserSettingsMgr().GetDefaultItemsPerPage();
   }
 
   hasCompleteFirstPage = (): boolean => this.isFirstPageComplete;

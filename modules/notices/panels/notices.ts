@@ -45,6 +45,7 @@ export class NoticesPanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
+    // loads the first page of notices, and one unread notice
     void this.unreadNotices.load();
     return this.notices.load({ bShowLoadMask: false });
   }
@@ -80,10 +81,9 @@ export class NoticesPanel implements Panel {
   }
 
   markAsRead(stId: string): void {
-    const nPendingState = noticeState.read;
     this.idsOfReadNotices.push(stId);
-    noticeModel().getNoticeMgr().UpdatePendingState({ stId, nPendingState });
-    this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
+    noticeModel().getNoticeMgr().UpdatePendingState({ stId, nPendingState: noticeState.read });
+    this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState: noticeState.read }) : row));
     this.unreadNotices.invalidate();
   }
 
