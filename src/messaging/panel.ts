@@ -63,8 +63,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   readonly groupEditor: GroupEditor;
   readonly voicePlayer = new VoicePlayer();
   readonly conversationLists: PanelLists;
-  readonly userId = models().GetAppMgr().GetLoginUserId();
-  readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
+  readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
+  readonly mayAudit = models().getLoggedInUserMgr().canReadRecordsOf("#instmsg.audit.");
   private readonly readReceipts: ReadReceipts;
   private isHistoryListLoaded = false;
   /** Id of the conversation that was open with unsaved input before the reload, or "". */
@@ -85,7 +85,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.groupEditor.onGroupLeft = (id) => this.onGroupLeft(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
-      .GetLpWaitMessageMgr()
+      .getServerEventMgr()
       .RegistUpLimitCb(() => void this.loadRecentConversations(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,

@@ -50,7 +50,7 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
-  getTextBox = (): { text: string; readOnly: boolean } => this.state; // the text box
+  getTextBox = (): { text: string; readOnly: boolean } => this.state;
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }
 

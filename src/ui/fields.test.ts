@@ -72,7 +72,7 @@ describe("the searchable picker", () => {
     const field = make();
     field.open();
     expect([field.GetValue(), field.state.search, field.state.matches.length]).toEqual(["", "Beijing", 1]);
-    field.GoBack();
+    field.OnCancel();
     expect([field.GetValue(), field.getText()]).toEqual([3, "Beijing"]);
   });
 

@@ -3,7 +3,7 @@ import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
-  pendingShowCallCount = 0;
+  pendingShowCallCount = 0; // `Show` calls that have no `Hide` yet
   domLoadingWrap: HTMLElement;
   tmrShow: ReturnType<typeof setTimeout> | null = null; // runs until the mask shows
   tmrHide: ReturnType<typeof setTimeout> | null = null; // runs until the mask hides
@@ -42,6 +42,7 @@ export class CLoadMask implements LoadMask {
   }
 
   forceHide(): void {
+    // hides the mask, even if some callers of `Show` are still waiting
     const isMaskRequested = this.pendingShowCallCount > 0;
     this.cancelledShowCallCount += Math.max(0, this.pendingShowCallCount - this.waitingCallers.size);
     this.waitingCallers.clear();

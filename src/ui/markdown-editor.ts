@@ -2,6 +2,7 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { IsMobileRuntime } from "../app/page.ts";
+import { addAliases } from "../core/aliases.ts";
 import * as TEXT from "./text-edit.ts";
 
 export interface EditorPicture {
@@ -38,10 +39,10 @@ export class CMarkDownEditor {
   });
   readonly stEndOfLine = "\n";
   readonly bIsInMobile = IsMobileRuntime();
-  readonly placeHodler: string; // shown while the text is empty
+  readonly placeholder: string;
   readonly bHideTbar: boolean; // hides the toolbar
-  readonly fnLoadPic: () => EditorPicture[]; // returns the pictures that the user can insert
-  private readonly iEvents = new Map<string, EditorListener[]>(); // by the event's name
+  readonly getInsertablePictures: () => EditorPicture[];
+  readonly listenersByEvent = new Map<string, EditorListener[]>();
   private textBox = makeDetachedTextBox();
   private adjustHeight: () => void = () => {};
   private isComposing = false;
@@ -49,9 +50,9 @@ export class CMarkDownEditor {
   private changesAfterComposing: (() => void)[] = [];
 
   constructor({ placeHodler = "", bHideTbar = false, fnLoadPic = () => [] }: EditorOptions = {}) {
-    this.placeHodler = placeHodler;
+    this.placeholder = placeHodler;
     this.bHideTbar = bHideTbar;
-    this.fnLoadPic = fnLoadPic;
+    this.getInsertablePictures = fnLoadPic;
   }
 
   /** Called by the view with its text area, which takes over the current text. */
@@ -67,15 +68,14 @@ export class CMarkDownEditor {
   get bIsPreview(): boolean {
     return this.state.preview !== null;
   }
-  Preview(): void {
-    // opens or closes the preview
+  togglePreview(): void {
     this.state.preview = this.bIsPreview ? null : this.GetValue();
   }
   closePreview(): void {
     this.state.preview = null;
   }
 
-  GetDomTxt = (): TEXT.TextBox => this.textBox;
+  getTextBox = (): TEXT.TextBox => this.textBox;
   GetValue = (): string => this.textBox.value;
   SetValue(text: string): void {
     this.textBox.value = text;
@@ -111,14 +111,13 @@ export class CMarkDownEditor {
   }
 
   on(name: string, listener: EditorListener): this {
-    this.iEvents.set(name, [...(this.iEvents.get(name) ?? []), listener]);
+    this.listenersByEvent.set(name, [...(this.listenersByEvent.get(name) ?? []), listener]);
     return this;
   }
   FireEvent(name: string): void {
-    for (const listener of this.iEvents.get(name) ?? []) listener(this);
+    for (const listener of this.listenersByEvent.get(name) ?? []) listener(this);
   }
-  FireEventTxtEvent(): void {
-    // the text has changed
+  notifyTextChange(): void {
     this.adjustHeight();
     this.FireEvent("change");
     this.FireEvent("keyup");
@@ -126,86 +125,83 @@ export class CMarkDownEditor {
   focus = (): void => this.textBox.focus();
   blur = (): void => (this.textBox as Partial<HTMLElement>).blur?.();
 
-  Bold = (): void => this.TypeTwo("**", "**");
-  Italic = (): void => this.TypeTwo("_", "_");
-  Delete = (): void => this.TypeTwo("~~", "~~"); // strikes the text through
-  Head = (level: number): void => this.TypeOne(`${"#".repeat(level)} `); // a heading
-  UnOrderList = (): void => this.TypeOne("- "); // a bullet list
-  CheckList = (): void => this.TypeOne("- [] ");
-  Ref = (): void => this.TypeOne("> "); // a quotation
+  Bold = (): void => this.toggleSurroundingMarkup("**", "**");
+  Italic = (): void => this.toggleSurroundingMarkup("_", "_");
+  strikeThrough = (): void => this.toggleSurroundingMarkup("~~", "~~");
+  toggleHeading = (level: number): void => this.toggleLinePrefix(`${"#".repeat(level)} `);
+  toggleBulletList = (): void => this.toggleLinePrefix("- ");
+  toggleCheckList = (): void => this.toggleLinePrefix("- [] ");
+  toggleQuote = (): void => this.toggleLinePrefix("> ");
 
-  Code(): void {
-    const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.textBox });
-    if (isBlock) this.TypeTwo(`\`\`\`\n`, `\n\n\`\`\``);
-    else this.TypeTwo("`", "`");
+  toggleCode(): void {
+    const isBlock = TEXT.isSelectionMultiLine({ txt: this.textBox });
+    if (isBlock) this.toggleSurroundingMarkup(`\`\`\`\n`, `\n\n\`\`\``);
+    else this.toggleSurroundingMarkup("`", "`");
   }
 
-  Grid(): void {
-    // inserts a table
+  insertTable(): void {
     const makeRow = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
     const bodyRow = `${makeRow("markdown.Grid Column")}  \n`;
-    this.TypeTwo(
+    this.toggleSurroundingMarkup(
       `${makeRow("markdown.Grid Header")}  \n------- | ------- | -------  \n${bodyRow}${bodyRow}${bodyRow}`,
       "",
     );
   }
 
-  Link = (address?: string): void =>
-    this.TypeThree(`[${lpk("markdown.Link Desc")}](`, address, lpk("markdown.Link Addr"));
-  Pic = ({ stUrl }: { stUrl?: string } = {}): void =>
-    this.TypeThree(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
+  insertLink = (address?: string): void =>
+    this.insertLinkOrPicture(`[${lpk("markdown.Link Desc")}](`, address, lpk("markdown.Link Addr"));
+  insertPicture = ({ stUrl }: { stUrl?: string } = {}): void =>
+    this.insertLinkOrPicture(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
 
   /** Changes the text, except during a preview. */
   private changeText(change: (txt: TEXT.TextBox) => void): void {
     if (this.bIsPreview) return;
     change(this.textBox);
-    this.FireEventTxtEvent();
+    this.notifyTextChange();
   }
 
-  TypeTwo(stBeforeStr: string, stEndStr: string): void {
+  toggleSurroundingMarkup(stBeforeStr: string, stEndStr: string): void {
     // adds markup such as "**" on both sides of the selection or the caret's line, or removes it
     this.changeText((txt) => {
-      const markupOptions: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
+      const markupOptions: Parameters<typeof TEXT.isMarkupAroundSelection>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
-      if (selected !== "" && TEXT.IsSelectExist(markupOptions)) {
+      if (selected !== "" && TEXT.isSelectionWrappedInMarkup(markupOptions)) {
         const unmarkedText = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
-        TEXT.CoverStr({ txt, stInsertStr: unmarkedText });
-      } else if (TEXT.IsOuterExist(markupOptions)) {
+        TEXT.replaceSelection({ txt, stInsertStr: unmarkedText });
+      } else if (TEXT.isMarkupAroundSelection(markupOptions)) {
         TEXT.replaceRange(txt, markupOptions.nFindStart!, markupOptions.nFindEnd! + stEndStr.length, selected);
         TEXT.SelectText(txt, markupOptions.nFindStart!, markupOptions.nFindStart! + selected.length);
       } else if (selected !== "") {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
-      } else if (TEXT.IsCursorLineHeadAndEndExist(markupOptions)) {
-        const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
+      } else if (TEXT.isCaretLineWrappedInMarkup(markupOptions)) {
+        const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.getCaretLineText(txt)];
         const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
         const selectionShift = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
-        TEXT.RemoveLineHeadAndEnd({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
+        TEXT.removeMarkupAroundLine({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
       } else {
-        TEXT.InsertLineHeadAndEnd({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
+        TEXT.addMarkupAroundLine({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
       }
     });
   }
 
-  TypeOne(prefix: string): void {
-    // adds the prefix to the selected lines, or removes it
+  toggleLinePrefix(prefix: string): void {
     this.changeText((txt) => {
-      if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
+      if (TEXT.isSelectionMultiLine({ txt })) this.markLines(txt, () => prefix);
       else if (!TEXT.IsExistSelectText({ txt })) this.markCaretLine(txt, prefix);
-      else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: prefix })) this.markWholeLine(txt, prefix, false);
+      else if (TEXT.isWholeLineSelected({ txt, stExcludeHeadStr: prefix })) this.markWholeLine(txt, prefix, false);
       else this.insertAround(txt, `\n\n${prefix}`, "\n", 2 + prefix.length);
     });
   }
 
-  OrderList(): void {
-    // a numbered list
+  toggleNumberedList(): void {
     const marker = "1. ";
     this.changeText((txt) => {
-      if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, (index) => `${index + 1}. `);
+      if (TEXT.isSelectionMultiLine({ txt })) this.markLines(txt, (index) => `${index + 1}. `);
       else if (!TEXT.IsExistSelectText({ txt })) {
         const insertedText = `\n\n${marker}\n\n`;
         TEXT.InsertStrByCursor({ txt, stInsertStr: insertedText, nLeftSelectAdj: 2, nRightSelectAdj: -2 });
-      } else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: marker })) this.markWholeLine(txt, marker, true);
+      } else if (TEXT.isWholeLineSelected({ txt, stExcludeHeadStr: marker })) this.markWholeLine(txt, marker, true);
       else this.insertAround(txt, `\n\n${marker}`, "\n\n", 2, marker.length);
     });
   }
@@ -224,15 +220,15 @@ export class CMarkDownEditor {
   }
 
   private markCaretLine(txt: TEXT.TextBox, prefix: string): void {
-    const isMarked = TEXT.IsInLineHead({ txt, stStr: prefix });
-    const addedText = isMarked ? `${prefix}\n\n` : prefix;
+    const lineStartsWithPrefix = TEXT.doesCaretLineStartWith({ txt, stStr: prefix });
+    const addedText = lineStartsWithPrefix ? `${prefix}\n\n` : prefix;
     const newCaret = txt.selectionStart + addedText.length;
-    TEXT.InsertLineHeadAndEnd({ txt, stBeforeStr: addedText, bSelectInsertStr: false });
+    TEXT.addMarkupAroundLine({ txt, stBeforeStr: addedText, bSelectInsertStr: false });
     TEXT.SelectText(txt, newCaret, newCaret);
   }
 
   private markWholeLine(txt: TEXT.TextBox, prefix: string, selectMark: boolean): void {
-    const [line, selected] = [TEXT.GetCursorLineCnt(txt), TEXT.GetSelectText(txt)];
+    const [line, selected] = [TEXT.getCaretLineText(txt), TEXT.GetSelectText(txt)];
     const [start, lineStart] = [txt.selectionStart, TEXT.lineStartOf(txt)];
     const lineEnd = lineStart + line.length;
     if (line.startsWith(prefix)) {
@@ -243,15 +239,15 @@ export class CMarkDownEditor {
       TEXT.SelectText(txt, selectionStart, selectionStart + selectionLength);
       return;
     }
-    const textBefore = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : "\n") + prefix;
-    const textAfter = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : "\n";
+    const textBefore = (TEXT.isLineBeforeCaretEmpty({ txt }) ? "" : "\n") + prefix;
+    const textAfter = TEXT.isLineAfterCaretEmpty({ txt }) ? "" : "\n";
     TEXT.replaceRange(txt, lineStart, lineEnd, textBefore + line + textAfter);
     const textStart = lineStart + textBefore.length;
     TEXT.SelectText(txt, selectMark ? textStart - prefix.length : textStart, textStart + selected.length);
   }
 
   private markLines(txt: TEXT.TextBox, markerOf: (index: number) => string): void {
-    const areWholeLinesSelected = TEXT.IsMultiLineWholeSelect({ txt });
+    const areWholeLinesSelected = TEXT.areWholeLinesSelected({ txt });
     let markedCount = 0;
     const changedLines = TEXT.GetSelectText(txt)
       .split("\n")
@@ -263,7 +259,7 @@ export class CMarkDownEditor {
       });
     const changedText = changedLines.join("\n");
     if (areWholeLinesSelected || markedCount === 0) {
-      TEXT.CoverStr({ txt, stInsertStr: changedText });
+      TEXT.replaceSelection({ txt, stInsertStr: changedText });
       return;
     }
     const start = txt.selectionStart;
@@ -271,7 +267,7 @@ export class CMarkDownEditor {
     TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + changedText.length);
   }
 
-  TypeThree(before: string, address: string | undefined, sample: string): void {
+  insertLinkOrPicture(before: string, address: string | undefined, sample: string): void {
     // inserts a link or a picture; its address is the given one, the selected text, or a sample that typing replaces
     this.changeText((txt) => {
       const linkAddress = address || TEXT.GetSelectText(txt) || sample;
@@ -281,3 +277,25 @@ export class CMarkDownEditor {
     });
   }
 }
+
+addAliases(CMarkDownEditor, {
+  placeHodler: "placeholder",
+  fnLoadPic: "getInsertablePictures",
+  iEvents: "listenersByEvent",
+  Preview: "togglePreview",
+  GetDomTxt: "getTextBox",
+  FireEventTxtEvent: "notifyTextChange",
+  Delete: "strikeThrough",
+  Head: "toggleHeading",
+  UnOrderList: "toggleBulletList",
+  CheckList: "toggleCheckList",
+  Ref: "toggleQuote",
+  Code: "toggleCode",
+  Grid: "insertTable",
+  Pic: "insertPicture",
+  Link: "insertLink",
+  TypeTwo: "toggleSurroundingMarkup",
+  TypeOne: "toggleLinePrefix",
+  TypeThree: "insertLinkOrPicture",
+  OrderList: "toggleNumberedList",
+});

@@ -70,8 +70,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   pathOf = (row: ChoiceRow): string => (this.pathColumnIndex < 0 ? "" : String(row[this.pathColumnIndex] ?? ""));
 
   GetValue = (): CellValue => this.state.value;
-  fnSetValue = this.GetValue; // returns the value, although its name says "set"
-  getText = (): string => this.state.text; // returns the text, although its name says "set"
+  getText = (): string => this.state.text;
 
   SetValue({ value }: { value: CellValue }): void {
     if (IsEmpty(value)) {
@@ -111,7 +110,6 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   }
 
   makeTextBoxForThirdParties = () => ({
-    // the field's text box, for third-party forms
     stSaveValueName: this.config.stSaveValueName,
     SetValue: (record: { value: CellValue }) => this.SetValue(record),
     GetValue: this.GetValue,
@@ -119,25 +117,18 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
       this.state.text = text;
     },
     GetRawValue: this.getText,
-    fnSetValue: this.fnSetValue,
+    fnSetValue: this.GetValue,
     fnSetRawValue: this.getText,
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
   makeSearchBoxForThirdParties = () => ({
-    // the search box of the open page, for third-party code
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {
       this.state.search = text;
       this.StartFilter();
     },
   });
-  DisabledTxt(isDisabled: boolean): void {
-    this.SetReadOnly(isDisabled);
-  }
-  Focus(): void {
-    this.open();
-  }
 
   SetReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
@@ -162,7 +153,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   }
 
   private get pageSize(): number {
-    return this.config.nAutoCompleteCount || modelsOrNull()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
+    return this.config.nAutoCompleteCount || modelsOrNull()?.getUserSettingsMgr().getMaxSuggestionCount() || 30;
   }
 
   protected updateMatches(limit = this.pageSize): void {
@@ -201,7 +192,6 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     if (restore && this.valueBeforeOpening) Object.assign(this.state, this.valueBeforeOpening);
     this.close();
   }
-  GoBack = (): void => this.OnCancel();
 
   private close(): void {
     this.stopSearchTimer();
@@ -212,6 +202,10 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 }
 
 addAliases(MultiContentSelectField, {
+  fnSetValue: "GetValue",
+  DisabledTxt: "SetReadOnly",
+  Focus: "open",
+  GoBack: "OnCancel",
   SetSearchListData: "SetListViewData",
   fnSetRawValue: "getText",
   InitData: "setChoiceRows",

@@ -261,8 +261,8 @@ export class PageList<R> {
   }
 
   /** Updates rows without changing their order. */
-  change(update: (row: R) => R): void {
-    this.showPages(this.loadedPages.map((page) => page.map(update)));
+  change(updateRow: (row: R) => R): void {
+    this.showPages(this.loadedPages.map((page) => page.map(updateRow)));
   }
 
   remove(id: string): void {

@@ -151,11 +151,9 @@ export class CPageNav {
     this.writeHistoryEntry("replaceState", page);
   }
 
-  Push(): void {} // third-party views register here how they can be reopened; "back" works without that
-  BatchPush(): void {} // the same for several views
+  ignoreViewRegistration(): void {} // third-party views register how they can be reopened; "back" works without that
 
   closeTopLayerOrGoBack(): void {
-    // closes the top layer, or goes back from the view
     if (layers.closeTop()) return;
     cancelNavigationAndMask();
     viewport.active?.GoBack?.();
@@ -163,6 +161,8 @@ export class CPageNav {
 }
 
 addAliases(CPageNav, {
+  Push: "ignoreViewRegistration",
+  BatchPush: "ignoreViewRegistration",
   GoPrePage: "closeTopLayerOrGoBack",
 });
 

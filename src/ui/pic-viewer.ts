@@ -1,4 +1,5 @@
 /** Pictures on the whole screen: swipe, pinch, double tap to zoom, tap to close. */
+import { addAliases } from "../core/aliases.ts";
 import { layers } from "./layers.ts";
 
 export interface Picture {
@@ -17,8 +18,8 @@ type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
   bIsShow = false; // is a picture open?
-  private readonly iEvents = new Map<string, ViewerListener[]>(); // by the event's name
-  private giDoOnceOnClose: ViewerListener[] = [];
+  readonly listenersByEvent = new Map<string, ViewerListener[]>();
+  onceCloseListeners: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
   private readonly viewerElement = document.createElement("div");
   private removeLayer = (): boolean => false;
@@ -68,24 +69,29 @@ export class CPicViewer {
     this.gallery = null;
     this.removeLayer();
     gallery?.close();
-    for (const listener of this.giDoOnceOnClose.splice(0)) listener(this);
+    for (const listener of this.onceCloseListeners.splice(0)) listener(this);
     fnCloseCb?.();
     this.FireEvent("close");
   }
 
   on(name: string, listener: ViewerListener): this {
-    this.iEvents.set(name, [...(this.iEvents.get(name) ?? []), listener]);
+    this.listenersByEvent.set(name, [...(this.listenersByEvent.get(name) ?? []), listener]);
     return this;
   }
 
   FireEvent(name: string): void {
-    for (const listener of this.iEvents.get(name) ?? []) listener(this);
+    for (const listener of this.listenersByEvent.get(name) ?? []) listener(this);
   }
 
   RegistDoOnceOnClose(listener?: ViewerListener): void {
-    if (listener) this.giDoOnceOnClose.push(listener);
+    if (listener) this.onceCloseListeners.push(listener);
   }
 }
+
+addAliases(CPicViewer, {
+  iEvents: "listenersByEvent",
+  giDoOnceOnClose: "onceCloseListeners",
+});
 
 let viewer: CPicViewer | undefined;
 export function getPicViewer(): CPicViewer {

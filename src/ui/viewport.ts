@@ -45,5 +45,4 @@ export const viewport = {
   },
 };
 
-/** Wraps the component of a view, so that Vue doesn't make it reactive. */
-export const panelComponent = (component: Component): Component => markRaw(component);
+export const panelComponent = (component: Component): Component => markRaw(component); // keeps Vue from making it reactive
