@@ -149,7 +149,7 @@ export class RequestForms {
       const result = await schemeMgr.loadSchemesOfferedToUser();
       if (!result.bOk) {
         // close the empty list; the next tap loads it again
-        showFailure("err.wfe.load", result, () => this.cmbScheme.GoBack());
+        showFailure("err.wfe.load", result, () => this.cmbScheme.OnCancel());
         return;
       }
       schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.getTypesUsersCannotCreate());
