@@ -2,7 +2,7 @@ import { defineModule, lpk, models } from "#client";
 import { CHREMUserExtMgr, CUserExt } from "./extensions.ts";
 import { CHREMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { noMonthsMark } from "./sections.ts";
+import { missingMonthsText } from "./sections.ts";
 
 /** A to-do about an employee's record. Only the desktop pages can edit records, so a tap on it only shows a message. */
 const makeEmployeeTodo = (textKey: string) => ({
@@ -17,7 +17,7 @@ defineModule({
   ...module,
   globals: {
     "QXMS.MODEL": { CHREMModelMgr },
-    "QXMS.MODEL.HREM": { CHREMUserExtMgr, CUserExt, CONTRACT_INVALID_PERIOD: noMonthsMark },
+    "QXMS.MODEL.HREM": { CHREMUserExtMgr, CUserExt, CONTRACT_INVALID_PERIOD: missingMonthsText },
   },
   models: () => ({ mdlHREMMgr: new CHREMModelMgr() }),
   todos: {

@@ -2,11 +2,11 @@
 import { type Column, day, double, dword, key, qword, rows, sentIf, text } from "#records";
 
 /** Replaces the number of months if the user has set an end date instead. */
-export const noMonthsMark = "-";
+export const missingMonthsText = "-";
 
 const sentIfSet = (column: Column<string>) => sentIf(column, (value) => value && value !== "0");
 const makeMonthsColumn = (name: string) =>
-  sentIf(double(name) as Column<number | typeof noMonthsMark>, (value) => value !== noMonthsMark);
+  sentIf(double(name) as Column<number | typeof missingMonthsText>, (value) => value !== missingMonthsText);
 
 export const contractColumns = {
   stSeq: key(),

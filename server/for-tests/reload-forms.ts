@@ -48,17 +48,21 @@ export async function fillInAndReloadForms(practice: PracticeClient, type: objec
   const contentsBeforeReload: ReturnType<typeof formContentOf>[] = [];
   const contentsAfterReload: typeof contentsBeforeReload = [];
   let savedFormText = "";
-  for (const formLevel of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
+  for (const approvalLevel of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
     const openForm = async (input?: LiveForm["input"]) => {
       const { open, exportColumns } = prepareForms(practice, requestType, requestType.model);
-      if (formLevel > 0) await open(savedFormText, { editable: false });
-      return open(exportColumns(formLevel > 0 ? formLevel - 1 : undefined), { isBlank: true, level: formLevel, input });
+      if (approvalLevel > 0) await open(savedFormText, { editable: false });
+      return open(exportColumns(approvalLevel > 0 ? approvalLevel - 1 : undefined), {
+        isBlank: true,
+        level: approvalLevel,
+        input,
+      });
     };
     const form = await openForm();
     for (let index = 0; index < Math.min(filledFieldCount, fieldsOf(form).length); index += 1)
       await fillInField(form, fieldsOf(form)[index]!);
     contentsBeforeReload.push(formContentOf(form));
-    if (formLevel === 0) savedFormText = form.toTree().toIni();
+    if (approvalLevel === 0) savedFormText = form.toTree().toIni();
     // change the people's data: the restored form must keep its values
     for (const [person] of originalPeople) Object.assign(person, { departmentId: "13", siteId: 3 });
     contentsAfterReload.push(formContentOf(await openForm(JSON.parse(JSON.stringify(form.input)))));

@@ -2,7 +2,7 @@
 import { lpk } from "#client";
 import { date, type Field, type FieldType, type Form, number, withSetup } from "#forms";
 import { AddUTCMonth, day, ToFixedStr } from "#records";
-import { noMonthsMark } from "../sections.ts";
+import { missingMonthsText } from "../sections.ts";
 
 type MonthsField = Field<number | null>;
 const maxMonths = 1200;
@@ -72,8 +72,8 @@ export function linkEndDateAndMonths(
 export function showMonths(monthsField: MonthsField, end: Field<string>, endlessKey: string): void {
   if (monthsField.value !== null)
     monthsField.text = `${ToFixedStr(monthsField.value, { bAuto: true })} ${lpk("Months")}`;
-  else monthsField.text = end.value === "" ? lpk(endlessKey) : noMonthsMark;
+  else monthsField.text = end.value === "" ? lpk(endlessKey) : missingMonthsText;
 }
 
 export const formatMonths = ({ value }: MonthsField): string =>
-  value === null ? noMonthsMark : ToFixedStr(value, { bAuto: true });
+  value === null ? missingMonthsText : ToFixedStr(value, { bAuto: true });
