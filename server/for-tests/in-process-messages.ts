@@ -37,10 +37,10 @@ export async function startMessagingClient(
   viewport.state.active = null;
   const messageMgr = new CInstantMessageMgr();
   setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => messageMgr }));
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   await (models() as Models).BatchRetriveList();
   setPhone(null);
-  setMainPage({ showMainList() {} } as never); // showMainList shows the main list, which tests don't have
+  setMainPage({ showMainList() {} } as never);
   const boxTexts: string[] = [];
   screens.showBox = ({ markup, done }) => {
     boxTexts.push(markup);
