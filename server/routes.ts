@@ -54,7 +54,7 @@ export class Refusal extends Error {
 export function permissionBitsOf({ user }: Pick<ApiCall, "user">, right: string): number {
   const permissionBitsByKey = new CKeywordTree<number>();
   for (const [key, bits] of Object.entries(user.account!.rights)) permissionBitsByKey.SetItem(key, bits);
-  return permissionBitsByKey.Match(right) ?? 0;
+  return permissionBitsByKey.valueOfLongestMatch(right) ?? 0;
 }
 
 /** Reads a 64-bit id from the request's body. */

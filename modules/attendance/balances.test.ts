@@ -12,11 +12,11 @@ beforeEach(async () => {
 describe("vacation balances", () => {
   async function own(userId: number) {
     practice.server.userId = userId;
-    await models().GetAppMgr().GetSelfInfo();
-    models().GetAppMgr().InitVRInfo();
+    await models().getLoggedInUserMgr().loadLoggedInUser();
+    models().getLoggedInUserMgr().applyUserRights();
     await attendanceModel().loadTables();
     await models().GetUserMgr().GetUserById(1);
-    return attendanceModel().getEmployeeAttendanceMgr().set(models().GetUserMgr().GetCurUser());
+    return attendanceModel().getEmployeeAttendanceMgr().select(models().GetUserMgr().GetCurUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {
@@ -53,7 +53,7 @@ describe("vacation balances", () => {
       Attendant Type:DWORD=4
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
-    const user = attendanceModel().getEmployeeAttendanceMgr().create(info);
+    const user = attendanceModel().getEmployeeAttendanceMgr().readExtension(info);
     const [first, second] = user.visibleBalanceRows;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([

@@ -11,7 +11,7 @@ describe("a site", () => {
     const site = (text: string) =>
       attendanceModel()
         .getSiteAttendanceMgr()
-        .create({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
+        .readExtension({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
     expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=150.5").stPunchRange).toBe("150.5");
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=100").stPunchRange).toBe("100");
@@ -19,7 +19,7 @@ describe("a site", () => {
 
   it("is saved without unknown values in its sections", () => {
     const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
-    attendanceModel().getSiteAttendanceMgr().create(info).Export(info);
+    attendanceModel().getSiteAttendanceMgr().readExtension(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
     expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");

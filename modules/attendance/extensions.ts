@@ -38,7 +38,7 @@ export class CUserExt extends withRights(extension(userRecordSections), {
 
   /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
   get visibleBalances(): VacationBalance[] {
-    const canSeeHiddenBalances = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
+    const canSeeHiddenBalances = models().getLoggedInUserMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
     const allBalances = this.balances.map((values) => new VacationBalance(values, this.iSchd._nSchdRule));
     return allBalances.filter((balance) => canSeeHiddenBalances || !balance.isHidden);
   }
@@ -62,9 +62,9 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRAMUserExtMgr, {
-  GetCurUserExt: "get",
-  SetCurSelUserExtInfo: "set",
-  CreateTempUseExtUser: "create",
+  GetCurUserExt: "getSelected",
+  SetCurSelUserExtInfo: "select",
+  CreateTempUseExtUser: "readExtension",
   IsVacationValid: "hasUsableBalance",
 });
 
@@ -138,7 +138,7 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
 }
 
 addAliases(CHRAMSiteExtMgr, {
-  GetCurSiteExt: "get",
-  CreateTempUseExtSite: "create",
-  SetCurSelSiteExtInfo: "set",
+  GetCurSiteExt: "getSelected",
+  CreateTempUseExtSite: "readExtension",
+  SetCurSelSiteExtInfo: "select",
 });

@@ -28,7 +28,7 @@ async function findEmployee(employeeNumber: string) {
   const userResult = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
   if (!user || !userResult?.bOk)
     throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
-  const { iSchd } = attendanceModel().getEmployeeAttendanceMgr().create(userResult.value);
+  const { iSchd } = attendanceModel().getEmployeeAttendanceMgr().readExtension(userResult.value);
   return { ...user, dayLength: attendanceModel().getScheduleRuleMgr().hoursPerDayOf(iSchd._nSchdRule) };
 }
 

@@ -7,6 +7,6 @@ const vacationTypes = new NamedRows(CPartVacationType);
 const tablesBeforeViewLoads = { getScheduleRuleMgr: () => scheduleRules, getVacationTypeMgr: () => vacationTypes };
 
 export const createTablesLoadedAtStartUp = () =>
-  new StartTables("HR/AM", { SchdRule: scheduleRules.take, Type: vacationTypes.take });
+  new StartTables("HR/AM", { SchdRule: scheduleRules.refillRows, Type: vacationTypes.refillRows });
 /** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
 export const getTablesForSummaries = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;

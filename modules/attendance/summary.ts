@@ -96,7 +96,7 @@ function summarizeOvertime(cells: SummaryCells): string {
 function summarizeTravel(cells: SummaryCells): string {
   const cityNameInCell = (index: number) =>
     models()
-      .GetSiteGeoMgr()
+      .getSiteAndPlaceMgr()
       .GetCityNameById(Number(cells.textAt(index)));
   const placeholderValues = {
     LeaveDuration: cells.durationTextAt(1, 24),

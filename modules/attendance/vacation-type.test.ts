@@ -80,10 +80,10 @@ describe("a vacation type", () => {
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
     types.refill(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
     const cfgExt = tree("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
-    const user = attendanceModel().getEmployeeAttendanceMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = attendanceModel().getEmployeeAttendanceMgr().readExtension({ cfgExt, cfgPermInfo: new CConfig() });
     expect([1, 2, 3, 4, 99].map((id) => types.CanUse(id, user))).toEqual([false, false, true, true, true]);
     cfgExt.WriteDWord("#user.hr.vacation.\\3", "_Remaining Times", 0);
-    const spent = attendanceModel().getEmployeeAttendanceMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
+    const spent = attendanceModel().getEmployeeAttendanceMgr().readExtension({ cfgExt, cfgPermInfo: new CConfig() });
     expect(types.CanUse(1, spent)).toBe(true);
   });
 

@@ -11,7 +11,7 @@ import { attendanceRequestTypes } from "./requests/all.ts";
 
 models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().attendanceStartTables);
 
-const appMgr = models().GetAppMgr();
+const appMgr = models().getLoggedInUserMgr();
 if (appMgr.HasPermission("#user.hr.vacation.", BITS_READ) && appMgr.CanShowWin("#hr.am.mobile.user.vacation.")) {
   const vacationBalances = new VacationBalanceList();
   RegistUserDetailTopBtn({

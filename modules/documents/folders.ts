@@ -124,7 +124,7 @@ addAliases(CDocTreeMgr, {
   GetById: "load",
   GetCurDocTree: "getCurrent",
   RemoveById: "remove",
-  RecalcAllSp: "RecalAllSp",
+  RecalcAllSp: "recalculateSearchPhrases",
   RemoveTblById: "removeListRow",
   AddOrUpdateTbl: "updateListRow",
   GetDocTreeRev: "loadRevision",

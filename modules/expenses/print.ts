@@ -20,7 +20,7 @@ export function addPrintButton(type: number, pageName: string): void {
       return canPrint;
     },
     handler() {
-      const moduleVersion = encodeURIComponent(models().GetAppMgr().GetBModVerByName(module.name));
+      const moduleVersion = encodeURIComponent(models().getLoggedInUserMgr().getModuleVersion(module.name));
       const pagePath = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${pageName}`;
       window.open(
         serverUrl(`${pagePath}?ver=${moduleVersion}&args=${type},${getCurrentRequest().stId}`),

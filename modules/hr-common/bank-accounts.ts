@@ -14,7 +14,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   mayManageBankAccountSets = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
   listBanks(): [bank: string][] {
-    const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
+    const banks = this.getAdvancedOptions().ReadVStr("", "Banks").filter(Boolean);
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 

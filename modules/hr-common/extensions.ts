@@ -51,10 +51,10 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRCMNUserExtMgr, {
-  SetCurSelUserNEIExtInfo: "set",
-  SetCurSelUserExtInfo: "set",
-  GetCurUserExt: "get",
-  CreateTempUseExtUser: "create",
+  SetCurSelUserNEIExtInfo: "select",
+  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelected",
+  CreateTempUseExtUser: "readExtension",
   GetHRCMNLanguage: "listLanguages",
   GetHRCMNSkill: "listLanguageSkillLevels",
   GetHRCMNRPNType: "listRewardAndPenaltyTypes",

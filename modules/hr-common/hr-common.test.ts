@@ -93,12 +93,12 @@ describe("tables", () => {
     await managers.loadTables({ bShowLoadMask: false });
     expect([managers.GetJobPositionMgr().jobTitleOf(1), boxTexts]).toEqual(["总经理", []]);
 
-    managers.GetJobPositionMgr().RefreshAdvOpt(parseTree("Hide Range:STRING=X*"));
+    managers.GetJobPositionMgr().storeAdvancedOptions(parseTree("Hide Range:STRING=X*"));
     startInProcessServer([
       () => ({ [server.calls[0]!]: () => parseTree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) }),
     ]);
     await managers.loadTables({ bShowLoadMask: false });
-    expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
+    expect(managers.GetJobPositionMgr().getAdvancedOptions().ReadString("", "Hide Range")).toBe("X*");
     expect([
       managers.GetJobPositionMgr().jobTitleOf(1),
       managers.GetBankAcctMgr().listBankAccountSetChoices(true),
@@ -168,7 +168,7 @@ describe("tables", () => {
     await jobs.query([condition]);
     expect([jobs.takeFoundJobPositionRows().map(([id]) => id), jobs.takeFoundJobPositionRows()]).toEqual([[41], []]);
     expect(jobs.jobTitleOf(41)).toBe("Found");
-    await jobs.queryAt([condition], "5");
+    await jobs.queryPastRows([condition], "5");
     expect(jobs.takeFoundJobPositionRows({ bIncDeprecated: true }).length).toBe(2);
     const [now, past] = bodies;
     expect(now!.ReadString("Base", "Expr")).toBe("a");
@@ -207,13 +207,13 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.getUserHrDataMgr().set(models().GetUserMgr().GetCurUser());
+    const user = managers.getUserHrDataMgr().select(models().GetUserMgr().GetCurUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
-    expect(managers.getUserHrDataMgr().get()).toBe(user);
+    expect(managers.getUserHrDataMgr().getSelected()).toBe(user);
   });
 
   it("are empty if the user has no data", () => {
-    const user = managers.getUserHrDataMgr().create({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+    const user = managers.getUserHrDataMgr().readExtension({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
     expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
     expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
   });
@@ -233,7 +233,7 @@ describe("a user's sections", () => {
       [#user.hr.jobpos.]
       Job Position:DWORD=5
       _Job LoS:FLOAT=12`);
-    const user = managers.getUserHrDataMgr().create({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = managers.getUserHrDataMgr().readExtension({ cfgExt, cfgPermInfo: new CConfig() });
     expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.sumMonthsInFormerPositions()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");

@@ -55,14 +55,14 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   // ---- queries and past times ----
 
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
-  override keepFound(response: CConfig): CPartJobPosition[] {
-    const foundPositions = super.keepFound(response);
+  override storeFoundRows(response: CConfig): CPartJobPosition[] {
+    const foundPositions = super.storeFoundRows(response);
     for (const row of foundPositions) this.putIfMissing(row);
     return foundPositions;
   }
   /** Returns the result of the last query and clears it. */
   takeFoundJobPositionRows({ bIncDeprecated = false } = {}) {
-    return this.takeFound(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
+    return this.takeFoundRows(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
   loadJobPositionNameAtTime(
@@ -96,7 +96,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     bHideRange = false,
     { bIncDeprecated = false, bIsRev = false } = {},
   ) {
-    const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
+    const hiddenNumberRange = bHideRange ? this.getAdvancedOptions().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
     return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
@@ -155,7 +155,7 @@ addAliases(CHRCMNJobPositionMgr, {
   RevmoeJobPosition: "remove",
   RemoveJobPositionCConfig: "removeListRow",
   AddOrUpdateJobPositionInfo: "updateListRow",
-  RecalAllJobPositionSp: "RecalAllSp",
+  RecalAllJobPositionSp: "recalculateSearchPhrases",
   QueryJobPosition: "query",
   RetriveJobPositionListRev: "loadListAtTime",
   GetJobPositionRev: "loadRevision",
@@ -164,7 +164,7 @@ addAliases(CHRCMNJobPositionMgr, {
   RefreshJpTbl: "refill",
   GetTitleWidthNumById: "nameOf",
   GetMobileJobPositionInfo: "choices",
-  QueryRev: "queryAt",
+  QueryRev: "queryPastRows",
   GetTitleById: "jobTitleOf",
   GetGrade: "listJobGrades",
   GetSalaryType: "listSalaryTypes",

@@ -30,18 +30,18 @@ export class CHRCMNModelMgr extends TablesMgr {
   loadTables = this.loadAllTables({
     // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
-      if (!part.IsEmpty()) this.jobPositionMgr.RefreshAdvOpt(part);
+      if (!part.IsEmpty()) this.jobPositionMgr.storeAdvancedOptions(part);
     },
     JobPos: (part) => this.jobPositionMgr.refill(part),
     CmpMdl: (part) => this.competencyMgr.refill(part),
     PayGrd: (part) => this.payGradeMgr.refill(part),
-    "BankAcct\\AdvOpt": (part) => this.bankAccountSetMgr.RefreshAdvOpt(part),
+    "BankAcct\\AdvOpt": (part) => this.bankAccountSetMgr.storeAdvancedOptions(part),
     BankAcct: (part) => this.bankAccountSetMgr.refill(part),
   });
 
   /** Loads the options for bank accounts. A failure is reported, but doesn't stop `RefreshAll`. */
   private async loadBankAccountOptions(): Promise<void> {
-    const optionsResult = await this.bankAccountSetMgr.GetAdvOpt();
+    const optionsResult = await this.bankAccountSetMgr.loadAdvancedOptions();
     if (!optionsResult.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", optionsResult);
   }
   RefreshAll = this.loadInSequence([

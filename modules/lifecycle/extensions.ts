@@ -16,6 +16,6 @@ export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHREMUserExtMgr, {
-  GetCurUserExt: "get",
-  SetCurSelUserExtInfo: "set",
+  GetCurUserExt: "getSelected",
+  SetCurSelUserExtInfo: "select",
 });

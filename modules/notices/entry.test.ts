@@ -15,7 +15,7 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   setLanguagePack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
-  vi.spyOn(root.getLoggedInUserMgr(), "GetBModVerByName").mockReturnValue("1");
+  vi.spyOn(root.getLoggedInUserMgr(), "getModuleVersion").mockReturnValue("1");
   vi.spyOn(root.getLoggedInUserMgr(), "CanShowWin").mockReturnValue(false);
   vi.spyOn(root.GetUserMgr(), "GetUserNameById").mockReturnValue("Ann {Title}");
   const events = new Map<string, (event: string[]) => void>();

@@ -8,8 +8,8 @@ import {
   day,
   double,
   dword,
-  nested,
   formatStoredTime,
+  nested,
   rows,
   section,
   sentIf,
@@ -40,7 +40,9 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
     const recordTree = recordsTree.ObtainSubkey(key);
     const payChange =
       path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
-    const postTime = recordTree.IsValueExist("", "_Post Time") ? formatStoredTime(recordTree.ReadQWord("", "_Post Time")) : "";
+    const postTime = recordTree.IsValueExist("", "_Post Time")
+      ? formatStoredTime(recordTree.ReadQWord("", "_Post Time"))
+      : "";
     return [
       key,
       payChange,
@@ -103,9 +105,9 @@ export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRPRUserExtMgr, {
-  SetCurSelUserExtInfo: "set",
-  GetCurUserExt: "get",
-  CreateTempUseExtUser: "create",
+  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelected",
+  CreateTempUseExtUser: "readExtension",
 });
 
 // ---- sites: defaults for their employees ----
@@ -123,6 +125,6 @@ export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {
 }
 
 addAliases(CHRPRSiteExtMgr, {
-  SetCurSelSiteExtInfo: "set",
-  GetCurSiteExt: "get",
+  SetCurSelSiteExtInfo: "select",
+  GetCurSiteExt: "getSelected",
 });

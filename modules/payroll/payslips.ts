@@ -7,10 +7,10 @@ import {
   type Column,
   double,
   dword,
-  readDisplayValue,
   type Id,
   nested,
   qword,
+  readDisplayValue,
   sentIfNonZero,
   sentIfNotEmpty,
   ToFixedStr,
@@ -86,27 +86,27 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   // ---- actions on payslips ----
 
   private makeRequestWithCompensationDays(call: string, id: string): Operation<[id: Id, nCompDays?: number]> {
-    const sendRequest = this.request(call, { nId: dword(id), nCompDays: compensationDaysColumn });
+    const sendRequest = this.defineRequest(call, { nId: dword(id), nCompDays: compensationDaysColumn });
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
   BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
   createPayslip = this.makeRequestWithCompensationDays("POST Create", "UID");
   BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a formula set
-  BatchConfirm = this.request("POST BatchConfirm", dword("SSoB")); // payslips of a formula set
-  BatchPay = this.request("POST BatchPay", dword("PrPrd")); // payslips of a period
-  Remove = this.request("POST Remove", qword("ID"));
-  Confirm = this.request("POST Confirm", qword("ID"));
-  Pay = this.request("POST Pay", qword("ID"));
-  Recalculate = this.request("POST Recalculate", {
+  BatchConfirm = this.defineRequest("POST BatchConfirm", dword("SSoB")); // payslips of a formula set
+  BatchPay = this.defineRequest("POST BatchPay", dword("PrPrd")); // payslips of a period
+  Remove = this.defineRequest("POST Remove", qword("ID"));
+  Confirm = this.defineRequest("POST Confirm", qword("ID"));
+  Pay = this.defineRequest("POST Pay", qword("ID"));
+  Recalculate = this.defineRequest("POST Recalculate", {
     ...adjustmentRequestColumns,
     nCompDays: sentIfNonZero(dword("Args\\CompDays")),
   });
-  PayAdjust = this.request("POST PayAdjust", {
+  PayAdjust = this.defineRequest("POST PayAdjust", {
     ...adjustmentRequestColumns,
     ggstComments: values("Args\\Comments", text),
   });
   /** Callbacks get the response as the first argument. */
-  createSalaryPlan = this.request(
+  createSalaryPlan = this.defineRequest(
     "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
     wholeTreeColumn,
     (response) => response,
@@ -220,7 +220,7 @@ function makeGridRow(row: CPartPayRoll) {
     userMgr.GetUserNameById(nCreator),
     userMgr.GetUserNameById(nAccounting),
     ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],
-    ...[nSite, allModels.GetSiteGeoMgr().GetCityNameById(nSite)],
+    ...[nSite, allModels.getSiteAndPlaceMgr().GetCityNameById(nSite)],
     ...[nCenter, allModels.GetCostCenterMgr().GetNameById(nCenter)],
   ];
 }

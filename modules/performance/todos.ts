@@ -27,7 +27,7 @@ const makeTodoTextGetter = (keys: readonly string[]) => (id: string) => {
   const userMgr = models().GetUserMgr();
   return lpk(textKey, {
     Employee: userMgr.GetUserNameById(todo.nTarget),
-    Department: userMgr.GetGroupEntityById(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
+    Department: userMgr.findDepartment(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
   });
 };
 

@@ -46,8 +46,8 @@ export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHrStaffingUserExtMgr, {
-  SetCurSelUserExtInfo: "set",
-  GetCurUserExt: "get",
+  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelected",
 });
 
 export class CHrStaffingGroupExtMgr extends Service {

@@ -44,7 +44,7 @@ export class CStaffingModelMgr extends TablesMgr {
   ]);
 
   override reuseStartupResponse(startTables?: StartTables): this {
-    const permissions = models().GetAppMgr().PermInfoPropForApp();
+    const permissions = models().getLoggedInUserMgr().getUserRights();
     const { examProviderMgr, talentMgr, jobPostingMgr, talentProviderMgr } = this;
     for (const manager of [examProviderMgr, talentMgr, jobPostingMgr, talentProviderMgr])
       manager.SetPermInfo(permissions);

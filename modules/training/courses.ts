@@ -78,9 +78,9 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- queries and past times ----
 
-  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree);
+  keepFoundCourses = (tree: CConfig) => void this.storeFoundRows(tree);
   /** Returns the latest query result. It can be read only once. */
-  takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.makeGridRow);
+  takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);
 }
 
 addAliases(CCourseMgr, {
@@ -99,7 +99,7 @@ addAliases(CCourseMgr, {
   RefreshCourceTbl: "refill",
   Add: "add",
   Reset: "save",
-  QueryRev: "queryAt",
+  QueryRev: "queryPastRows",
   CourseCanManage: "mayManageCourses",
   CourseQuery: "maySearchCourses",
   CourseCanImport: "mayImportCourses",

@@ -52,8 +52,8 @@ export class CTRNUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CTRNUserExtMgr, {
-  SetCurSelUserExtInfo: "set",
-  GetCurUserExt: "get",
+  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelected",
 });
 
 export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
@@ -61,6 +61,6 @@ export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
 }
 
 addAliases(CTRNJobPositionExtMgr, {
-  SetCurSelJobPositionExtInfo: "set",
-  GetCurJobPositionExt: "get",
+  SetCurSelJobPositionExtInfo: "select",
+  GetCurJobPositionExt: "getSelected",
 });

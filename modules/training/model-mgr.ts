@@ -45,7 +45,7 @@ export class CTrnModelMgr extends TablesMgr {
   );
 
   override reuseStartupResponse(startTables?: StartTables): this {
-    const permissions = models().GetAppMgr().PermInfoPropForApp();
+    const permissions = models().getLoggedInUserMgr().getUserRights();
     const { institutionMgr, courseMgr, teacherMgr, lessonMgr } = this;
     for (const manager of [institutionMgr, courseMgr, teacherMgr, lessonMgr]) manager.SetPermInfo(permissions);
     addCourseQueryFields(this);

@@ -10,7 +10,7 @@ export async function openRequestsPanel(server: InProcessServer, userId: number)
   server.userId = userId;
   const modelMgr = addWorkflowManagers(new CModelMgr());
   setModels(modelMgr);
-  await modelMgr.GetAppMgr().GetSelfInfo();
+  await modelMgr.getLoggedInUserMgr().loadLoggedInUser();
   await modelMgr.BatchRetriveList();
   const panel = new CWorkFlowPanel(new CWorkflowCtl());
   await panel.requestLists.reload();

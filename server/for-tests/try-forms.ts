@@ -45,7 +45,7 @@ export async function startPracticeClient(given: Partial<PracticeClientOptions> 
   const server = startInProcessServer([createWorkflowRoutes, ...routeCreators]);
   server.userId = userId;
   setModels(Object.assign(addWorkflowManagers(new CModelMgr()), modelsOf?.()) as Models);
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   await models().BatchRetriveList();
   const boxTexts: string[] = [];
   screens.showBox = ({ markup }) => boxTexts.push(markup);

@@ -17,7 +17,7 @@ export interface Failure {
 const makeOkButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
 
 function shouldHideDetails(): boolean {
-  const userSettingsMgr = modelsOrNull()?.GetBrowserMgr();
+  const userSettingsMgr = modelsOrNull()?.getUserSettingsMgr();
   return !userSettingsMgr || userSettingsMgr.IsIgnoreUncaughtException();
 }
 
@@ -112,7 +112,7 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
     showException("Unable to accomplish the specified operation", error);
     return;
   }
-  if (modelsOrNull()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
+  if (modelsOrNull()?.getUserSettingsMgr().IsIgnoreUncaughtException()) return;
   if (!hasLanguagePack()) {
     screens.alert(errorPlace ? `${errorPlace}\n${message}` : message);
     return;

@@ -47,4 +47,4 @@ export const lpkTip = (key: string, values?: PlaceholderValues): string =>
 
 /** Returns the text of a key as markup. If the pack doesn't contain the key, the key itself is returned, escaped. */
 export const lpkMarkup = (key: string): string =>
-  Object.hasOwn(languagePack.value.GetJsonValue(), key) ? languagePack.value.GetTitle(key) : escapeHtml(key);
+  Object.hasOwn(languagePack.value.getAllEntries(), key) ? languagePack.value.GetTitle(key) : escapeHtml(key);

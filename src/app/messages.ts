@@ -11,4 +11,4 @@ export interface ThirdPartyMessage {
 
 export const thirdPartyMessenger = new CApiNexus(); // exchanges messages with third-party pages
 export const postToThirdPartyPages = (message: ThirdPartyMessage): boolean =>
-  thirdPartyMessenger.PostCall("Base", message);
+  thirdPartyMessenger.deliverOrQueueMessage("Base", message);

@@ -10,7 +10,7 @@ afterEach(() => {
 it("a database that never responds blocks neither uploads nor logout", async () => {
   vi.useFakeTimers();
   vi.stubGlobal("indexedDB", { open: () => ({}) });
-  setModels({ GetAppMgr: () => ({ GetLoginUserId: () => 1 }) } as unknown as Models);
+  setModels({ getLoggedInUserMgr: () => ({ GetLoginUserId: () => 1 }) } as unknown as Models);
   const upload = { stToken: "t", name: "a.png" };
   const uploads = new PendingUploads();
   uploads.addAndStore(upload, new File(["x"], "a.png"));

@@ -76,7 +76,7 @@ interface StoredFile {
 
 type StoredFileKey = [owner: string, stToken: string];
 const keyOf = ({ stToken }: PendingUpload): StoredFileKey => [
-  userKeyOf(models().GetAppMgr().GetLoginUserId()),
+  userKeyOf(models().getLoggedInUserMgr().GetLoginUserId()),
   stToken,
 ];
 

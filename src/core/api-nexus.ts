@@ -1,47 +1,57 @@
+import { addAliases } from "./aliases.ts";
+
 export type MessageProcessor = (this: unknown, message: never) => unknown;
 
 /** A message bus. Messages without a processor are queued until one registers. */
 export class CApiNexus {
-  readonly m_tblApiProc = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
-  readonly m_tblBufferQueue = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
+  readonly registrationsByApiName = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
+  readonly waitingMessagesByApiName = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
 
   RegisterProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
     if (!processor) {
-      this.m_tblApiProc.delete(name);
+      this.registrationsByApiName.delete(name);
       return;
     }
-    this.m_tblApiProc.set(name, { processor, scope });
+    this.registrationsByApiName.set(name, { processor, scope });
     // read the queue again for each message, because a processor may clear it
-    const getQueuedMessages = () => this.m_tblBufferQueue.get(name) ?? [];
+    const getQueuedMessages = () => this.waitingMessagesByApiName.get(name) ?? [];
     while (getQueuedMessages().length > 0) processor.call(scope, getQueuedMessages().shift() as never);
-    this.m_tblBufferQueue.delete(name);
+    this.waitingMessagesByApiName.delete(name);
   }
 
-  PostCall(name: string, message: unknown): boolean {
+  deliverOrQueueMessage(name: string, message: unknown): boolean {
     // without a processor, the message waits until one is registered
-    const registration = this.m_tblApiProc.get(name);
+    const registration = this.registrationsByApiName.get(name);
     if (registration) {
       registration.processor.call(registration.scope, message as never);
       return true;
     }
-    const queuedMessages = this.m_tblBufferQueue.get(name);
+    const queuedMessages = this.waitingMessagesByApiName.get(name);
     if (queuedMessages) queuedMessages.push(message);
-    else this.m_tblBufferQueue.set(name, [message]);
+    else this.waitingMessagesByApiName.set(name, [message]);
     return false;
   }
 
-  MakeCall(name: string, message: unknown): unknown {
-    const registration = this.m_tblApiProc.get(name);
+  callProcessor(name: string, message: unknown): unknown {
+    const registration = this.registrationsByApiName.get(name);
     if (!registration) throw new Error(`TOLM.CApiNexus.MakeCall - api does not exist\n  api = ${name}`);
     return registration.processor.call(registration.scope, message as never);
   }
 
   HasProcessor(name: string): boolean {
-    return this.m_tblApiProc.has(name);
+    return this.registrationsByApiName.has(name);
   }
 
-  ClearBufferQueue(name?: string): void {
-    if (name) this.m_tblBufferQueue.delete(name);
-    else this.m_tblBufferQueue.clear();
+  clearWaitingMessages(name?: string): void {
+    if (name) this.waitingMessagesByApiName.delete(name);
+    else this.waitingMessagesByApiName.clear();
   }
 }
+
+addAliases(CApiNexus, {
+  m_tblApiProc: "registrationsByApiName",
+  m_tblBufferQueue: "waitingMessagesByApiName",
+  PostCall: "deliverOrQueueMessage",
+  MakeCall: "callProcessor",
+  ClearBufferQueue: "clearWaitingMessages",
+});

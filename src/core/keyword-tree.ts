@@ -1,3 +1,5 @@
+import { addAliases } from "./aliases.ts";
+
 interface KeywordNode<T> {
   value: T | null;
   children: Map<string, KeywordNode<T>>;
@@ -17,7 +19,7 @@ export class CKeywordTree<T = number> {
     node.value = value;
   }
 
-  Match(text: string): T | null {
+  valueOfLongestMatch(text: string): T | null {
     // value of the longest keyword at the text's beginning
     let longestMatchValue = this.rootNode.value;
     let node: KeywordNode<T> | undefined = this.rootNode;
@@ -43,3 +45,7 @@ export class CKeywordTree<T = number> {
     return node;
   }
 }
+
+addAliases(CKeywordTree, {
+  Match: "valueOfLongestMatch",
+});

@@ -28,7 +28,7 @@ export class CLangPack {
     return typeof tag === "string" ? tag : "";
   }
 
-  GetData(key: string, index = 0, bDecode = true): string {
+  readHexData(key: string, index = 0, bDecode = true): string {
     // the language file stores data as hex digits
     const hexText = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return hexText;
@@ -42,13 +42,13 @@ export class CLangPack {
     }
   }
 
-  GetJsonValue(): LangPackTable {
+  getAllEntries(): LangPackTable {
     return this.m_iLpk;
   }
 
   GetLpkName = (): string => this.readHeader("Name");
-  GetLpkEnglishName = (): string => this.readHeader("AsciiName");
-  GetLpkCanonicalNames = (): string => this.readHeader("CanonicalName");
+  getEnglishLanguageName = (): string => this.readHeader("AsciiName");
+  getLocaleNames = (): string => this.readHeader("CanonicalName");
   // the language files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.readHeader("CodePage     ");
   GetLpkOriginEncode = (): string => this.readHeader("OriginEncode");
@@ -74,4 +74,8 @@ export class CLangPack {
 addAliases(CLangPack, {
   _: "GetTitle",
   $: "GetTip",
+  GetData: "readHexData",
+  GetJsonValue: "getAllEntries",
+  GetLpkEnglishName: "getEnglishLanguageName",
+  GetLpkCanonicalNames: "getLocaleNames",
 });

@@ -57,24 +57,24 @@ describe("message bus and keyword tree", () => {
   it("queues messages until a processor registers, and keeps the remaining ones if the processor throws", () => {
     const bus = new CApiNexus();
     const seen: unknown[] = [];
-    expect([1, 2, 3].map((message) => bus.PostCall("Base", message))).toEqual([false, false, false]);
+    expect([1, 2, 3].map((message) => bus.deliverOrQueueMessage("Base", message))).toEqual([false, false, false]);
     const failing = (message: number) => {
       seen.push(message);
       if (message === 2) throw new Error("no");
     };
     expect(() => bus.RegisterProcessor("Base", failing)).toThrow("no");
     bus.RegisterProcessor("Base", (message: number) => seen.push(message * 10));
-    expect([bus.PostCall("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
-    expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
+    expect([bus.deliverOrQueueMessage("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
+    expect(() => bus.callProcessor("Other", 1)).toThrow("api = Other");
   });
 
   it("doesn't deliver queued messages after a processor has cleared the queue", () => {
     const bus = new CApiNexus();
     const seen: number[] = [];
-    for (const message of [1, 2]) bus.PostCall("Base", message);
+    for (const message of [1, 2]) bus.deliverOrQueueMessage("Base", message);
     bus.RegisterProcessor("Base", (message: number) => {
       seen.push(message);
-      bus.ClearBufferQueue();
+      bus.clearWaitingMessages();
     });
     expect(seen).toEqual([1]);
   });
@@ -84,7 +84,7 @@ describe("message bus and keyword tree", () => {
     rights.SetItem("#gen.dmgr.doc.", 7);
     rights.SetItem("#gen.dmgr.doctree.", 1);
     rights.SetItem("#gen.dmgr.doctree.x.", 0);
-    const match = (key: string) => rights.Match(key);
+    const match = (key: string) => rights.valueOfLongestMatch(key);
     expect(
       ["#gen.dmgr.doctree.etl.", "#gen.dmgr.doc.query.", "#gen.dmgr.doctree.x.y", "#gen.ipub."].map(match),
     ).toEqual([1, 7, 0, null]);

@@ -27,8 +27,8 @@ function userWith(option: unknown, wait?: number): void {
   const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
   const GetUserForTempUse = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
   const managers = {
-    GetBrowserMgr: () => ({ GetInfo: () => info }),
-    GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
+    getUserSettingsMgr: () => ({ getServerSettings: () => info }),
+    getLoggedInUserMgr: () => ({ GetLoginUserId: () => 1 }),
     GetUserMgr: () => ({ GetUserForTempUse }),
   };
   setModels(managers as never);

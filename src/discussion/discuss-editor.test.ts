@@ -13,7 +13,7 @@ const people: Record<number, object> = { 2: { stNumber: "007", stName: "Ann" } }
 
 const parts = {
   GetDiscussMgr: () => discussions,
-  GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
+  getLoggedInUserMgr: () => ({ GetLoginUserId: () => 1 }),
   GetUserMgr: () => ({ GetUserNameById: () => "Kim", GetUserEntityById: (id: number) => people[id] }),
 };
 

@@ -135,7 +135,7 @@ export class CDiscussEditor {
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
     // makes a comment of the user, as the list shows it
-    const userId = models().GetAppMgr().GetLoginUserId();
+    const userId = models().getLoggedInUserMgr().GetLoginUserId();
     return {
       nSeq,
       stTitle: "",

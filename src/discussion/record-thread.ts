@@ -105,7 +105,7 @@ export class RecordThread {
   private clearEditorIfPosted(): void {
     const { text, nPosts } = this.lastPostAttempt;
     const isPostOfLastAttempt = (post: Post) =>
-      hasText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+      hasText(post, text) && post._nAuthorUID === models().getLoggedInUserMgr().GetLoginUserId();
     if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPostOfLastAttempt)) return;
     this.editor.removePrefix(text);
     Object.assign(this.lastPostAttempt, { content: "", text: "" });

@@ -23,7 +23,7 @@ beforeEach(async () => {
   server.userId = employee;
   messages = new CInstantMessageMgr();
   setModels(new CModelMgr());
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   await (models() as Models).BatchRetriveList();
   await messages.loadRecentConversations();
   screens.showBox = ({ done }) => done?.("ok");

@@ -32,7 +32,7 @@ export class ActiveConversation {
   /** Typed texts of the other conversations. */
   private readonly typedMarkupByConversation = new Map<string, string>();
   private readonly messageMgr: CInstantMessageMgr;
-  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
 
   constructor(messageMgr: CInstantMessageMgr) {
     this.messageMgr = messageMgr;

@@ -39,7 +39,7 @@ export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
   private readonly messageMgr: CInstantMessageMgr;
   private readonly panelLoadingStatus = new CContainerStatus();
-  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
   /** Id of the open conversation if it got messages while the page was hidden. */
   private conversationIdToMarkAsRead = "";
   private readonly queuedRequestNames = new Set<string>();
@@ -58,7 +58,7 @@ export class CInstantMessagerCtl {
   getPanelLoadingStatus = (): CContainerStatus => this.panelLoadingStatus;
 
   listenToServerEvents(): void {
-    const eventMgr = models().GetLpWaitMessageMgr();
+    const eventMgr = models().getServerEventMgr();
     eventMgr.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.onNewMessage(event) });
     eventMgr.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.onReadOnOtherDevice(event) });
     eventMgr.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.onReadByOthers(event) });

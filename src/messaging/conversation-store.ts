@@ -261,7 +261,7 @@ export abstract class ConversationStore extends Service {
 
   countMessageUnreadByOthers({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     // messages to the user's own account don't count
-    if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
+    if (String(stConJId) === String(models().getLoggedInUserMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
       unreadByOthers: unreadByOthers.withNewMessage(stSent),
     }));

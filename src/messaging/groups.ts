@@ -14,8 +14,8 @@ import type { Outbox } from "./outbox.ts";
 import { GroupAction, type GroupChange, groupChangeColumns, messageTypes } from "./records.ts";
 
 export class GroupEditor {
-  readonly userId = models().GetAppMgr().GetLoginUserId();
-  readonly isSuperUser = models().GetAppMgr().LoginUserIsSuperUser();
+  readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
+  readonly isSuperUser = models().getLoggedInUserMgr().LoginUserIsSuperUser();
   /** Called when a new group can be opened. Set by the panel. */
   onGroupCreated: (id: string) => void = () => {};
   /** Called when the user has left a group. Set by the panel. */

@@ -9,9 +9,10 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 export type HistoryPageTurn = "earlier" | "later" | "latest";
 
 function readPageSize(): number {
-  const userSettingsMgr = models().GetBrowserMgr();
+  const userSettingsMgr = models().getUserSettingsMgr();
   const customPageSize =
-    userSettingsMgr.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || userSettingsMgr.GetDefaultItemsPerPage();
+    userSettingsMgr.getClientSettingNumber("Basic\\IMsg", "HistoryConJ_PageSize") ||
+    userSettingsMgr.GetDefaultItemsPerPage();
   // with 0, even an empty page would count as full
   return customPageSize > 0 ? customPageSize : 50;
 }

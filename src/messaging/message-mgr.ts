@@ -79,7 +79,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     countAtRequest: UnreadCount,
   ): void {
     const lastMessageTime = messages.at(-1)?.stSent ?? "0";
-    const userId = models().GetAppMgr().GetLoginUserId();
+    const userId = models().getLoggedInUserMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
     conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(
       countAtRequest,
@@ -107,7 +107,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
     conversation.bNeedRetrive = false;
     conversation.bNeedSendAck = newlyArrivedMessages.some(
-      ({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId(),
+      ({ nFrom }) => nFrom !== models().getLoggedInUserMgr().GetLoginUserId(),
     );
   }
 

@@ -35,7 +35,7 @@ export class Outbox {
     retrying: shallowReactive(new Set<CImMsg>()),
   });
   private readonly messageMgr: CInstantMessageMgr;
-  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
   /** Files that haven't arrived yet, including failed ones. */
   readonly pendingFiles = new PendingUploads<MessageUpload>();
   private readonly retriesOfFailedFiles = new Map<CImMsg, SendFile>();

@@ -11,7 +11,7 @@ const cancelledResult: RetryResult = { bOk: false, isFinal: true };
 export class ReadReceipts {
   private readonly messageMgr: CInstantMessageMgr;
   private readonly controller: CInstantMessagerCtl;
-  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
 
   constructor(messageMgr: CInstantMessageMgr, controller: CInstantMessagerCtl) {
     this.messageMgr = messageMgr;

@@ -1,6 +1,7 @@
 import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import type { PushDevice } from "../app/phone.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { dword, readColumns, text, type ValuesOf } from "../core/record.ts";
 import { send } from "../net/transport.ts";
@@ -24,12 +25,12 @@ export class CAppMgr extends Service {
     this.loadedUser = receivedUser;
   });
 
-  GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
+  loadLoggedInUser(fnCb?: (() => void) | null): Promise<Result> {
     // loads the logged-in user
     return this.requestLoggedInUser(fnCb, this, { bShowLoadMask: false });
   }
 
-  InitVRInfo(): void {
+  applyUserRights(): void {
     // applies the user's rights
     const rightsByName = new CKeywordTree<number>();
     const { cfgRights } = this.loggedInUser;
@@ -53,7 +54,7 @@ export class CAppMgr extends Service {
     return this.LoginUserIsSuperUser() || this.loggedInUser.gstWindows.includes(key);
   }
 
-  EntityCanRead(key: string): boolean {
+  canReadRecordsOf(key: string): boolean {
     // may the user read such records?
     return this.LoginUserIsSuperUser() || this.loggedInUser.gstReadable.includes(key);
   }
@@ -62,7 +63,7 @@ export class CAppMgr extends Service {
     return this.loggedInUser.bSuper;
   }
 
-  PermInfoPropForApp(): CKeywordTree<number> {
+  getUserRights(): CKeywordTree<number> {
     // the user's rights
     return this.userRights;
   }
@@ -71,7 +72,7 @@ export class CAppMgr extends Service {
     return this.loggedInUser.gModules.map((module) => ({ ...module }));
   }
 
-  GetBModVerByName(name: string): string {
+  getModuleVersion(name: string): string {
     // version of an installed module
     return this.loggedInUser.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
@@ -107,7 +108,15 @@ export class CAppMgr extends Service {
   }
 
   private get loggedInUser(): ValuesOf<typeof loggedInUserColumns> {
-    if (!this.loadedUser) throw new Error("GetSelfInfo must succeed first");
+    if (!this.loadedUser) throw new Error("loadLoggedInUser must succeed first");
     return this.loadedUser;
   }
 }
+
+addAliases(CAppMgr, {
+  GetSelfInfo: "loadLoggedInUser",
+  InitVRInfo: "applyUserRights",
+  EntityCanRead: "canReadRecordsOf",
+  PermInfoPropForApp: "getUserRights",
+  GetBModVerByName: "getModuleVersion",
+});

@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { browserSettingsColumns } from "./records/settings.ts";
@@ -12,7 +13,7 @@ export class CBrowserMgr extends Service {
     this.userSettings = readColumns(browserSettingsColumns, response);
   });
 
-  GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
+  loadSettings(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
     // loads the user's settings
     return this.loadUserSettings(fnCb, this, { bShowLoadMask: false });
   }
@@ -32,29 +33,38 @@ export class CBrowserMgr extends Service {
   SetLocale(locale: string): void {
     this.userSettings.iStd.stLocale = locale;
   }
-  GetCustKey(): CConfig {
+  getClientSettings(): CConfig {
     // settings that the client adds
     return this.userSettings.cfgCust;
   }
-  GetCustString(path: string, name: string): string {
+  getClientSettingText(path: string, name: string): string {
     // a setting that the client adds
     return this.userSettings.cfgCust.ReadString(path, name);
   }
-  GetCustDWord(path: string, name: string): number {
+  getClientSettingNumber(path: string, name: string): number {
     // a setting that the client adds
     return this.userSettings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
     return this.userSettings.iStd.nPageSize;
   }
-  GetMaxAutoComplete(): number {
+  getMaxSuggestionCount(): number {
     // how many suggestions a search box shows
     return this.userSettings.iStd.nSuggestions;
   }
   IsIgnoreUncaughtException(): boolean {
     return this.userSettings.iStd.bIgnoreUncaught;
   }
-  GetInfo(): CConfig {
+  getServerSettings(): CConfig {
     return this.userSettings.cfgInfo;
   }
 }
+
+addAliases(CBrowserMgr, {
+  GetBrowserCfg: "loadSettings",
+  GetCustKey: "getClientSettings",
+  GetCustString: "getClientSettingText",
+  GetCustDWord: "getClientSettingNumber",
+  GetMaxAutoComplete: "getMaxSuggestionCount",
+  GetInfo: "getServerSettings",
+});

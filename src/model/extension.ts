@@ -42,14 +42,14 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   declare record?: unknown;
   private currentExtension: E | undefined;
 
-  set = (info: RecordExtInfo): E => {
-    this.currentExtension = this.create(info);
+  select = (info: RecordExtInfo): E => {
+    this.currentExtension = this.readExtension(info);
     return this.currentExtension;
   };
 
-  get = (): E | undefined => this.currentExtension;
+  getSelected = (): E | undefined => this.currentExtension;
 
-  create = (info: RecordExtInfo): E => new this.recordClass(info);
+  readExtension = (info: RecordExtInfo): E => new this.recordClass(info);
 }
 
-addAliases(ExtensionMgr, { recordClass: "record" });
+addAliases(ExtensionMgr, { recordClass: "record", set: "select", get: "getSelected", create: "readExtension" });

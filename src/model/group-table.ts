@@ -1,4 +1,5 @@
 /** The company's branches and departments. */
+import { addAliases } from "../core/aliases.ts";
 import { text } from "../core/record.ts";
 import { type PathRow, PathTable } from "./named-table.ts";
 import { CPartGroup } from "./records/company.ts";
@@ -17,7 +18,7 @@ export class GroupTable extends Service {
     return this.groups.pathOf(id);
   }
 
-  GetGroupEntityById(id: string): CPartGroup | undefined {
+  findDepartment(id: string): CPartGroup | undefined {
     // a department
     return this.groups.get(id);
   }
@@ -31,7 +32,7 @@ export class GroupTable extends Service {
    * Returns the manager to whom a user of this group reports. A group's own manager reports to the parent group's.
    * @param asManager 2 if the user is about to become the group's manager
    */
-  GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
+  findManagerIdOfUser(user: number, id: string, asManager?: number): number {
     // the user's manager
     const visitedGroupIds = new Set<string>();
     let group = this.groups.get(id);
@@ -49,18 +50,26 @@ export class GroupTable extends Service {
     if (group) group.nMgr = nMgrId;
   }
 
-  GetMobileSelectFieldDptInfo(): PathRow[] {
+  listDepartmentChoices(): PathRow[] {
     // departments for a picker
     return this.groups.makePathRows();
   }
 
-  GetGroupById = this.defineRequest("POST Group/Get", text("ID"), (response, id) => {
+  loadDepartment = this.defineRequest("POST Group/Get", text("ID"), (response, id) => {
     this.lastLoadedDepartment = new CPartGroup(id, response);
     return this.lastLoadedDepartment;
   });
 
-  GetCurGroup(): CPartGroup {
+  getLastLoadedDepartment(): CPartGroup {
     // the department that was loaded last
     return this.lastLoadedDepartment;
   }
 }
+
+addAliases(GroupTable, {
+  GetGroupEntityById: "findDepartment",
+  GetGroupMgrByUIDAndGroupId: "findManagerIdOfUser",
+  GetMobileSelectFieldDptInfo: "listDepartmentChoices",
+  GetGroupById: "loadDepartment",
+  GetCurGroup: "getLastLoadedDepartment",
+});

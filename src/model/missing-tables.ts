@@ -19,7 +19,7 @@ const loadFailures = new Map<TableLoader, Failure>();
  */
 export const refreshAllLists = shareInFlight(async () => {
   await pause(100);
-  models().GetLpWaitMessageMgr().notifyLostEventsListeners();
+  models().getServerEventMgr().notifyLostEventsListeners();
 });
 
 export function saveLoadResult(tables: TableLoader, result: Result<unknown>): void {

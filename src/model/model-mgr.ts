@@ -1,5 +1,6 @@
 import { showFailure } from "../app/boxes.ts";
 import { runWhenTextsLoaded } from "../app/lpk.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
@@ -14,20 +15,20 @@ function makeGetter<T>(value: T): () => T {
 /** Creates and holds the managers of the shell. Business modules add their own as members. */
 export class CModelMgr extends TablesMgr {
   apiPath = "/KVB/LCore";
-  GetAppMgr = makeGetter(new CAppMgr());
-  GetBrowserMgr = makeGetter(new CBrowserMgr()); // settings of the user
+  getLoggedInUserMgr = makeGetter(new CAppMgr());
+  getUserSettingsMgr = makeGetter(new CBrowserMgr()); // settings of the user
   GetUserMgr = makeGetter(new CUserMgr());
-  GetSiteGeoMgr = makeGetter(new CSiteGeoMgr());
+  getSiteAndPlaceMgr = makeGetter(new CSiteGeoMgr());
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
-  GetRacePartyMgr = makeGetter(new CRacePartyMgr()); // ethnic groups and political parties
-  GetTzTpMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
-  GetLpWaitMessageMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
+  getEthnicGroupAndPartyMgr = makeGetter(new CRacePartyMgr()); // ethnic groups and political parties
+  getTimeZoneMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
+  getServerEventMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
   readonly fillersByTable: TableFillers = {
     ...this.GetUserMgr().tableFillers,
-    ...this.GetSiteGeoMgr().tableFillers,
+    ...this.getSiteAndPlaceMgr().tableFillers,
     CostCenter: this.GetCostCenterMgr().refill,
     Role: this.GetRoleMgr().refill,
   };
@@ -44,3 +45,12 @@ export class CModelMgr extends TablesMgr {
     fnDone?.call(scope ?? this);
   }
 }
+
+addAliases(CModelMgr, {
+  GetAppMgr: "getLoggedInUserMgr",
+  GetBrowserMgr: "getUserSettingsMgr",
+  GetSiteGeoMgr: "getSiteAndPlaceMgr",
+  GetRacePartyMgr: "getEthnicGroupAndPartyMgr",
+  GetTzTpMgr: "getTimeZoneMgr",
+  GetLpWaitMessageMgr: "getServerEventMgr",
+});

@@ -49,9 +49,9 @@ beforeEach(async () => {
   screens.showBox = (box) => boxes.push(box);
   server = startInProcessServer([slips]);
   setModels(new CModelMgr());
-  await models().GetAppMgr().GetSelfInfo();
-  models().GetAppMgr().InitVRInfo();
-  await models().GetBrowserMgr().GetBrowserCfg();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
+  models().getLoggedInUserMgr().applyUserRights();
+  await models().getUserSettingsMgr().loadSettings();
   await models().BatchRetriveList();
 });
 
@@ -131,15 +131,15 @@ describe("people", () => {
       [users.GetGroupNameById(department), "恒远精密\\生产部\\装配车间"],
       [users.GetGroupNameById("x"), ""],
       // a department's manager reports to the parent department's, which may have none
-      [users.GetGroupMgrByUIDAndGroupId(id, department), 14],
-      [users.GetGroupMgrByUIDAndGroupId(0, department), 15],
-      [users.GetGroupMgrByUIDAndGroupId(0, department, 2), 14],
-      [users.GetGroupMgrByUIDAndGroupId(4, "1"), 0],
+      [users.findManagerIdOfUser(id, department), 14],
+      [users.findManagerIdOfUser(0, department), 15],
+      [users.findManagerIdOfUser(0, department, 2), 14],
+      [users.findManagerIdOfUser(4, "1"), 0],
       [users.GetMiniUser("", "10015")?.nId, id],
       [users.GetMiniUserInfo(true, id).length, server.company.people.size - 1],
       [new Set(users.GetMobileSelectFieldUserInfo({ nStatus: 2 }).map(([user]) => user % 17)), new Set([0])],
-      [models().GetSiteGeoMgr().GetCityNameById(103), "杭州"],
-      [models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
+      [models().getSiteAndPlaceMgr().GetCityNameById(103), "杭州"],
+      [models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
     users.AddPartUserEntity({ nId: 9999, stName: "A guest" });
@@ -201,9 +201,9 @@ describe("people", () => {
 describe("the session", () => {
   it("finds rights by the longest matching key, and returns copies of its lists", async () => {
     server.userId = 3;
-    const mgr = models().GetAppMgr();
-    await mgr.GetSelfInfo();
-    mgr.InitVRInfo();
+    const mgr = models().getLoggedInUserMgr();
+    await mgr.loadLoggedInUser();
+    mgr.applyUserRights();
     expect([mgr.HasPermission("#user.hr.vacation.", 4), mgr.HasPermission("#fin.", 7)]).toEqual([true, false]);
     expect([mgr.CanShowWin("#todo."), mgr.CanShowWin("#nothing."), mgr.GetLoginUserId()]).toEqual([true, false, 3]);
     expect(mgr.GetBModList()).not.toBe(mgr.GetBModList());
@@ -211,23 +211,23 @@ describe("the session", () => {
 
   it("fails if the response has no user id", async () => {
     startInProcessServer([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
-    expect(await new CModelMgr().GetAppMgr().GetSelfInfo()).toMatchObject({ bOk: false });
+    expect(await new CModelMgr().getLoggedInUserMgr().loadLoggedInUser()).toMatchObject({ bOk: false });
   });
 
   it("keeps the user's settings on the server", async () => {
-    const mgr = models().GetBrowserMgr();
-    mgr.GetCustKey().WriteString("Mobile", "theme", "cust-red");
+    const mgr = models().getUserSettingsMgr();
+    mgr.getClientSettings().WriteString("Mobile", "theme", "cust-red");
     await mgr.SetBrowserCfg("CUST");
     mgr.SetLocale("en");
     await mgr.SetBrowserCfg("STD");
     setModels(new CModelMgr());
-    const next = models().GetBrowserMgr();
-    await next.GetBrowserCfg();
-    expect([next.GetCustString("Mobile", "theme"), next.GetLocale(), next.GetCustDWord("a", "b")]).toEqual([
-      "cust-red",
-      "en",
-      0,
-    ]);
+    const next = models().getUserSettingsMgr();
+    await next.loadSettings();
+    expect([
+      next.getClientSettingText("Mobile", "theme"),
+      next.GetLocale(),
+      next.getClientSettingNumber("a", "b"),
+    ]).toEqual(["cust-red", "en", 0]);
   });
 
   it("starts without the company's lists, and reports the failure", async () => {

@@ -65,7 +65,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return (givenQuery, ...rest) => {
       const pageQuery = givenQuery ?? ({} as RequestValues<C> & PageRange);
       if (IsEmpty(pageQuery.nOffset)) pageQuery.nOffset = 0;
-      if (IsEmpty(pageQuery.nLimit)) pageQuery.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
+      if (IsEmpty(pageQuery.nLimit)) pageQuery.nLimit = models().getUserSettingsMgr().GetDefaultItemsPerPage();
       return requestPage(pageQuery, ...rest);
     };
   }

@@ -74,9 +74,9 @@ export const treeChoiceEditor =
     bSelectLeafOnly: leavesOnly && operator !== belongsToOperatorCode,
     bExpandShowLoadMask: true,
   });
-export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().GetMobileSelectFieldDptInfo());
-export const siteEditor = treeChoiceEditor(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), true);
-export const cityEditor = treeChoiceEditor(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), true);
+export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().listDepartmentChoices());
+export const siteEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().GetMobileSiteInfo(), true);
+export const cityEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo(), true);
 
 export const gridEditor =
   (rows: () => ChoiceRows, store: () => ChoiceRows, params: object): ValueEditor =>

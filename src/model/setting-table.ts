@@ -59,7 +59,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private advancedOptions = new CConfig();
   private hasLoadedAdvancedOptions = false;
 
-  GetAdvOptInfo(): CConfig {
+  getAdvancedOptions(): CConfig {
     return this.advancedOptions;
   }
 
@@ -67,7 +67,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.hasLoadedAdvancedOptions;
   }
 
-  RefreshAdvOpt(tree: CConfig): void {
+  storeAdvancedOptions(tree: CConfig): void {
     // stores the options that the server has sent
     this.advancedOptions = tree;
     this.hasLoadedAdvancedOptions = true;
@@ -79,9 +79,11 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   RetriveList: Operation<[]> = this.defineRequest("GET RetriveList", undefined, (response) => this.refill(response));
-  RecalAllSp: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
-  GetAdvOpt: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.RefreshAdvOpt(response));
-  SetAdvOpt: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
+  recalculateSearchPhrases: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
+  loadAdvancedOptions: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
+    this.storeAdvancedOptions(response),
+  );
+  saveAdvancedOptions: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
   getCurrent(bNew = false): F {
@@ -137,27 +139,27 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     );
   }
 
-  // ---- queries: `takeFound` returns the latest result and removes it ----
+  // ---- queries: `takeFoundRows` returns the latest result and removes it ----
 
   private foundRows: R[] = [];
-  keepFound(response: CConfig): R[] {
+  storeFoundRows(response: CConfig): R[] {
     this.foundRows = (rows("", this.rowClass).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
     return this.foundRows;
   }
   query: Operation<[Conditions]> = this.defineRequest(
     "POST Query",
     conditions(""),
-    (response) => void this.keepFound(response),
+    (response) => void this.storeFoundRows(response),
   );
   private readonly requestPastRows = this.defineRequest(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
-    (response) => void this.keepFound(response),
+    (response) => void this.storeFoundRows(response),
   );
-  queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
+  queryPastRows: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
     this.requestPastRows({ list, stToPoint }, ...rest);
 
-  takeFound(bIncDeprecated = false): R[] {
+  takeFoundRows(bIncDeprecated = false): R[] {
     const foundRows = this.foundRows.filter((row) => bIncDeprecated || !row.bIsDeprecated);
     this.foundRows = [];
     return foundRows;
@@ -233,4 +235,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
 addAliases(SettingTable, {
   GetCurSelWinTitle: "titleOfCurrentRecord",
+  GetAdvOptInfo: "getAdvancedOptions",
+  RefreshAdvOpt: "storeAdvancedOptions",
+  RecalAllSp: "recalculateSearchPhrases",
+  GetAdvOpt: "loadAdvancedOptions",
+  SetAdvOpt: "saveAdvancedOptions",
+  keepFound: "storeFoundRows",
+  takeFound: "takeFoundRows",
+  queryAt: "queryPastRows",
 });

@@ -1,6 +1,8 @@
 /** Base classes for the managers that load all tables of a module in one request. */
+
 import { showFailure } from "../app/boxes.ts";
 import { asStartUpTask } from "../app/start-up.ts";
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
 import { isTableMissing, saveLoadResult } from "./missing-tables.ts";
@@ -102,8 +104,12 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
     super();
     this.rowClass = row;
   }
-  take = (part: CConfig): void => this.refill(part);
+  refillRows = (part: CConfig): void => this.refill(part);
 }
+
+addAliases(NamedRows, {
+  take: "refillRows",
+});
 
 /** Tables that a module loads at start-up. The managers of its view reuse the response. */
 export class StartTables extends TablesMgr {

@@ -90,7 +90,7 @@ export class CUserMgr extends GroupTable {
   GetMgrName(id: number): string {
     // name of the user's manager
     const user = this.users.get(id);
-    return user ? this.GetUserNameById(this.GetGroupMgrByUIDAndGroupId(id, user.stDepartment)) : "";
+    return user ? this.GetUserNameById(this.findManagerIdOfUser(id, user.stDepartment)) : "";
   }
 
   GetUserTypeById(type: number): string {
@@ -129,7 +129,7 @@ export class CUserMgr extends GroupTable {
   }
 
   private makeUserSummary({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): UserSummary {
-    const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
+    const stSitePath = models().getSiteAndPlaceMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
@@ -177,7 +177,11 @@ export class CUserMgr extends GroupTable {
       if (!user) return [];
       const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
       const department = this.GetGroupNameById(stDepartment);
-      const placeNames = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
+      const placeNames = [
+        department,
+        models().getSiteAndPlaceMgr().GetCityNameById(nSite),
+        this.GetGroupNameById(stBranch),
+      ];
       const idsAndCodes = [nSite, stDepartment, stBranch, nType, nStatus];
       const contacts = [stExt, stTel, stMobile, stEMail];
       const departmentAndManager = [department, this.GetUserNameById(nMgr)];

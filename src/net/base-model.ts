@@ -59,7 +59,7 @@ export class CBaseModel {
   }
 
   HasPermission(stKey: string, nBits: number): boolean {
-    return (nBits & (this.userRights.Match(stKey) ?? 0)) !== 0;
+    return (nBits & (this.userRights.valueOfLongestMatch(stKey) ?? 0)) !== 0;
   }
 
   SetPermInfo(userRights: CKeywordTree<number>): void {

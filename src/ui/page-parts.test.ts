@@ -192,7 +192,7 @@ describe("message boxes", () => {
   beforeEach(() => {
     ignores = false;
     screens.showBox = showMessageBox;
-    setModels({ GetBrowserMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
+    setModels({ getUserSettingsMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
     setLanguagePack(
       new CLangPack({ "err.a": { Title: ["Not&nbsp;allowed"] }, "err.uncaught_exception": { Title: ["Uncaught"] } }),
     );

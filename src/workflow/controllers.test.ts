@@ -69,7 +69,7 @@ describe("to-dos", () => {
     todos.AddTask(pushed(900));
     expect(badge).toBe("1");
     // no badge without the permission
-    vi.spyOn(models().GetAppMgr(), "CanShowWin").mockReturnValue(false);
+    vi.spyOn(models().getLoggedInUserMgr(), "CanShowWin").mockReturnValue(false);
     todos.UpdateMainPanelTodoCount();
     expect(badge).toBe("");
   });
@@ -178,7 +178,7 @@ describe("to-dos", () => {
     const refreshRequests = vi.fn();
     const page = { refreshRequests, refreshAfterServerChange: () => (reloads += 1), showTodoCount() {} };
     setMainPage(page as never);
-    const regist = vi.spyOn(models().GetLpWaitMessageMgr(), "RegistUpLimitCb");
+    const regist = vi.spyOn(models().getServerEventMgr(), "RegistUpLimitCb");
     new CTodoTaskCtl();
     regist.mock.calls[0]![0]();
     expect([refreshRequests.mock.calls.length, reloads]).toEqual([1, 0]);

@@ -53,7 +53,7 @@ export class CTodoTaskCtl {
   );
 
   constructor() {
-    const pushedEventMgr = models().GetLpWaitMessageMgr();
+    const pushedEventMgr = models().getServerEventMgr();
     pushedEventMgr.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
     pushedEventMgr.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
     pushedEventMgr.RegistUpLimitCb(() => {
@@ -65,7 +65,7 @@ export class CTodoTaskCtl {
 
   addTodoButtonToUserCard(): void {
     // if there are to-dos, the card opens with their list
-    if (!models().GetAppMgr().CanShowWin("#todo.")) return;
+    if (!models().getLoggedInUserMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
       nTag: 2000,
       text: lpk("mob.Todo"),
@@ -144,16 +144,16 @@ export class CTodoTaskCtl {
   UpdateMainPanelTodoCount(): void {
     // shows the number of to-dos on the main page
     const count = models().GetTodoMgr().GetTodoTaskCount();
-    const isCountShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
+    const isCountShown = count > 0 && models().getLoggedInUserMgr().CanShowWin("#todo.");
     const countText = count > maxShownTodoCount ? `${maxShownTodoCount}+` : String(count);
     mainPage()?.showTodoCount(isCountShown ? countText : "");
   }
 
   GetPageSize(): number {
     // how many to-dos a page of the list has
-    const userSettingsMgr = models().GetBrowserMgr();
+    const userSettingsMgr = models().getUserSettingsMgr();
     return (
-      userSettingsMgr.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") ||
+      userSettingsMgr.getClientSettingNumber("Base\\TodoTasks", "SortGrdHeader_PageSize") ||
       userSettingsMgr.GetDefaultItemsPerPage()
     );
   }

@@ -28,7 +28,7 @@ export class JournalPanel implements Panel {
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
-      const employeeId = models().GetAppMgr().GetLoginUserId();
+      const employeeId = models().getLoggedInUserMgr().GetLoginUserId();
       return attendanceModel()
         .getAttendanceDayMgr()
         .RetriveList({ ...page, nEmployee: employeeId, mixStatus: -1 });
@@ -42,16 +42,18 @@ export class JournalPanel implements Panel {
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */
   async loadPunchSite(): Promise<void> {
-    const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
+    const userResult = await models()
+      .GetUserMgr()
+      .GetUserForTempUse({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
     if (!userResult.bOk) return;
     const user = userResult.value;
-    const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().set(user);
+    const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().select(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
-    const siteResult = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, withoutLoadingIndicator);
+    const siteResult = await models().getSiteAndPlaceMgr().GetSiteById(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .getSiteAttendanceMgr()
-      .set(siteResult.value).iGpsAtt;
+      .select(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))
       this.punchRangeNotification = new PunchRangeNotification();

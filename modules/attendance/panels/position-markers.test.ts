@@ -32,7 +32,7 @@ beforeEach(async () => {
   document.body.innerHTML = '<div id="map"></div>';
   startInProcessServer([createAttendanceRoutes]);
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   walk = new MovingPhone();
   walk.moveTo(121.5, 31.2);
 });

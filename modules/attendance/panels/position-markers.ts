@@ -18,7 +18,7 @@ const toMapPoint = ({ coords }: MeasuredPoint): MapPoint => ({
 
 /** Marks a position of the user. The marker has a title, because the style sheet shows markers with a title as dots. */
 const addUserMarker = (map: GeoMap, point: MapPoint): Drawing =>
-  map.addMarker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
+  map.addMarker(point, models().GetUserMgr().GetUserNameById(models().getLoggedInUserMgr().GetLoginUserId()) || "-");
 
 /** Draws the user's position on the map of a site, and the latest positions if `bCanTrack` is set. */
 export class PositionMarkers {

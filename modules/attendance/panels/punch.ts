@@ -129,7 +129,7 @@ export class PunchPage {
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
     const isLatestDayRequest = this.dayRequestTracker.start();
-    const nUserId = models().GetAppMgr().GetLoginUserId();
+    const nUserId = models().getLoggedInUserMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
       .getAttendanceDayMgr()
       .loadDayOfEmployee({ nUserId, stAttendantDay }, null, null, {

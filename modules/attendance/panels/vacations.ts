@@ -13,9 +13,11 @@ export class VacationBalanceList {
       // the balances need the names of the vacation types
       const tablesResult = await attendanceModel().ensureLoaded();
       if (!tablesResult.bOk) return tablesResult;
-      const userResult = await models().GetUserMgr().GetUserForTempUse({ nId: models().GetAppMgr().GetLoginUserId() });
+      const userResult = await models()
+        .GetUserMgr()
+        .GetUserForTempUse({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
       if (!userResult.bOk) return userResult;
-      this.balances = attendanceModel().getEmployeeAttendanceMgr().set(userResult.value).visibleBalances;
+      this.balances = attendanceModel().getEmployeeAttendanceMgr().select(userResult.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

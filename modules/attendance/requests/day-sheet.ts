@@ -119,10 +119,10 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
 /** Saves the applicant's department and site with the request. */
 function fillApplicantInfo({ fields, models, level, request }: Form, section: string): void {
   const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
-  const applicantId = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
+  const applicantId = level === 0 ? models.getLoggedInUserMgr().GetLoginUserId() : request.nApplicant;
   const employee = models.GetUserMgr().GetMiniUser(applicantId);
   department.value = employee?.stDptPath ?? "";
-  site.value = models.GetSiteGeoMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
+  site.value = models.getSiteAndPlaceMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }
 
 export const makeDaySheetRequestOptions = (definition: DaySheetDefinition) => ({

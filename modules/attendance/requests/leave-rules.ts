@@ -24,7 +24,8 @@ function addVacationTypeRules(form: LeaveForm): void {
 /** Returns the employee's vacation types. Those of the current user are already in the table. */
 async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacationType[]>> {
   const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
-  if (employeeId !== models().GetAppMgr().GetLoginUserId()) return vacationTypeMgr.loadTypesOfEmployee(employeeId);
+  if (employeeId !== models().getLoggedInUserMgr().GetLoginUserId())
+    return vacationTypeMgr.loadTypesOfEmployee(employeeId);
   return { bOk: true, value: vacationTypeMgr.getTypesIndexedById().filter(Boolean) };
 }
 
@@ -59,7 +60,7 @@ function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().set(person);
+      const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().select(person);
       hoursPerDay = attendanceModel().getScheduleRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);

@@ -62,11 +62,14 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
     needsRecord: true,
     filledFields: [currentRule],
     async fill(employeeRecord, _, ask) {
-      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().set(employeeRecord).iSchd._nSchdRule;
+      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().select(employeeRecord).iSchd._nSchdRule;
       currentRule.value ??= currentRuleId;
       if (!employeeRecord.nSite) return;
-      const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(employeeRecord.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().set(site).iSchd;
+      const site = await ask(
+        form.models.getSiteAndPlaceMgr().GetSiteById(employeeRecord.nSite),
+        "err.basic.site.loadcfg",
+      );
+      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().select(site).iSchd;
       rule.choices = rowChoices(attendanceModel().getScheduleRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
     },
   });

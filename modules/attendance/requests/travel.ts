@@ -23,7 +23,7 @@ import { formatBeginTime, formatEndTime, toStoredDay } from "./exposed-times.ts"
 import { makeMealAllowanceField } from "./meal-and-presence.ts";
 import { clearInvalidEndOnChange, minutesPerDay } from "./time-span.ts";
 
-const getPlaceMgr = () => models().GetSiteGeoMgr();
+const getPlaceMgr = () => models().getSiteAndPlaceMgr();
 /** Returns the path of a place, as the picker shows it: "中国\\广州". */
 const placePathOf = (id: number): string =>
   getPlaceMgr()

@@ -71,7 +71,7 @@ export function fillApplicantFields(
     defaultsToUser: true,
     requests: [section.Precursor],
     fill(person) {
-      const employeeDepartment = form.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
+      const employeeDepartment = form.models.GetUserMgr().findDepartment(person.stDepartment);
       fillIfEmpty(section.Telephone, telephoneOf(person));
       fillIfEmpty(payingDepartment, person.stDepartment);
       fillIfEmpty(section["Cost Center"], employeeDepartment?.nCCenter ?? null);

@@ -46,7 +46,7 @@ interface PaymentSection {
 
 /** Returns no cards if the module that stores them isn't installed. */
 function listCardChoices(person: Person): Choice<string>[] {
-  const cards = models().mdlHRCMNMgr?.getUserHrDataMgr().create(person).iBankAcct.ggstCards ?? [];
+  const cards = models().mdlHRCMNMgr?.getUserHrDataMgr().readExtension(person).iBankAcct.ggstCards ?? [];
   return cards.map(([key, bank, number = "", code, place]) => ({
     value: number,
     text: `${key} : ${bank}(${place}) ${number}${code ? `(${code})` : ""}`,
@@ -77,7 +77,7 @@ export function bindCardFieldToPaymentMethod(
   };
   const loadCards = task(async (ask) => {
     const isApplicantPaid = !employee.present && level === 0;
-    const cardOwnerId = isApplicantPaid ? formModels.GetAppMgr().GetLoginUserId() : employee.value;
+    const cardOwnerId = isApplicantPaid ? formModels.getLoggedInUserMgr().GetLoginUserId() : employee.value;
     if (!cardOwnerId) return;
     const person = await ask(formModels.GetUserMgr().GetUserById(cardOwnerId), "err.basic.user.loadcfg");
     setCardChoices(fields, person);

@@ -98,7 +98,7 @@ const departmentPathOf = (id: number | null): string =>
     .GetMiniUser(id ?? 0)?.stDptPath ?? "";
 
 function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof appealSections>): void {
-  const applicantId = request.nApplicant || models.GetAppMgr().GetLoginUserId();
+  const applicantId = request.nApplicant || models.getLoggedInUserMgr().GetLoginUserId();
   Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicantId);
   Appeal["!Applicant_Dpt"].value ||= departmentPathOf(applicantId);
   for (const who of ["Indictee", "Arbiter"] as const) {

@@ -18,8 +18,8 @@ import { type CConfig, departmentPathInBranch } from "#records";
  * contracts and exits.
  */
 export function setCurrentPerson(person: Person) {
-  models().mdlHRCMNMgr?.getUserHrDataMgr().set(person);
-  return models().mdlHREMMgr!.getContractAndExitMgr().set(person);
+  models().mdlHRCMNMgr?.getUserHrDataMgr().select(person);
+  return models().mdlHREMMgr!.getContractAndExitMgr().select(person);
 }
 const contractEndOf = (person: Person): string => setCurrentPerson(person).GetLastContractEndDate() ?? "";
 
@@ -71,7 +71,7 @@ export function autofillEmployeeSection(
 ): void {
   const form = givenForm as Form;
   const { UID, Precursor } = section;
-  const currentUserId = form.models.GetAppMgr().GetLoginUserId();
+  const currentUserId = form.models.getLoggedInUserMgr().GetLoginUserId();
   const detailFields = Object.entries(section).flatMap(([name, field]) =>
     detailReaders[name] ? [field as Field] : [],
   );

@@ -63,8 +63,8 @@ async function loadCurrentUser(form: FormContext, ask: Ask): Promise<void> {
   const { editable, models } = form;
   if (!editable) return;
   const userMgr = models.GetUserMgr();
-  const user = await ask(userMgr.GetUserById(models.GetAppMgr().GetLoginUserId()), "err.basic.user.loadcfg");
-  await ask(userMgr.GetGroupById(user.stDepartment), "err.basic.dpt.loadcfg");
+  const user = await ask(userMgr.GetUserById(models.getLoggedInUserMgr().GetLoginUserId()), "err.basic.user.loadcfg");
+  await ask(userMgr.loadDepartment(user.stDepartment), "err.basic.dpt.loadcfg");
   userByForm.set(form, user);
 }
 
@@ -76,7 +76,7 @@ function fillUserDetails(form: LeavingForm): void {
   Employee["!Employee"].value ||= user.stName;
   Employee["!Dpt"].value ||= models.GetUserMgr().GetGroupNameById(user.stDepartment);
   fillEmptyDetails(Employee, user);
-  Employee.Precursor.query.nTarget = models.GetAppMgr().GetLoginUserId();
+  Employee.Precursor.query.nTarget = models.getLoggedInUserMgr().GetLoginUserId();
 }
 
 const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkSamePrecursor };

@@ -126,7 +126,7 @@ export class CWftTransfer extends formModel(transferSections, {
 function currentPositionStartOf(person: Person): string {
   setCurrentPerson(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
-  const previousPositionEnd = models().mdlHRCMNMgr?.getUserHrDataMgr().get()?.gJobHisList[0]?.EndDate ?? "";
+  const previousPositionEnd = models().mdlHRCMNMgr?.getUserHrDataMgr().getSelected()?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 
@@ -169,7 +169,7 @@ function autofillCurrentPosition(form: TransferForm): void {
       appointmentDay.value = currentPositionStartOf(person);
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one
-      await ask(userMgr.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
+      await ask(userMgr.loadDepartment(person.stDepartment), "err.basic.dpt.loadcfg");
       other.Manager.value = userMgr.GetMgrName(person.nId);
     },
   });

@@ -19,7 +19,7 @@ export class PayslipsPanel implements Panel {
 
   readonly payslips = new PageList<CPartPayRoll>({
     load: async (page) => {
-      const employeeId = models().GetAppMgr().GetLoginUserId();
+      const employeeId = models().getLoggedInUserMgr().GetLoginUserId();
       const payslipMgr = payrollModel().getPayslipMgr();
       const payslipsResult = await payslipMgr.loadPayslips({
         ...page,

@@ -25,7 +25,7 @@ export const cityQueryField = { operators: "membership", editor: cityEditor } as
 /** Countries are the sites without a parent. */
 const listCountries = () =>
   models()
-    .GetSiteGeoMgr()
+    .getSiteAndPlaceMgr()
     .GetMobileSiteGeoComboInfo()
     .filter(([, , , , parent]) => parent === "");
 export const countryQueryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;

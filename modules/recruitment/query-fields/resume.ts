@@ -51,7 +51,7 @@ const workExperienceFieldGroup = makeQueryFieldGroup(
 );
 
 export function makeResumeFieldGroup(): QueryField {
-  const ethnicGroupAndPartyMgr = models().GetRacePartyMgr();
+  const ethnicGroupAndPartyMgr = models().getEthnicGroupAndPartyMgr();
   const userHrDataMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
   // the client has no list of diplomas and degrees
   const diplomaQueryField = { ...comparisonQueryField, editor: choiceEditor(() => []) };

@@ -20,7 +20,7 @@ const listAllUsers = () => models().GetUserMgr().GetUserInfo();
 export const userChoiceEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
   const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
-  const cityNameOf = (id: number) => models().GetSiteGeoMgr().GetCityNameById(id);
+  const cityNameOf = (id: number) => models().getSiteAndPlaceMgr().GetCityNameById(id);
   const gridColumns = [
     { header: "UID", dataIndex: "ID", hidden: true, hideable: false },
     { header: headerOf(0), dataIndex: "Number", hideable: false },

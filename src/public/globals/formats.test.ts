@@ -113,7 +113,7 @@ it("reads stored forms by current or older value names, depending on the first v
 it("derives the icon generation from the theme when the settings have loaded", () => {
   expect(GetThemeIconGen()).toBe("");
   let theme = "tizen";
-  setModels({ GetBrowserMgr: () => ({ GetCustString: () => theme }) } as never);
+  setModels({ getUserSettingsMgr: () => ({ getClientSettingText: () => theme }) } as never);
   expect(GetThemeIconGen()).toBe("gen2");
   theme = "cust-red";
   expect(GetThemeIconGen()).toBe("gen2");

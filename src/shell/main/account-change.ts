@@ -16,7 +16,7 @@ const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameBy
 
 function reloadForOtherUser(otherUserId: number): void {
   const textKey = "msg.other_account";
-  const values = { Other: userNameOf(otherUserId), User: userNameOf(models().GetAppMgr().GetLoginUserId()) };
+  const values = { Other: userNameOf(otherUserId), User: userNameOf(models().getLoggedInUserMgr().GetLoginUserId()) };
   screens.loadMask.forceHide();
   ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, values)), () => void leavePageWhenSent(() => location.reload()));
 }
@@ -28,7 +28,7 @@ function recheckSession(): void {
 }
 
 export function watchAccountChange(): void {
-  bindPageToUser(models().GetAppMgr().GetLoginUserId(), (otherUserId) =>
+  bindPageToUser(models().getLoggedInUserMgr().GetLoginUserId(), (otherUserId) =>
     runWhenTextsLoaded(() => reloadForOtherUser(otherUserId)),
   );
   backForwardCacheRules.canKeepPage = isOwnSession;

@@ -35,7 +35,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
     showFailure(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
       if (isRequestedByUser) screens.alert(text);
-      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
+      else if (!models().getUserSettingsMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
     },
     showResult(result) {
       progressElement.remove();
@@ -45,7 +45,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
 }
 
 export function startClientUpdate(): void {
-  const modules = models().GetAppMgr().GetBModList();
+  const modules = models().getLoggedInUserMgr().GetBModList();
   const isRequestedByUser = takeUpdateRequest();
   const moduleNames = modules.map(({ stBModName }) => stBModName);
   void updateClient(moduleNames, makeUpdateScreen(isRequestedByUser), isRequestedByUser);

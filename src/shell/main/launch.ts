@@ -80,20 +80,20 @@ async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
 
 /** Returns false and shows an error if the user's data or settings can't be loaded. */
 async function loadUserAndSettings(): Promise<boolean> {
-  const appMgr = models().GetAppMgr();
-  const results = [await appMgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
+  const appMgr = models().getLoggedInUserMgr();
+  const results = [await appMgr.loadLoggedInUser(), await models().getUserSettingsMgr().loadSettings()];
   const failure = results.find((result) => !result.bOk);
   if (failure && !failure.bOk) {
     showStartError(`${failureTitle}\n${await englishTextOf(failure)}`);
     return false;
   }
-  appMgr.InitVRInfo();
+  appMgr.applyUserRights();
   appMgr.InitUCLInfo();
   return true;
 }
 
 function applyTheme(): void {
-  const savedTheme = models().GetBrowserMgr().GetCustString("Mobile", "theme");
+  const savedTheme = models().getUserSettingsMgr().getClientSettingText("Mobile", "theme");
   const theme = ["cust-red", "cust-blue", "cust-gray"].includes(savedTheme) ? savedTheme : "cust-orange";
   SetUseTheme(theme);
   document.documentElement.classList.add(theme);
@@ -102,7 +102,7 @@ function applyTheme(): void {
 
 /** Returns false and shows an error if the texts can't be loaded. Without the title, the page still starts. */
 async function loadTitleAndTexts(): Promise<boolean> {
-  const titlePromise = models().GetAppMgr().GetSystemTitle();
+  const titlePromise = models().getLoggedInUserMgr().GetSystemTitle();
   try {
     setLanguagePack(await loadPageTexts("main"));
     document.documentElement.lang = getLanguageTag();
@@ -126,10 +126,10 @@ export async function launch(): Promise<void> {
   await loadServerVersion();
   if (!(await loadUserAndSettings())) return;
   watchAccountChange();
-  const savedInput = readUnsavedInput(models().GetAppMgr().GetLoginUserId());
+  const savedInput = readUnsavedInput(models().getLoggedInUserMgr().GetLoginUserId());
   getPageNav().ReplaceState({ title: "Main", query: "Main" });
   const viewControllers = makeControllers();
-  SetLocale(models().GetBrowserMgr().GetLocale());
+  SetLocale(models().getUserSettingsMgr().GetLocale());
   writeLocalStorage("locale", GetLocale());
   applyTheme();
   const listsPromise = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
@@ -179,9 +179,9 @@ async function startBackgroundWork(
   unsavedInputStore.saveRegularly();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
-  const longPollMgr = models().GetLpWaitMessageMgr();
+  const longPollMgr = models().getServerEventMgr();
   // skip earlier events: the lists include them already
-  longPollMgr.lastEventNumber = models().GetAppMgr().getLastEventNumber() || "0";
+  longPollMgr.lastEventNumber = models().getLoggedInUserMgr().getLastEventNumber() || "0";
   longPollMgr.StartLpWaitMsg();
   reconnectAfterSleep(() => longPollMgr.ReStartLpWaitMsg());
   const thirdPartyTasks = new CTaskQueue();

@@ -75,7 +75,7 @@ async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<
   const languagePackUrl = versionedFileUrl(`${moduleFolderOf(stBModName)}/lpk/${GetLocale()}/main.json`, stVer);
   const languagePack = await loadLanguagePack(languagePackUrl).catch(() => null);
   if (languagePack)
-    addModuleParts(stBModName, { texts: { ...loadedModules.get(stBModName)?.texts, ...languagePack.GetJsonValue() } });
+    addModuleParts(stBModName, { texts: { ...loadedModules.get(stBModName)?.texts, ...languagePack.getAllEntries() } });
 }
 
 async function loadModulesBuiltWithClient(modules: readonly InstalledModule[]): Promise<void> {
@@ -155,7 +155,7 @@ async function runModules(
 
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
-  const modules = models().GetAppMgr().GetBModList();
+  const modules = models().getLoggedInUserMgr().GetBModList();
   const builtModules = modules.filter(isBuiltWithClient);
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = errorHandlerOptions;

@@ -129,7 +129,7 @@ export class MainApp {
   }
 
   GetMyRequestDisplayCount(count: number): string {
-    const itemsPerPage = models().GetBrowserMgr().GetDefaultItemsPerPage();
+    const itemsPerPage = models().getUserSettingsMgr().GetDefaultItemsPerPage();
     return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
   GoView(): void {} // only third-party code calls it

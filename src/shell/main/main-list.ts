@@ -58,7 +58,7 @@ export class MainPanel implements ViewPanel {
     portrait: "",
   });
   readonly title = GetTitle();
-  readonly userId = models().GetAppMgr().GetLoginUserId();
+  readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
   /** Returns descriptions of the unsaved input that would be lost by logging out. */
   listUnsavedInput = (): string[] => [];
   private readonly tapHandlers: Record<string, () => void>;
@@ -81,7 +81,7 @@ export class MainPanel implements ViewPanel {
 
   /** Rows with the same order number stay in the order in which they were added: modules first, as they were loaded. */
   fillRows(rows: readonly MainListItem[]): void {
-    const appMgr = models().GetAppMgr();
+    const appMgr = models().getLoggedInUserMgr();
     const visibleRows = [...rows, ...makeBuiltInRows()].filter(([, , , , , right]) => appMgr.CanShowWin(right));
     this.state.rows = visibleRows.sort((a, b) => a[3] - b[3]);
   }
@@ -110,7 +110,7 @@ export class MainPanel implements ViewPanel {
   /** Ends the session and goes to the login page. From now on, no input is saved. */
   private async endSessionAndLeave(): Promise<void> {
     discardUnsavedInput(this.userId);
-    const cleanUps = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
+    const cleanUps = [models().getLoggedInUserMgr().Logout(), removePendingUploads(this.userId)];
     // with a timeout, because the server may be unreachable
     await Promise.race([Promise.allSettled(cleanUps), pause(2000)]);
     // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session

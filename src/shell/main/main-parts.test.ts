@@ -36,7 +36,7 @@ beforeEach(async () => {
   server = startInProcessServer([]);
   server.userId = employee;
   setModels(new CModelMgr());
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   await models().BatchRetriveList();
   showMainList.mockClear();
   setMainPage({ showMainList } as never);
@@ -46,7 +46,7 @@ describe("the main list", () => {
   it("greets the user by name, even if the company's lists have failed to load at first", async () => {
     const mgr = new CModelMgr();
     setModels(mgr);
-    await mgr.GetAppMgr().GetSelfInfo();
+    await mgr.getLoggedInUserMgr().loadLoggedInUser();
     server.refusedCalls.add("GET /KVB/LCore/BatchRetriveList");
     await mgr.BatchRetriveList();
     server.refusedCalls.clear();
@@ -133,7 +133,7 @@ describe("logging out", () => {
     ["the page is hidden", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
   ])("waits for a pending request until %s", async (_, end) => {
     const reply = delayNextResponse(server);
-    const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
+    const saving = models().getUserSettingsMgr().SetBrowserCfg("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
     await reply.whenHandled;
     void new MainPanel({}).logOut();
@@ -167,7 +167,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   server = startInProcessServer([createWorkflowRoutes]);
   server.userId = employee;
   setModels(addWorkflowManagers(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   const app = new MainApp({ workflow: new CWorkflowCtl() } as Controllers);
   let respond = () => {};
   const canRespond = new Promise<void>((resolve) => {

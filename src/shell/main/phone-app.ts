@@ -27,7 +27,7 @@ document.documentElement.dataset.runs = "true";
 
 /** Called before the modules load, because their entry scripts use these globals. */
 export async function prepareForModules(): Promise<void> {
-  setCurrentUser(models().GetAppMgr().GetLoginUserId());
+  setCurrentUser(models().getLoggedInUserMgr().GetLoginUserId());
   // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
   const settings = await loadAppSettings();
@@ -59,12 +59,12 @@ function registerNotificationTapHandlers({ workflow }: Controllers): void {
 export async function startBackgroundWork(app: MainApp, controllers: Controllers): Promise<void> {
   exposeGlobals({ appNative: { iPageNav: getPageNav() } });
   models()
-    .GetLpWaitMessageMgr()
+    .getServerEventMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
   registerNotificationTapHandlers(controllers);
   removeOldTemporaryFilesRegularly();
   const sendPushToken = (device: { nPlatform: number; stToken: string }) =>
-    models().GetAppMgr().SendPlatformPushToken(device);
+    models().getLoggedInUserMgr().SendPlatformPushToken(device);
   restoreOpenedNotification();
   await Promise.allSettled([
     listenToTaps(openNotification),

@@ -52,13 +52,13 @@ export class SettingPanel implements ViewPanel {
   }
 
   chooseTheme(theme: string): Promise<void> {
-    return this.saveSetting("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
+    return this.saveSetting("CUST", (settings) => settings.getClientSettings().WriteString("Mobile", "theme", theme));
   }
 
   /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
   private async saveSetting(group: "STD" | "CUST", changeSettings: (browserMgr: CBrowserMgr) => void): Promise<void> {
-    const userSettingsMgr = models().GetBrowserMgr();
-    let requestResult = await userSettingsMgr.GetBrowserCfg();
+    const userSettingsMgr = models().getUserSettingsMgr();
+    let requestResult = await userSettingsMgr.loadSettings();
     if (requestResult.bOk) {
       changeSettings(userSettingsMgr);
       requestResult = await userSettingsMgr.SetBrowserCfg(group);

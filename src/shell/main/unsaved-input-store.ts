@@ -35,7 +35,7 @@ export class UnsavedInputStore {
   private readonly hasRequestsToRestore: boolean;
   private readonly hasConversationToRestore: boolean;
   private readonly app: MainApp;
-  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
   /** Returns false after the user has opened something else, also by a tap on the notification that has started the app. */
   private readonly isLatestNavigation = startNavigation();
 

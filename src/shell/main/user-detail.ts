@@ -26,7 +26,7 @@ export class UserDetailPanel implements ViewPanel {
       camera: 1,
       picturesOnly: true,
       mayChoose: () => this.isOwnCard,
-      address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().GetAppMgr().GetLoginUserId()}`),
+      address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${models().getLoggedInUserMgr().GetLoginUserId()}`),
       sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
     const { pendingUploads } = this.portraitUpload;
@@ -37,12 +37,12 @@ export class UserDetailPanel implements ViewPanel {
   }
 
   get isOwnCard(): boolean {
-    return this.state.userId === models().GetAppMgr().GetLoginUserId();
+    return this.state.userId === models().getLoggedInUserMgr().GetLoginUserId();
   }
 
   showUser({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
     this.onBack = fnBack ?? null;
-    const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
+    const userId = nUserId ?? models().getLoggedInUserMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownTabName: "card", picture: "" });
     const urgentTab = this.isOwnCard && this.moduleTabs.value.find((part) => part.isUrgent?.());
     if (urgentTab) this.state.shownTabName = urgentTab.text;
@@ -67,7 +67,7 @@ export class UserDetailPanel implements ViewPanel {
 
   /** Shows the user's own new portrait. When the upload has finished, another user's card may be open. */
   private showPortrait(id: string): void {
-    const user = models().GetUserMgr().GetUserEntityById(models().GetAppMgr().GetLoginUserId());
+    const user = models().GetUserMgr().GetUserEntityById(models().getLoggedInUserMgr().GetLoginUserId());
     if (user) user.iBasic.stPortrait = id;
     if (this.isOwnCard) this.state.picture = attachmentUrl(id);
     mainPage()?.showPortrait(attachmentUrl(id));

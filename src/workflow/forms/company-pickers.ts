@@ -34,9 +34,9 @@ export const companyPickerFactories = {
     isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
-  department: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), pathPickerConfig),
-  site: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), pathPickerConfig),
-  place: makePickerFactory(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), pathPickerConfig),
+  department: makePickerFactory(() => models().GetUserMgr().listDepartmentChoices(), pathPickerConfig),
+  site: makePickerFactory(() => models().getSiteAndPlaceMgr().GetMobileSiteInfo(), pathPickerConfig),
+  place: makePickerFactory(() => models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo(), pathPickerConfig),
   costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
     bUseSimpleFields: true,
   }),

@@ -34,7 +34,7 @@ const employeeDetails = {
     },
   ],
   manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().GetMgrName(nId)],
-  site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().GetSiteGeoMgr().GetCityNameById(nSite)],
+  site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().getSiteAndPlaceMgr().GetCityNameById(nSite)],
   position: ["_UserJobPosition", "~JobPositionSaveRawValue", jobPositionTitleOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;
@@ -49,7 +49,7 @@ export const employeeDetailOf = (detail: EmployeeDetail, person: Person): string
  */
 export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
   const userMgr = models().GetUserMgr();
-  return userMgr.GetUserNameById(userMgr.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
+  return userMgr.GetUserNameById(userMgr.findManagerIdOfUser(user, department, isHead ? 2 : undefined));
 }
 
 const detailByField = new WeakMap<object, EmployeeDetail>();
@@ -117,7 +117,7 @@ export function bindEmployee(
   const fieldsToFill = [...fieldsByEmployeeDetail.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employeeField.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
-    employeeField.value = form.models.GetAppMgr().GetLoginUserId();
+    employeeField.value = form.models.getLoggedInUserMgr().GetLoginUserId();
   }
   for (const picker of requests) Object.assign(picker.query, query(employeeField.value ?? 0));
 

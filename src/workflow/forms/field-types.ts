@@ -188,8 +188,8 @@ function makeRecordFieldFactory(
 }
 
 export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value));
-export const site = makeRecordFieldFactory("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
-export const place = makeRecordFieldFactory("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const site = makeRecordFieldFactory("site", (root, value) => root.getSiteAndPlaceMgr().GetPathById(value));
+export const place = makeRecordFieldFactory("place", (root, value) => root.getSiteAndPlaceMgr().GetPathById(value));
 export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
   root.GetCostCenterMgr().GetNameById(value),
 );

@@ -78,7 +78,9 @@ export class LiveForm extends ClassWithFormContext implements Form {
   /** For an approval step: the name of the approver. */
   get title(): string {
     const [, approver = 0, absent = 0] = this.approvalStep ?? [];
-    return this.approvalStep ? formatApprover(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
+    return this.approvalStep
+      ? formatApprover(approver || this.models.getLoggedInUserMgr().GetLoginUserId(), absent)
+      : "";
   }
 
   get tree(): CConfig {

@@ -79,7 +79,7 @@ export class CWorkFlowMgr extends Service {
     // with `bNew` a new request becomes the current one
     if (bNew) {
       this.requestLoadTracker.cancel();
-      this.currentRequest = CWorkFlow.createFor(models().GetAppMgr().GetLoginUserId());
+      this.currentRequest = CWorkFlow.createFor(models().getLoggedInUserMgr().GetLoginUserId());
     }
     return this.currentRequest;
   }
@@ -169,7 +169,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Also writes the rows into `query.ggmixResults`, where third-party code reads them. */
   RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, options) => {
-    const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
+    const { nExportFor = 0, nOffset = 0, nLimit = models().getUserSettingsMgr().GetDefaultItemsPerPage() } = query;
     const queryWithDefaults = { ...query, nExportFor, nOffset, nLimit };
     // in the lists of approvals `nState` selects the list, and isn't a state of requests
     if ([1, 2].includes(nExportFor)) queryWithDefaults.nState = 0;

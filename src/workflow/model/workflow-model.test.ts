@@ -18,7 +18,7 @@ let server: InProcessServer;
 async function as(userId: number): Promise<Models> {
   server.userId = userId;
   setModels(addWorkflowManagers(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
+  await models().getLoggedInUserMgr().loadLoggedInUser();
   await models().BatchRetriveList();
   return models();
 }

@@ -67,7 +67,7 @@ export function wasAlreadySaved(
 ): boolean {
   if (isAtSameStep(serverVersion, knownVersions)) return false;
   if (knownVersions.step === -1) return fingerprintOf(serverVersion.stRemarks, serverVersion.cfgForm) === sent;
-  const userId = models().GetAppMgr().GetLoginUserId();
+  const userId = models().getLoggedInUserMgr().GetLoginUserId();
   return serverVersion.iApr.gApprovals.some((row) => row[1] === userId && fingerprintOf(row[5], row[6]) === sent);
 }
 

@@ -73,7 +73,7 @@ export class OpenRequest {
     this.versionsLoadedOrSent = loadedVersionOf(request);
     this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
     this.panel = panel.copyPanelForRequest(this);
-    this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.isDraft();
+    this.canEdit = request.nApplicant === models().getLoggedInUserMgr().GetLoginUserId() && request.isDraft();
     this.state.remarks = request.stRemarks;
     this.state.comments = this.initialComments;
     this.forms = new RequestForms(this);

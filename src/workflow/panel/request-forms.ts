@@ -18,7 +18,7 @@ import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 import { ensureTypeCanBeShown } from "./request-info.ts";
 
-const getLoginUserId = (): number => models().GetAppMgr().GetLoginUserId();
+const getLoginUserId = (): number => models().getLoggedInUserMgr().GetLoginUserId();
 /** True if the user is the next approver, or the approver's deputy. */
 const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
   [nNextApprover, nNextTruestee].includes(getLoginUserId());

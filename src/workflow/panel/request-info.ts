@@ -64,7 +64,7 @@ export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
     { key: "Submit", run: () => panel.OnSubmitBtn() },
   ];
   if (request.stId === "") return editActions;
-  const isApplicant = request.nApplicant === models().GetAppMgr().GetLoginUserId();
+  const isApplicant = request.nApplicant === models().getLoggedInUserMgr().GetLoginUserId();
   if (request.isDraft()) {
     return isApplicant ? [...editActions, { key: "Remove", run: () => panel.RemoveWfe() }] : editActions;
   }

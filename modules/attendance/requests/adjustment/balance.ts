@@ -57,7 +57,7 @@ export class AdjustedBalance {
   }
 
   setEmployee(person: Person | null): void {
-    this.employeeAttendanceData = person && attendanceModel().getEmployeeAttendanceMgr().create(person);
+    this.employeeAttendanceData = person && attendanceModel().getEmployeeAttendanceMgr().readExtension(person);
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */

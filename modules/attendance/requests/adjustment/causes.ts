@@ -14,7 +14,7 @@ import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
 /** Returns the query for requests about the form's employee. */
 function makePickableRequestsQuery({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
   const employeeId = fields["Vacation Info"].Employee.value ?? 0;
-  const isCurrentUser = employeeId === models.GetAppMgr().GetLoginUserId();
+  const isCurrentUser = employeeId === models.getLoggedInUserMgr().GetLoginUserId();
   return isCurrentUser ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employeeId };
 }
 

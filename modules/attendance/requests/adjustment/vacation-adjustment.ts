@@ -29,7 +29,7 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
       if (isSaved) return;
       balance.setEmployee(person);
       const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
-      const isCurrentUser = person.nId === form.models.GetAppMgr().GetLoginUserId();
+      const isCurrentUser = person.nId === form.models.getLoggedInUserMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || vacationTypeMgr.mayManageVacationTypes()
           ? listAllTypeChoices()
