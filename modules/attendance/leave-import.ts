@@ -24,8 +24,8 @@ async function getValueOrThrow<V>(response: Promise<Result<V>>, errorKey: string
 
 async function findEmployee(employeeNumber: string) {
   const userMgr = models().GetUserMgr();
-  const user = userMgr.GetMiniUser(null, employeeNumber);
-  const userResult = user && (await userMgr.GetUserForTempUse({ nId: user.nId }));
+  const user = userMgr.findUserSummary(null, employeeNumber);
+  const userResult = user && (await userMgr.loadUserSeparately({ nId: user.nId }));
   if (!user || !userResult?.bOk)
     throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });
   const { iSchd } = attendanceModel().getEmployeeAttendanceMgr().readExtension(userResult.value);

@@ -56,7 +56,7 @@ function formatScope(scope: string): string {
   const [code, id = ""] = scope.split(",");
   const scopeTypes = [
     { code: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
-    { code: "G", name: () => models().getSiteAndPlaceMgr().GetCityNameById(Number(id)) },
+    { code: "G", name: () => models().getSiteAndPlaceMgr().getSiteOrPlaceName(Number(id)) },
   ];
   const scopeTypeIndex = scopeTypes.findIndex((one) => one.code === code);
   if (scopeTypeIndex < 0) return "";

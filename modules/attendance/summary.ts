@@ -97,7 +97,7 @@ function summarizeTravel(cells: SummaryCells): string {
   const cityNameInCell = (index: number) =>
     models()
       .getSiteAndPlaceMgr()
-      .GetCityNameById(Number(cells.textAt(index)));
+      .getSiteOrPlaceName(Number(cells.textAt(index)));
   const placeholderValues = {
     LeaveDuration: cells.durationTextAt(1, 24),
     Orgin: cityNameInCell(3),

@@ -108,7 +108,7 @@ export const customWorkflow = defineWorkflow({
   async load(context, ask) {
     const isApplicant = context.editable && context.level === 0;
     // the list of people and the interpreter load in parallel, but `ask` reports only the first failure
-    const userListRequest = isApplicant ? context.models.GetUserMgr().RetriveMinInfoList() : null;
+    const userListRequest = isApplicant ? context.models.GetUserMgr().loadUserList() : null;
     if (needsInterpreter(context)) await loadInterpreter(ask);
     if (userListRequest) await ask(userListRequest, "err.basic.user.loadcfg");
   },

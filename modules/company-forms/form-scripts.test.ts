@@ -135,7 +135,7 @@ it("an empty number is stored as 0 in a group, and stays empty in a list", async
 
 it("a place keeps its name when the draft is opened again", async () => {
   const { findField: at, openedForm } = await openBlankForm();
-  const { GetMobileSiteGeoComboInfo: places } = models().getSiteAndPlaceMgr();
+  const { listPlaceChoices: places } = models().getSiteAndPlaceMgr();
   const [id, , , , , path] = places.call(models().getSiteAndPlaceMgr()).find(([, , , , above]) => above !== "")!;
   at("活动_场地").input(id, path);
   expect((await openCustomForm(openedForm.toTree())).findField("活动_场地").text).toBe(path);

@@ -36,7 +36,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
   listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
 
   listCertificateCategories(): Choices<string> {
-    const certificateCategories = models().GetUserMgr().GetUserAdvOptInfo().getSubkeyOrEmpty("HR\\Cert. Category");
+    const certificateCategories = models().GetUserMgr().getAdvancedOptions().getSubkeyOrEmpty("HR\\Cert. Category");
     return certificateCategories.listValueNames(false).map(({ stValue }) => {
       const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
       this.certificatesByCategory.set(

@@ -207,7 +207,7 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.getUserHrDataMgr().select(models().GetUserMgr().GetCurUser());
+    const user = managers.getUserHrDataMgr().select(models().GetUserMgr().getLastLoadedUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
     expect(managers.getUserHrDataMgr().getSelected()).toBe(user);
   });

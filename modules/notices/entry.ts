@@ -63,4 +63,4 @@ const noticesView = defineModule<NoticesPanel>({
 // refresh when the long poll may have missed events
 models()
   .getServerEventMgr()
-  .RegistUpLimitCb(() => noticesView.use((panel) => panel.markAsStale()));
+  .addLostEventsListener(() => noticesView.use((panel) => panel.markAsStale()));

@@ -56,7 +56,7 @@ describe("the data of users and sites", () => {
   it("is loaded with the user and the site", async () => {
     await models().GetUserMgr().GetUserById(1);
     const extensions = new CHRPRUserExtMgr();
-    extensions.select(models().GetUserMgr().GetCurUser());
+    extensions.select(models().GetUserMgr().getLastLoadedUser());
     expect(extensions.getSelected()!.getAmountBySalaryItem()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.sections!;

@@ -220,7 +220,7 @@ function makeGridRow(row: CPartPayRoll) {
     userMgr.GetUserNameById(nCreator),
     userMgr.GetUserNameById(nAccounting),
     ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],
-    ...[nSite, allModels.getSiteAndPlaceMgr().GetCityNameById(nSite)],
+    ...[nSite, allModels.getSiteAndPlaceMgr().getSiteOrPlaceName(nSite)],
     ...[nCenter, allModels.GetCostCenterMgr().GetNameById(nCenter)],
   ];
 }

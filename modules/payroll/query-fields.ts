@@ -48,6 +48,6 @@ export const payslipQueryFields = queryFields("hr_pr.qpr.fields", [
     id: 18,
     title: 16,
     operators: "equality",
-    editor: choiceEditor(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo()),
+    editor: choiceEditor(() => models().GetCostCenterMgr().listCostCenterChoices()),
   },
 ]);

@@ -80,7 +80,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       row.nScore,
       row.stTimestamp,
       models().GetUserMgr().GetGroupNameById(row.stDepartment),
-      models().getSiteAndPlaceMgr().GetCityNameById(row.nSite),
+      models().getSiteAndPlaceMgr().getSiteOrPlaceName(row.nSite),
       getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);
   listTalentChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");

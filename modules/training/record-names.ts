@@ -2,6 +2,6 @@
 import { lpk, models } from "#client";
 
 export const departmentNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
-export const cityNameOf = (id: number): string => models().getSiteAndPlaceMgr().GetCityNameById(id);
+export const cityNameOf = (id: number): string => models().getSiteAndPlaceMgr().getSiteOrPlaceName(id);
 export const institutionNameOf = (id: number): string =>
   models().mdlTrnMgr?.getInstitutionMgr().GetNameById(id) ?? lpk("<Invalid>");

@@ -59,9 +59,9 @@ export class CInstantMessagerCtl {
 
   listenToServerEvents(): void {
     const eventMgr = models().getServerEventMgr();
-    eventMgr.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.onNewMessage(event) });
-    eventMgr.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.onReadOnOtherDevice(event) });
-    eventMgr.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.onReadByOthers(event) });
+    eventMgr.setEventCallback({ stKey: "IM.Msg", fnCallback: (event) => this.onNewMessage(event) });
+    eventMgr.setEventCallback({ stKey: "IM.Read", fnCallback: (event) => this.onReadOnOtherDevice(event) });
+    eventMgr.setEventCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.onReadByOthers(event) });
   }
 
   // ---- a new message ----

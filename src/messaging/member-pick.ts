@@ -47,11 +47,11 @@ export class MemberPick {
   /** Loads all employees. */
   async loadCandidates(): Promise<void> {
     const userMgr = models().GetUserMgr();
-    if (userMgr.GetUserInfo().length === 0) {
-      const response = await userMgr.RetriveUserList();
+    if (userMgr.listDetailedUserRows().length === 0) {
+      const response = await userMgr.loadUserDetails();
       if (!response.bOk) showFailure("err.basic.user.loadcfg", response);
     }
-    const candidates = userMgr.GetUserInfo().map((row) => this.toCandidate(row));
+    const candidates = userMgr.listDetailedUserRows().map((row) => this.toCandidate(row));
     this.state.candidates = candidates.sort((a, b) => Number(b.id === this.leaderId) - Number(a.id === this.leaderId));
   }
 

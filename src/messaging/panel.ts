@@ -86,7 +86,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .getServerEventMgr()
-      .RegistUpLimitCb(() => void this.loadRecentConversations(null, { bShowLoadMask: false }));
+      .addLostEventsListener(() => void this.loadRecentConversations(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
       (isShown) => (isShown ? controller.CancelNotification() : this.voicePlayer.stop()),

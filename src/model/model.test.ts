@@ -135,15 +135,15 @@ describe("people", () => {
       [users.findManagerIdOfUser(0, department), 15],
       [users.findManagerIdOfUser(0, department, 2), 14],
       [users.findManagerIdOfUser(4, "1"), 0],
-      [users.GetMiniUser("", "10015")?.nId, id],
-      [users.GetMiniUserInfo(true, id).length, server.company.people.size - 1],
-      [new Set(users.GetMobileSelectFieldUserInfo({ nStatus: 2 }).map(([user]) => user % 17)), new Set([0])],
-      [models().getSiteAndPlaceMgr().GetCityNameById(103), "杭州"],
-      [models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
+      [users.findUserSummary("", "10015")?.nId, id],
+      [users.listUserRows(true, id).length, server.company.people.size - 1],
+      [new Set(users.listUserChoices({ nStatus: 2 }).map(([user]) => user % 17)), new Set([0])],
+      [models().getSiteAndPlaceMgr().getSiteOrPlaceName(103), "杭州"],
+      [models().getSiteAndPlaceMgr().listPlaceChoices().at(-1)?.slice(4), ["中国", "中国\\广州"]],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
-    users.AddPartUserEntity({ nId: 9999, stName: "A guest" });
-    expect(users.GetMiniUser(null, "")).toBeUndefined();
+    users.addMissingUser({ nId: 9999, stName: "A guest" });
+    expect(users.findUserSummary(null, "")).toBeUndefined();
   });
 
   it("are listed even if one record can't be parsed; that one is left out and reported", () => {
@@ -153,7 +153,7 @@ describe("people", () => {
     const users = models().GetUserMgr();
     users.refillUsers(list);
     vi.useFakeTimers();
-    expect(users.GetMobileSelectFieldUserInfo().map(([, name]) => name)).toEqual(["P1", "P3"]);
+    expect(users.listUserChoices().map(([, name]) => name)).toEqual(["P1", "P3"]);
     expect(() => vi.runAllTimers()).toThrow("invalid type");
     vi.useRealTimers();
   });
@@ -175,25 +175,25 @@ describe("people", () => {
     await fetchName(501);
     expect(server.calls.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
     // a form adds more users; refreshing a list that lacks them keeps them
-    users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
+    users.addMissingUser({ nId: 500, stName: "新人", stNumber: "10500" });
     users.refillUsers(new CConfig());
-    expect(users.GetMiniUser("", "10500")?.nId).toBe(500);
+    expect(users.findUserSummary("", "10500")?.nId).toBe(500);
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 
   it("are loaded as the current record, which doesn't change after a failure or with `GetUserForTempUse`", async () => {
     const users = models().GetUserMgr();
     await users.GetUserById(1);
-    const current = users.GetCurUser();
+    const current = users.getLastLoadedUser();
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
     expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
-    const query = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
-    expect(await users.GetUserForTempUse(query)).toMatchObject({ bOk: true });
-    expect([query.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
+    const query = { nId: 2 } as Parameters<typeof users.loadUserSeparately>[0];
+    expect(await users.loadUserSeparately(query)).toMatchObject({ bOk: true });
+    expect([query.iOutUser?.nId, users.getLastLoadedUser()]).toEqual([2, current]);
     // another call reads into the record object that the query already contains
     const given = query.iOutUser!;
     query.nId = 1;
-    await users.GetUserForTempUse(query);
+    await users.loadUserSeparately(query);
     expect([query.iOutUser === given, given.nId]).toEqual([true, 1]);
   });
 });

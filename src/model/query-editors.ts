@@ -75,8 +75,8 @@ export const treeChoiceEditor =
     bExpandShowLoadMask: true,
   });
 export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().listDepartmentChoices());
-export const siteEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().GetMobileSiteInfo(), true);
-export const cityEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo(), true);
+export const siteEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listSiteChoices(), true);
+export const cityEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listPlaceChoices(), true);
 
 export const gridEditor =
   (rows: () => ChoiceRows, store: () => ChoiceRows, params: object): ValueEditor =>
@@ -89,8 +89,8 @@ export const gridEditor =
 
 const getUserMgr = () => models().GetUserMgr();
 export const userEditor = gridEditor(
-  () => getUserMgr().GetUserInfo(),
-  () => getUserMgr().GetMobileSelectFieldUserInfo(),
+  () => getUserMgr().listDetailedUserRows(),
+  () => getUserMgr().listUserChoices(),
   { stDisplayField: "Name", nTplWidth: 600 },
 );
 

@@ -49,7 +49,7 @@ const revisionPageColumns = {
 };
 
 /** Returns the name of the user who made a revision. */
-export const TransRevOperator = (userId: number): string => models().GetUserMgr().GetUserNameById(userId);
+export const revisionAuthorNameOf = (userId: number): string => models().GetUserMgr().GetUserNameById(userId);
 
 /** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
@@ -203,7 +203,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
         operatorId,
         response.ReadQWord(name, "WfID"),
         formatStoredTime(changeTime),
-        TransRevOperator(operatorId),
+        revisionAuthorNameOf(operatorId),
       ];
     });
   }) as Operation<[RevisionQuery]>;

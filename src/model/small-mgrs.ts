@@ -18,7 +18,7 @@ export class CSiteGeoMgr extends Service {
     Place: (list) => this.places.refill(list),
   };
 
-  GetCityNameById(id: number): string {
+  getSiteOrPlaceName(id: number): string {
     // name of a site or place
     return this.companySites.nameOf(id) || this.places.nameOf(id);
   }
@@ -27,7 +27,7 @@ export class CSiteGeoMgr extends Service {
     return this.companySites.pathOf(id);
   }
 
-  GetPathById(id: number): string {
+  getSiteOrPlacePath(id: number): string {
     // returns the path of a site or place, such as "中国\\广州"
     return this.companySites.pathOf(id) || this.places.pathOf(id);
   }
@@ -36,29 +36,35 @@ export class CSiteGeoMgr extends Service {
     return this.companySites.get(id);
   }
 
-  GetSiteById = this.defineRequest("POST Get", idWithRights(dword("ID")), (response, id) => {
+  loadSite = this.defineRequest("POST Get", idWithRights(dword("ID")), (response, id) => {
     this.lastLoadedSite = new CSite(id, response);
     return this.lastLoadedSite;
   });
 
-  GetCurSite(): CSite {
+  getLastLoadedSite(): CSite {
     // the site that was loaded last
     return this.lastLoadedSite;
   }
 
-  GetMobileSiteInfo(): PathRow[] {
+  listSiteChoices(): PathRow[] {
     // sites for a picker
     return this.companySites.makePathRows();
   }
 
-  GetMobileSiteGeoComboInfo(): PathRow[] {
+  listPlaceChoices(): PathRow[] {
     // places for a picker
     return this.places.makePathRows();
   }
 }
 
 addAliases(CSiteGeoMgr, {
-  ExportCurrentSite: "GetCurSite",
+  ExportCurrentSite: "getLastLoadedSite",
+  GetCityNameById: "getSiteOrPlaceName",
+  GetPathById: "getSiteOrPlacePath",
+  GetSiteById: "loadSite",
+  GetCurSite: "getLastLoadedSite",
+  GetMobileSiteInfo: "listSiteChoices",
+  GetMobileSiteGeoComboInfo: "listPlaceChoices",
 });
 
 class NamedTableMgr extends Service {
@@ -75,20 +81,29 @@ class NamedTableMgr extends Service {
 export class CRoleMgr extends NamedTableMgr {}
 
 export class CCostCenterMgr extends NamedTableMgr {
-  GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
+  listCostCenterChoices(): [value: number, text: string, sp: string][] {
     // cost centers for a picker
     return this.namedRecords.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }
+
+addAliases(CCostCenterMgr, {
+  GetCostCenterInfoForWfeCombo: "listCostCenterChoices",
+});
 
 type ChoiceRows = [value: number, text: string][];
 
 /** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
   apiPath = "/KVB/LCore/RaceParty";
-  GetRaceForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
-  GetPartyForComboInfo = (): ChoiceRows => []; // only the desktop client has the list
+  listEthnicGroupChoices = (): ChoiceRows => []; // only the desktop client has the list
+  listPoliticalPartyChoices = (): ChoiceRows => []; // only the desktop client has the list
 }
+
+addAliases(CRacePartyMgr, {
+  GetRaceForComboInfo: "listEthnicGroupChoices",
+  GetPartyForComboInfo: "listPoliticalPartyChoices",
+});
 
 export class CTzTpMgr extends Service {
   apiPath = "/KVB/LCore/TzTp";

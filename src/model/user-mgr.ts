@@ -84,32 +84,32 @@ export class CUserMgr extends GroupTable {
   });
 
   private readonly requestUser = this.defineRequest("POST User/GetMinInfo", dword("ID"), (response, id) => {
-    this.AddPartUserEntity(new CPartUser(id, response));
+    this.addMissingUser(new CPartUser(id, response));
   });
 
-  GetMgrName(id: number): string {
+  getManagerNameOf(id: number): string {
     // name of the user's manager
     const user = this.users.get(id);
     return user ? this.GetUserNameById(this.findManagerIdOfUser(id, user.stDepartment)) : "";
   }
 
-  GetUserTypeById(type: number): string {
+  getEmployeeTypeName(type: number): string {
     // name of an employee type
     return this.userTypes.nameOf(type);
   }
 
-  GetUserType(): [id: number, text: string][] {
+  listEmployeeTypes(): [id: number, text: string][] {
     // all employee types
     return this.userTypes.all.map((type) => [type.nId, type.stName]);
   }
 
-  GetUserPortraitById(id: number): string {
+  getPortraitId(id: number): string {
     // id of the picture
     const portraitId = this.users.get(id)?.iBasic.stPortrait ?? "";
     return portraitId === "0" ? "" : portraitId;
   }
 
-  GetUserNameWithBg(id: number): { stBgColor: string; stNameFirstChar: string } {
+  getInitialAndColour(id: number): { stBgColor: string; stNameFirstChar: string } {
     // initial and colour, shown instead of a portrait
     const [first = ""] = this.GetUserNameById(id);
     return { stBgColor: avatarColours[id % avatarColours.length]!, stNameFirstChar: first };
@@ -121,7 +121,7 @@ export class CUserMgr extends GroupTable {
     return this.users.get(id);
   }
 
-  GetMiniUser(id: number | null | "", number?: string): UserSummary | undefined {
+  findUserSummary(id: number | null | "", number?: string): UserSummary | undefined {
     // don't search for an empty number, because some users have none
     const findUserByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : findUserByNumber();
@@ -134,7 +134,7 @@ export class CUserMgr extends GroupTable {
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
 
-  AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
+  addMissingUser(user: Partial<CPartUser> & { nId: number }): void {
     // stores a user whom the list from the server lacks
     const newUser = Object.assign(new CPartUser(user.nId), user);
     this.usersMissingInList.set(user.nId, newUser);
@@ -143,14 +143,12 @@ export class CUserMgr extends GroupTable {
 
   // ---- lists ----
 
-  RetriveMinInfoList = this.defineRequest("GET User/RetriveMinInfoList", undefined, (response) =>
-    this.refillUsers(response),
-  );
+  loadUserList = this.defineRequest("GET User/RetriveMinInfoList", undefined, (response) => this.refillUsers(response));
 
   /**
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
    */
-  GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
+  listUserRows(_flag?: unknown, except?: number): (string | number)[][] {
     // rows of all users
     return [...this.iterateUserRows()].filter(([id]) => id !== except);
   }
@@ -165,11 +163,11 @@ export class CUserMgr extends GroupTable {
     }
   }
 
-  RetriveUserList = this.defineRequest("GET User/RetriveList", undefined, (response) =>
+  loadUserDetails = this.defineRequest("GET User/RetriveList", undefined, (response) =>
     this.userDetails.refill(response),
   );
 
-  GetUserInfo(): (string | number)[][] {
+  listDetailedUserRows(): (string | number)[][] {
     // rows of all users, with details
     return this.userDetails.all.flatMap((detail) => {
       const { nId, nType, nMgr, stExt, stTel, stMobile, stEMail } = detail;
@@ -179,37 +177,37 @@ export class CUserMgr extends GroupTable {
       const department = this.GetGroupNameById(stDepartment);
       const placeNames = [
         department,
-        models().getSiteAndPlaceMgr().GetCityNameById(nSite),
+        models().getSiteAndPlaceMgr().getSiteOrPlaceName(nSite),
         this.GetGroupNameById(stBranch),
       ];
       const idsAndCodes = [nSite, stDepartment, stBranch, nType, nStatus];
       const contacts = [stExt, stTel, stMobile, stEMail];
       const departmentAndManager = [department, this.GetUserNameById(nMgr)];
-      const typeAndStatus = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
+      const typeAndStatus = [this.getEmployeeTypeName(nType), lpk("list.basic.user.status", null, nStatus)];
       const textCells = [stSp, ...contacts, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
       return [[nId, nId, stName, stAlias, ...idsAndCodes, ...textCells]];
     });
   }
 
-  GetMobileSelectFieldUserInfo({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
+  listUserChoices({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
     // users for a picker
     return this.users.all
       .filter((user) => nStatus === undefined || user.nStatus === nStatus)
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
   }
 
-  GetUserAdvOpt = this.defineRequest("GET User/GetAdvOpt", undefined, (response) => {
+  loadAdvancedOptions = this.defineRequest("GET User/GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
 
-  GetUserAdvOptInfo(): CConfig {
+  getAdvancedOptions(): CConfig {
     return this.advancedOptions;
   }
 
-  GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
+  findMatchingUserRows({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
     // rows of the users who match a typed text
     const searchText = stFilterStr.toLowerCase();
-    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
+    return this.listUserRows().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
   }
 
   // ---- the user that is open in a form ----
@@ -219,13 +217,13 @@ export class CUserMgr extends GroupTable {
     return this.lastLoadedUser;
   });
 
-  GetCurUser(): CUser {
+  getLastLoadedUser(): CUser {
     // the user who was loaded last
     return this.lastLoadedUser;
   }
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
-  GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
+  loadUserSeparately: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const getRecordToFill = () => query.iOutUser ?? new CUser();
     const requestUserRecord = this.loadIntoQuery(getRecordToFill, {
       call: "POST User/Get",
@@ -239,6 +237,23 @@ export class CUserMgr extends GroupTable {
 
 addAliases(CUserMgr, {
   GetUserTblEntityById: "GetUserEntityById",
-  ExportCurrentUser: "GetCurUser",
-  GetMiniUserById: "GetMiniUser",
+  ExportCurrentUser: "getLastLoadedUser",
+  GetMiniUserById: "findUserSummary",
+  GetMgrName: "getManagerNameOf",
+  GetUserTypeById: "getEmployeeTypeName",
+  GetUserType: "listEmployeeTypes",
+  GetUserPortraitById: "getPortraitId",
+  GetUserNameWithBg: "getInitialAndColour",
+  GetMiniUser: "findUserSummary",
+  AddPartUserEntity: "addMissingUser",
+  RetriveMinInfoList: "loadUserList",
+  RetriveUserList: "loadUserDetails",
+  GetMiniUserInfo: "listUserRows",
+  GetUserInfo: "listDetailedUserRows",
+  GetMobileSelectFieldUserInfo: "listUserChoices",
+  GetUserAdvOpt: "loadAdvancedOptions",
+  GetUserAdvOptInfo: "getAdvancedOptions",
+  GetUserDataForAutoCmp: "findMatchingUserRows",
+  GetCurUser: "getLastLoadedUser",
+  GetUserForTempUse: "loadUserSeparately",
 });

@@ -29,7 +29,7 @@ describe("the login handshake", () => {
   it("fails in the phone app if the host doesn't provide the service", async () => {
     response = { status: 410 };
     environment.isNative = true;
-    const reply = await new CLoginMgr().LoginBegin(false);
+    const reply = await new CLoginMgr().requestLoginChallenge(false);
     environment.isNative = false;
     expect([opened, reply.bReqIsOk]).toEqual([["/"], false]);
   });
@@ -38,12 +38,12 @@ describe("the login handshake", () => {
     response = { status: 600 };
     const login = new CLoginMgr();
     const done = vi.fn();
-    void login.LoginBegin(false, done);
+    void login.requestLoginChallenge(false, done);
     await vi.advanceTimersByTimeAsync(9999);
     expect([calledSteps.length, opened]).toEqual([10, []]);
     await vi.advanceTimersByTimeAsync(1);
     expect([calledSteps.length, opened]).toEqual([11, ["/"]]);
-    void login.LoginBegin(false, done);
+    void login.requestLoginChallenge(false, done);
     await vi.advanceTimersByTimeAsync(5000);
     expect([calledSteps.length, opened.length, done.mock.calls.length]).toEqual([12, 2, 0]);
   });
@@ -54,7 +54,7 @@ describe("the login handshake", () => {
   ])("never repeats the second step: %s", async (_, status, places, reply) => {
     response = { status };
     const done = vi.fn();
-    void new CLoginMgr().LoginAnswer("kim", " x ", done);
+    void new CLoginMgr().answerLoginChallenge("kim", " x ", done);
     await vi.advanceTimersByTimeAsync(5000);
     expect([calledSteps, opened, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
   });
@@ -70,10 +70,10 @@ describe("the login handshake", () => {
       return { ...networkErrorReply, status: 200, header: () => "second" };
     });
     const login = new CLoginMgr();
-    const firstStep = login.LoginBegin(false);
+    const firstStep = login.requestLoginChallenge(false);
     await vi.advanceTimersByTimeAsync(6000);
     expect([(await firstStep).bReqIsOk, cookies]).toEqual([true, ["", "second"]]);
-    void login.LoginAnswer("kim", "x");
+    void login.answerLoginChallenge("kim", "x");
     await vi.advanceTimersByTimeAsync(60_000);
     expect(requests).toBe(3);
     setPhone(null);

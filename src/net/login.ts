@@ -4,6 +4,7 @@ import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { loadHostSettings, loadSettings } from "../app/settings.ts";
+import { addAliases } from "../core/aliases.ts";
 import { pause } from "../core/pause.ts";
 import { HexHmacSha1, sha1AsBinaryString } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
@@ -60,7 +61,7 @@ export class CLoginMgr extends CBaseModel {
   /** Status of the last login response; null if the request couldn't be sent. */
   lastResponseStatus: number | null = null;
 
-  async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
+  async requestLoginChallenge(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
     const result = await this.requestChallenge(bStayLoggedIn).catch(() => failedReply);
     fnCb?.(result);
     return result;
@@ -98,7 +99,7 @@ export class CLoginMgr extends CBaseModel {
     }
   }
 
-  async LoginAnswer(
+  async answerLoginChallenge(
     stUser: string,
     stPassword: string,
     fnCb?: LoginCallback | null,
@@ -145,9 +146,9 @@ export class CLoginMgr extends CBaseModel {
     pushDevice?: PushDevice,
   ): Promise<LoginReply> {
     for (let isRetry = false; ; isRetry = true) {
-      const challengeReply = await this.LoginBegin(staysLoggedIn);
+      const challengeReply = await this.requestLoginChallenge(staysLoggedIn);
       if (!challengeReply.bReqIsOk) return challengeReply;
-      const reply = await this.LoginAnswer(user, password, null, usesSavedLogin, pushDevice);
+      const reply = await this.answerLoginChallenge(user, password, null, usesSavedLogin, pushDevice);
       if (isRetry || reply.stErrorId !== invalidChallengeErrorId) return reply;
     }
   }
@@ -186,6 +187,11 @@ export class CLoginMgr extends CBaseModel {
     return this.Ajax({ stUrl: `/KVB/CLI/${callName}`, stMethod: "GET", bShowLoadMask: false, bLoginInvoke: true });
   }
 }
+
+addAliases(CLoginMgr, {
+  LoginBegin: "requestLoginChallenge",
+  LoginAnswer: "answerLoginChallenge",
+});
 
 /** False for lockouts, expired challenges and network errors: they don't mean that the saved login is wrong. */
 const isWrongLogin = (errorId: string): boolean =>

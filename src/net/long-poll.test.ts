@@ -24,7 +24,7 @@ beforeEach(() => {
       }),
   );
   events = new CLpWaitMessageMgr();
-  events.StartLpWaitMsg();
+  events.startLongPoll();
 });
 afterEach(() => {
   setTransport(null);
@@ -39,14 +39,14 @@ const pushed = (last: number, ...keys: string[]) =>
 
 it("calls the callback of each event, even if one throws, and then requests later events", async () => {
   const seen: unknown[] = [];
-  events.RegistLpCallback({
+  events.setEventCallback({
     stKey: "a",
     fnCallback() {
       throw new Error("broken");
     },
   });
-  events.RegistLpCallback({ stKey: "b", fnCallback: ([, payload]) => seen.push(payload) });
-  events.RegistLpNormalCb(() => seen.push("pass"));
+  events.setEventCallback({ stKey: "b", fnCallback: ([, payload]) => seen.push(payload) });
+  events.addResponseListener(() => seen.push("pass"));
   await expect(polls[0]!.respond(200, pushed(7, "a", "unknown", "b"))).rejects.toThrow("broken");
   expect([seen, polls.length, polls[1]!.body]).toEqual([["d", "pass"], 2, "Last:QWORD=7\r\n"]);
 });
@@ -97,7 +97,7 @@ describe("lists are refreshed", () => {
   const reload = vi.fn();
   beforeEach(() => {
     reload.mockClear();
-    events.RegistUpLimitCb(reload);
+    events.addLostEventsListener(reload);
   });
 
   it.each([
@@ -117,7 +117,7 @@ describe("lists are refreshed", () => {
   });
 
   it("after a restart of the long poll", async () => {
-    events.ReStartLpWaitMsg();
+    events.restartLongPoll();
     await vi.advanceTimersByTimeAsync(0);
     await polls.at(-1)!.respond(200, pushed(3, "a"));
     expect(reload).toHaveBeenCalledOnce();
@@ -127,8 +127,8 @@ describe("lists are refreshed", () => {
 it("only one long poll runs after a restart, and none after the page was left", async () => {
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
-  events.StartLpWaitMsg();
-  events.ReStartLpWaitMsg();
+  events.startLongPoll();
+  events.restartLongPoll();
   await vi.advanceTimersByTimeAsync(0);
   await polls[0]!.respond(200, pushed(3, "a"));
   expect(polls.map((poll) => poll.isAborted())).toEqual([true, false]);

@@ -1,4 +1,5 @@
 import { type RetryResult, retryUntilDone, waitForRetry } from "../app/retry.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -44,16 +45,16 @@ export class CLpWaitMessageMgr extends CBaseModel {
   /** Number of the last received event. */
   lastEventNumber = "0";
 
-  RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
+  setEventCallback({ stKey, fnCallback }: { stKey: string; fnCallback: EventCallback }): void {
     this.eventCallbacks.set(stKey, fnCallback);
   }
 
-  RegistLpNormalCb(fn: () => void): void {
+  addResponseListener(fn: () => void): void {
     this.responseListeners.push(fn);
   }
 
   /** Calls `fn` when events may have been lost, so that lists must be loaded again. */
-  RegistUpLimitCb(fn: () => void): void {
+  addLostEventsListener(fn: () => void): void {
     this.lostEventsListeners.push(fn);
   }
 
@@ -61,11 +62,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
     for (const listener of this.lostEventsListeners) runSafely(listener);
   }
 
-  StartLpWaitMsg(): void {
-    if (!this.pollAbortController) this.ReStartLpWaitMsg();
+  startLongPoll(): void {
+    if (!this.pollAbortController) this.restartLongPoll();
   }
 
-  ReStartLpWaitMsg(): void {
+  restartLongPoll(): void {
     if (this.pollAbortController) this.mayHaveLostEvents = true;
     this.pollAbortController?.abort();
     const pollController = new AbortController();
@@ -123,3 +124,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }
 }
+
+addAliases(CLpWaitMessageMgr, {
+  RegistLpCallback: "setEventCallback",
+  RegistLpNormalCb: "addResponseListener",
+  RegistUpLimitCb: "addLostEventsListener",
+  StartLpWaitMsg: "startLongPoll",
+  ReStartLpWaitMsg: "restartLongPoll",
+});

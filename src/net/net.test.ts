@@ -248,8 +248,8 @@ describe("a lost session", () => {
     makePhone();
     always = () => ({ headers: { "X-SID": "a" } });
     const login = new CLoginMgr();
-    await login.LoginBegin(true);
-    await login.LoginAnswer("kim", "x");
+    await login.requestLoginChallenge(true);
+    await login.answerLoginChallenge("kim", "x");
     const own = await readSavedSession();
     environment.serverBaseUrl = "http://other";
     expect([own, await readSavedSession()]).toEqual(["a", ""]);
@@ -281,8 +281,8 @@ describe("a lost session", () => {
     });
     always = () => ({ headers: { "X-SID": "kim's" } });
     const login = new CLoginMgr();
-    await login.LoginBegin(true);
-    await login.LoginAnswer("kim", "x");
+    await login.requestLoginChallenge(true);
+    await login.answerLoginChallenge("kim", "x");
     expect([(await readSavedLogin())?.user ?? "kim", (await readSavedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
   });
 
@@ -290,8 +290,8 @@ describe("a lost session", () => {
     const store = makePhone(saved());
     always = (path) => (path.endsWith("LoginBegin") ? { headers: { "X-SID": "a" } } : { status: 403 });
     const login = new CLoginMgr();
-    await login.LoginBegin(true);
-    await login.LoginAnswer("alice", "wrong");
+    await login.requestLoginChallenge(true);
+    await login.answerLoginChallenge("alice", "wrong");
     expect(await readSavedLogin()).toMatchObject({ user: "alice" });
     const refuse = async () => false;
     Object.assign(phone()!, { writeSecret: refuse, writeLocal: refuse });
@@ -309,8 +309,8 @@ describe("login", () => {
       return { headers: { "X-SID": "0123456789abcdef" } };
     };
     const login = new CLoginMgr();
-    await login.LoginBegin(true);
-    await login.LoginAnswer(" Alice ", "secret", null, false, { nPlatform: 3, stToken: "t" });
+    await login.requestLoginChallenge(true);
+    await login.answerLoginChallenge(" Alice ", "secret", null, false, { nPlatform: 3, stToken: "t" });
     expect(seen[0]).toMatchObject({ "x-stayloggedin": "yes" });
     expect(seen[1]).toMatchObject({ "x-user": "alice", "x-psp": "3", "x-devid": "t" });
     expect(JSON.stringify([seen, store])).not.toContain("secret");
@@ -321,16 +321,16 @@ describe("login", () => {
     always = () => ({ headers: { "X-SID": "a" } });
     vi.mocked(loadHostSettings).mockRejectedValueOnce(new Error("lost"));
     const login = new CLoginMgr();
-    await login.LoginBegin(false);
-    expect(await login.LoginAnswer("kim", "x")).toMatchObject({ bReqIsOk: false, stErrorId: "err.network" });
+    await login.requestLoginChallenge(false);
+    expect(await login.answerLoginChallenge("kim", "x")).toMatchObject({ bReqIsOk: false, stErrorId: "err.network" });
     expect(requestedPaths).toEqual(["/KVB/Auth/LoginBegin"]);
   });
 
   it("fails if the name can't be sent in a header, or the host sends no challenge", async () => {
     always = () => ({});
     const login = new CLoginMgr();
-    expect((await login.LoginBegin(false)).bReqIsOk).toBe(false);
-    expect(await login.LoginAnswer("中", "a")).toEqual({ bReqIsOk: false, stErrorId: "", iReturnData: "" });
+    expect((await login.requestLoginChallenge(false)).bReqIsOk).toBe(false);
+    expect(await login.answerLoginChallenge("中", "a")).toEqual({ bReqIsOk: false, stErrorId: "", iReturnData: "" });
   });
 });
 

@@ -136,7 +136,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
   for (const [type, text] of Object.entries(messages)) moduleHooks.addMessageTextHook(type, text);
   for (const [stKey, run] of Object.entries(events)) {
     const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
-    models().getServerEventMgr().RegistLpCallback({ stKey, fnCallback });
+    models().getServerEventMgr().setEventCallback({ stKey, fnCallback });
   }
   for (const [mixType, run] of Object.entries(notifications)) {
     const handleTap = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));

@@ -11,11 +11,11 @@ const userMgrsWithAllPeople = new WeakSet<object>();
 export async function loadAllPeople(): Promise<boolean> {
   const userMgr = models().GetUserMgr();
   if (userMgrsWithAllPeople.has(userMgr)) return true;
-  const response = await userMgr.RetriveMinInfoList(null, null, { bShowLoadMask: false });
+  const response = await userMgr.loadUserList(null, null, { bShowLoadMask: false });
   if (response.bOk) userMgrsWithAllPeople.add(userMgr);
   else showFailure("err.basic.user.loadcfg", response);
   return response.bOk;
 }
 
 export const loadUserSummaryRows = async (): Promise<UserSummaryRow[]> =>
-  (await loadAllPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];
+  (await loadAllPeople()) ? models().GetUserMgr().listUserRows() : [];

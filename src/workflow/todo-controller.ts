@@ -54,9 +54,9 @@ export class CTodoTaskCtl {
 
   constructor() {
     const pushedEventMgr = models().getServerEventMgr();
-    pushedEventMgr.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
-    pushedEventMgr.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
-    pushedEventMgr.RegistUpLimitCb(() => {
+    pushedEventMgr.setEventCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
+    pushedEventMgr.setEventCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+    pushedEventMgr.addLostEventsListener(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
       this.scheduleTodoCountReload();

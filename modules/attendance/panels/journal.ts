@@ -44,12 +44,12 @@ export class JournalPanel implements Panel {
   async loadPunchSite(): Promise<void> {
     const userResult = await models()
       .GetUserMgr()
-      .GetUserForTempUse({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
+      .loadUserSeparately({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
     if (!userResult.bOk) return;
     const user = userResult.value;
     const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().select(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
-    const siteResult = await models().getSiteAndPlaceMgr().GetSiteById(user.nSite, null, null, withoutLoadingIndicator);
+    const siteResult = await models().getSiteAndPlaceMgr().loadSite(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .getSiteAttendanceMgr()

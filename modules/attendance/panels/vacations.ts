@@ -15,7 +15,7 @@ export class VacationBalanceList {
       if (!tablesResult.bOk) return tablesResult;
       const userResult = await models()
         .GetUserMgr()
-        .GetUserForTempUse({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
+        .loadUserSeparately({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
       if (!userResult.bOk) return userResult;
       this.balances = attendanceModel().getEmployeeAttendanceMgr().select(userResult.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };

@@ -65,10 +65,7 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
       const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().select(employeeRecord).iSchd._nSchdRule;
       currentRule.value ??= currentRuleId;
       if (!employeeRecord.nSite) return;
-      const site = await ask(
-        form.models.getSiteAndPlaceMgr().GetSiteById(employeeRecord.nSite),
-        "err.basic.site.loadcfg",
-      );
+      const site = await ask(form.models.getSiteAndPlaceMgr().loadSite(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().select(site).iSchd;
       rule.choices = rowChoices(attendanceModel().getScheduleRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
     },

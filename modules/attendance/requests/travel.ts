@@ -27,8 +27,8 @@ const getPlaceMgr = () => models().getSiteAndPlaceMgr();
 /** Returns the path of a place, as the picker shows it: "中国\\广州". */
 const placePathOf = (id: number): string =>
   getPlaceMgr()
-    .GetMobileSiteGeoComboInfo()
-    .find(([one]) => one === id)?.[5] ?? getPlaceMgr().GetCityNameById(id);
+    .listPlaceChoices()
+    .find(([one]) => one === id)?.[5] ?? getPlaceMgr().getSiteOrPlaceName(id);
 const placeFieldOptions = { required: true, savedText: false, show: placePathOf };
 
 const formSections = {
@@ -67,7 +67,7 @@ export class CWftTravel extends formModel(formSections, {
 }) {
   /** The name of the place without its country. */
   override GetDestinationTxt = (): string =>
-    getPlaceMgr().GetCityNameById(this.fields["Travel Info"].Destination.value ?? 0);
+    getPlaceMgr().getSiteOrPlaceName(this.fields["Travel Info"].Destination.value ?? 0);
 }
 
 /** The duration is all the time from begin to end, not only working hours. */

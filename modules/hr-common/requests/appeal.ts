@@ -95,7 +95,7 @@ export class CWftAppeal extends formModel(sortSectionsByScheme) {}
 const departmentPathOf = (id: number | null): string =>
   models()
     .GetUserMgr()
-    .GetMiniUser(id ?? 0)?.stDptPath ?? "";
+    .findUserSummary(id ?? 0)?.stDptPath ?? "";
 
 function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof appealSections>): void {
   const applicantId = request.nApplicant || models.getLoggedInUserMgr().GetLoginUserId();
@@ -115,7 +115,7 @@ export const appealRequestType = defineWorkflow({
   title: "hr_cmn.Appeal WF",
   model: CWftAppeal,
   load: ({ editable, level, models }, ask) =>
-    editable && level === 0 && ask(models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
+    editable && level === 0 && ask(models.GetUserMgr().loadUserList(), "err.basic.user.loadcfg"),
   // also for read-only forms, because requests of earlier versions lack these names and departments
   shownRules: { Appeal: fillInPeople },
 });

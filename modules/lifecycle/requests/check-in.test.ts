@@ -118,11 +118,7 @@ it("the first password is only in the message box, and nowhere in memory after t
     8,
     `Employee Number: ${person.employeeNumber}\nInitial password: `,
   ]);
-  expect(models().GetUserMgr().GetMobileSelectFieldUserInfo().at(-1)).toEqual([
-    person.id,
-    "新人",
-    ` ${person.employeeNumber}`,
-  ]);
+  expect(models().GetUserMgr().listUserChoices().at(-1)).toEqual([person.id, "新人", ` ${person.employeeNumber}`]);
 
   const seen = new Set<unknown>();
   const holds = (value: unknown): boolean => {

@@ -73,7 +73,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
   Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
-    start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
+    start: ({ models }) => models.GetUserMgr().getAdvancedOptions().ReadBool("", "Default Enable NEI Wizard"),
     choices: makeBooleanChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
@@ -179,7 +179,9 @@ export const checkInRequestType = defineWorkflow({
   title: "hr_em.Check In WF",
   model: CWftCheckIn,
   load: ({ isNew, request, models, level }, ask) =>
-    level === 0 && (isNew || request.isDraft()) && ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
+    level === 0 &&
+    (isNew || request.isDraft()) &&
+    ask(models.GetUserMgr().loadAdvancedOptions(), "err.basic.user.loadcfg"),
   rules: {
     Recruitment: updateManagerOnChange,
     Contract: linkContractDates,

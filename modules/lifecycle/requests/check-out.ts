@@ -96,8 +96,8 @@ export class CWftCheckOut extends formModel(makeCheckOutSections, {
 async function loadExitReasons({ fields, models, task }: CheckOutForm): Promise<void> {
   const { Reason } = fields["Exit Interview"];
   const loadChoices = task(async (ask) => {
-    await ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg");
-    const reasons = models.GetUserMgr().GetUserAdvOptInfo().ReadVStr("HR", "Exit Reasons").filter(Boolean);
+    await ask(models.GetUserMgr().loadAdvancedOptions(), "err.basic.user.loadcfg");
+    const reasons = models.GetUserMgr().getAdvancedOptions().ReadVStr("HR", "Exit Reasons").filter(Boolean);
     Reason.choices = reasons.map((value) => ({ value, text: value }));
     if (!reasons.includes(Reason.value)) Reason.value = "";
   });

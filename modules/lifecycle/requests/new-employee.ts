@@ -18,7 +18,7 @@ function addToUserList(response: CConfig, { fields }: CheckInForm): void {
   const workplace = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
   models()
     .GetUserMgr()
-    .AddPartUserEntity({
+    .addMissingUser({
       nId: employeeId,
       stNumber: response.ReadString("", "Number"),
       stName: Name.value,

@@ -17,8 +17,7 @@ const probationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 66305 }),
     UID: makeEmployeeField({
-      choices: ({ models }) =>
-        rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbationStatus })),
+      choices: ({ models }) => rowChoices(models.GetUserMgr().listUserChoices({ nStatus: onProbationStatus })),
     }),
     ...makeEmployeeDetailFields(makeEmployeeDetailNames("UserHireOrFire")),
     Status: choice("dword", "usr.Status:", {

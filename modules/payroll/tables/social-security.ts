@@ -15,7 +15,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {
     const { stName, nCity, stDesc, _stSp } = row;
-    const cityName = models().getSiteAndPlaceMgr().GetCityNameById(nCity);
+    const cityName = models().getSiteAndPlaceMgr().getSiteOrPlaceName(nCity);
     return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
   listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);

@@ -26,7 +26,7 @@ export const cityQueryField = { operators: "membership", editor: cityEditor } as
 const listCountries = () =>
   models()
     .getSiteAndPlaceMgr()
-    .GetMobileSiteGeoComboInfo()
+    .listPlaceChoices()
     .filter(([, , , , parent]) => parent === "");
 export const countryQueryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
 export const siteQueryField = { ...equalityQueryField, editor: siteEditor };

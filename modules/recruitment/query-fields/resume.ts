@@ -61,7 +61,7 @@ export function makeResumeFieldGroup(): QueryField {
       [
         "Race",
         "200200",
-        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.GetRaceForComboInfo()) },
+        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.listEthnicGroupChoices()) },
       ],
       ["Gender", "200300", { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.gender", 3) }],
       ["Birthday", "200400", dayQueryField],
@@ -79,7 +79,7 @@ export function makeResumeFieldGroup(): QueryField {
         [
           "Affiliations",
           "230100",
-          { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.GetPartyForComboInfo()) },
+          { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.listPoliticalPartyChoices()) },
         ],
         ["Day join the Party", "230200", dateTimeQueryField],
       ]),

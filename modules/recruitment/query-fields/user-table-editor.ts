@@ -15,12 +15,12 @@ const unsearchedCellNames = [
 ];
 const wideColumnId = "idUserAdvSearchAutoExpandQuery";
 
-const listAllUsers = () => models().GetUserMgr().GetUserInfo();
+const listAllUsers = () => models().GetUserMgr().listDetailedUserRows();
 
 export const userChoiceEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
   const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
-  const cityNameOf = (id: number) => models().getSiteAndPlaceMgr().GetCityNameById(id);
+  const cityNameOf = (id: number) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(id);
   const gridColumns = [
     { header: "UID", dataIndex: "ID", hidden: true, hideable: false },
     { header: headerOf(0), dataIndex: "Number", hideable: false },

@@ -18,7 +18,7 @@ import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
 import { measurePosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
-import { TransRevOperator } from "../../model/setting-table.ts";
+import { revisionAuthorNameOf } from "../../model/setting-table.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { MarkDownMakeHtml } from "../../ui/markdown.ts";
@@ -153,7 +153,7 @@ export const thirdPartyTools = {
     SetCmbValueByLpkIndexOrString: chooseOrAddValue,
     RemoveSegBtnPressedCls: markButtonsUnpressed,
   },
-  TransRevOperator,
+  TransRevOperator: revisionAuthorNameOf,
   TEXT: textBoxFunctions,
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
   RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,

@@ -74,9 +74,7 @@ export class CMobileWidgetCreator {
     companyPickerFactories.jobPosition(config).makeTextBoxForThirdParties();
   makeSchemePicker = companyPickerFactories.scheme;
   makeCostCenterPicker = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
-    new SuggestSelectField(
-      addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
-    );
+    new SuggestSelectField(addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().listCostCenterChoices() }));
   /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
   makeScheduleRulePicker = (config: SuggestSelectConfig = {}): SuggestSelectField =>
     new SuggestSelectField(addNoneRow(config));

@@ -182,8 +182,8 @@ async function startBackgroundWork(
   const longPollMgr = models().getServerEventMgr();
   // skip earlier events: the lists include them already
   longPollMgr.lastEventNumber = models().getLoggedInUserMgr().getLastEventNumber() || "0";
-  longPollMgr.StartLpWaitMsg();
-  reconnectAfterSleep(() => longPollMgr.ReStartLpWaitMsg());
+  longPollMgr.startLongPoll();
+  reconnectAfterSleep(() => longPollMgr.restartLongPoll());
   const thirdPartyTasks = new CTaskQueue();
   for (const task of GetViewportReadyCb()) thirdPartyTasks.AppendTask(task);
   const reportError = (error: unknown) => showException(failureTitle, error);

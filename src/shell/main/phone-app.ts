@@ -60,7 +60,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   exposeGlobals({ appNative: { iPageNav: getPageNav() } });
   models()
     .getServerEventMgr()
-    .RegistLpNormalCb(() => void CheckUpdate());
+    .addResponseListener(() => void CheckUpdate());
   registerNotificationTapHandlers(controllers);
   removeOldTemporaryFilesRegularly();
   const sendPushToken = (device: { nPlatform: number; stToken: string }) =>

@@ -127,7 +127,7 @@ it("a draft with `needsRecord` keeps its values, and loads the further data of `
     ensureLoaded = bindEmployee(form, Employee, {
       needsRecord: true,
       async fill({ nSite }, _, ask) {
-        const { stName } = await ask(models().getSiteAndPlaceMgr().GetSiteById(nSite), "err.basic.site.loadcfg");
+        const { stName } = await ask(models().getSiteAndPlaceMgr().loadSite(nSite), "err.basic.site.loadcfg");
         Host.value = stName;
       },
     });

@@ -29,15 +29,15 @@ const nameOnlyPickerConfig = { bUseSimpleFields: true, bShowSearchList: false };
 const pathPickerConfig = { displayField: "path" };
 
 export const companyPickerFactories = {
-  user: makePickerFactory(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
+  user: makePickerFactory(() => models().GetUserMgr().listUserChoices(), {
     ...nameOnlyPickerConfig,
     isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
   department: makePickerFactory(() => models().GetUserMgr().listDepartmentChoices(), pathPickerConfig),
-  site: makePickerFactory(() => models().getSiteAndPlaceMgr().GetMobileSiteInfo(), pathPickerConfig),
-  place: makePickerFactory(() => models().getSiteAndPlaceMgr().GetMobileSiteGeoComboInfo(), pathPickerConfig),
-  costCenter: makePickerFactory(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo(), {
+  site: makePickerFactory(() => models().getSiteAndPlaceMgr().listSiteChoices(), pathPickerConfig),
+  place: makePickerFactory(() => models().getSiteAndPlaceMgr().listPlaceChoices(), pathPickerConfig),
+  costCenter: makePickerFactory(() => models().GetCostCenterMgr().listCostCenterChoices(), {
     bUseSimpleFields: true,
   }),
   jobPosition: makePickerFactory(() => jobPositionMgr()?.choices() ?? [], nameOnlyPickerConfig),

@@ -33,8 +33,8 @@ const employeeDetails = {
       return branch && department ? departmentPathInBranch(branch, department) : department;
     },
   ],
-  manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().GetMgrName(nId)],
-  site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().getSiteAndPlaceMgr().GetCityNameById(nSite)],
+  manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().getManagerNameOf(nId)],
+  site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(nSite)],
   position: ["_UserJobPosition", "~JobPositionSaveRawValue", jobPositionTitleOf],
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;

@@ -188,8 +188,12 @@ function makeRecordFieldFactory(
 }
 
 export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value));
-export const site = makeRecordFieldFactory("site", (root, value) => root.getSiteAndPlaceMgr().GetPathById(value));
-export const place = makeRecordFieldFactory("place", (root, value) => root.getSiteAndPlaceMgr().GetPathById(value));
+export const site = makeRecordFieldFactory("site", (root, value) =>
+  root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
+);
+export const place = makeRecordFieldFactory("place", (root, value) =>
+  root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
+);
 export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
   root.GetCostCenterMgr().GetNameById(value),
 );
@@ -233,7 +237,7 @@ export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...u
 
 /** A field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
 export const userType = (options?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
-  const choices = () => rowChoices(models().GetUserMgr().GetUserType());
+  const choices = () => rowChoices(models().GetUserMgr().listEmployeeTypes());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });
 };
 
