@@ -29,12 +29,12 @@ const ignoreError = (): void => {};
 const maxTimerDelayMs = 2 ** 31 - 1;
 
 export function startRecordingPositions(): void {
-  const browserSettings = models().getUserSettingsMgr().getServerSettings();
+  const serverSettings = models().getUserSettingsMgr().getServerSettings();
   // 0 means the default: measuring without a pause would drain the battery
   const intervalSeconds =
-    browserSettings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
+    serverSettings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
   const intervalMs = Math.min(intervalSeconds * 1000, maxTimerDelayMs);
-  geoState.maxRecentCount = browserSettings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
+  geoState.maxRecentCount = serverSettings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!isIos() || !navigator.geolocation) return;
   const timeoutMs = 30_000;
   const watchOptions = { maximumAge: intervalMs, timeout: timeoutMs, enableHighAccuracy: geoState.isTracking };

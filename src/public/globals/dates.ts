@@ -91,7 +91,7 @@ function listTimeSlots(options: TimeSlotOptions = {}): string[][] {
   );
 }
 
-const getElapsedMs = (): number => globalThis.performance?.now() ?? Date.now();
+const getMsSincePageStart = (): number => globalThis.performance?.now() ?? Date.now();
 
 function formatMinutesAsClock(minutes: number | string | null | undefined, bEndOfDay = false): string {
   if (minutes === "" || minutes === null || minutes === undefined) return "";
@@ -162,7 +162,7 @@ export {
   formatMicrosecondsAsClock as ParseMS2TS,
   formatMinutesAsClock as GetHMByMinutes,
   formatTimeWithUtcOffset as GetDateTimeByUTCMSecond,
-  getElapsedMs as GetNow,
+  getMsSincePageStart as GetNow,
   isTimeText as CheckTimeFormat,
   listQuarterHours as GetTimeSeg,
   listTimeSlots as GetTimeSlot,

@@ -91,7 +91,7 @@ function makeDesktopHooks() {
   const isDirtyCallbacks = makeCallbackList();
   const shortcutsById: Record<string, unknown> = {};
   const parametersByReportEditor: Record<string, unknown> = {};
-  const advancedUserValueSetters: Record<string, unknown> = {};
+  const valueSettersByName: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
   const requestLinkCallbacks = new Map<unknown, Callback>();
   const requestCopyCallbacks = new HookTable<number, Callback>();
@@ -132,8 +132,8 @@ function makeDesktopHooks() {
       for (const { stEditorId, iParams } of [editors].flat()) parametersByReportEditor[stEditorId] = iParams;
     },
     GetReportQueryEditorParams: () => parametersByReportEditor,
-    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(advancedUserValueSetters, setters),
-    GetUserAdvRhsValueFnSetValue: () => advancedUserValueSetters,
+    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(valueSettersByName, setters),
+    GetUserAdvRhsValueFnSetValue: () => valueSettersByName,
     GetBModSelfMgrCb: getMenuItems,
     AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown =>
       requestLinkCallbacks.set(key, callback),

@@ -1,4 +1,5 @@
 /** The global `app`, from which third-party code gets the controllers, the managers and the user's settings. */
+
 import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
 import * as locale from "../../app/locale.ts";
@@ -15,6 +16,7 @@ import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { ggDAYS_IN_MONTH, oneDayMicroseconds } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
@@ -73,9 +75,14 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  TranslateApprovePath = describeApproverCode; // text of an approver's code
-  TranslateApprovePathScope = nameOfGroupRoleOrPerson; // name of the approver's group, role or person
+  approverTextOf = describeApproverCode; // text of an approver's code
+  approverNameOf = nameOfGroupRoleOrPerson; // name of the approver's group, role or person
 }
+
+addAliases(CWfsCtl, {
+  TranslateApprovePath: "approverTextOf",
+  TranslateApprovePathScope: "approverNameOf",
+});
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
 function setAllReloadFlags(flag: unknown): void {

@@ -23,7 +23,7 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     scroll(900);
     take(20);
   }
-  expect([paging.nextPageOffset, paging.rowCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
+  expect([paging.nextPageOffset, paging.rowCountOnPage, removed.at(-1)]).toEqual([120, 100, "top 20"]);
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
   paging.hasNextPage = false;
   scroll(0);
@@ -33,5 +33,5 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     20,
   ]);
   take(20);
-  expect([removed.at(-1), paging.existsPreviousPage(), paging.existsNextPage()]).toEqual(["bottom 20", false, true]);
+  expect([removed.at(-1), paging.hasPreviousPage(), paging.existsNextPage()]).toEqual(["bottom 20", false, true]);
 });

@@ -5,7 +5,7 @@ class PagingStatus {
   maxRowsOnPage = 100;
   rowsPerRequest = 20;
   nextPageOffset = 0;
-  rowCount = 0; // on the page
+  rowCountOnPage = 0; // on the page
   hasNextPage = true;
   scrollDirection = -1; // a constant such as `scrollingUp`
   scrollPositionOfTop = 0; // of the list
@@ -17,7 +17,7 @@ addAliases(PagingStatus, {
   nMaxSize: "maxRowsOnPage",
   nLimit: "rowsPerRequest",
   nBottomOffset: "nextPageOffset",
-  nDisplayCount: "rowCount",
+  nDisplayCount: "rowCountOnPage",
   bHasNext: "hasNextPage",
   nScrollDirection: "scrollDirection",
   nMinTop: "scrollPositionOfTop",
@@ -55,7 +55,7 @@ export class SlidingPagingStruct extends PagingStatus {
   isScrollingDown = (): boolean => this.scrollDirection === this.scrollingDown;
 
   private get top(): number {
-    return this.nextPageOffset - this.rowCount;
+    return this.nextPageOffset - this.rowCountOnPage;
   }
   getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest);
   getNextPageOffset = (): number => this.nextPageOffset;
@@ -68,14 +68,14 @@ export class SlidingPagingStruct extends PagingStatus {
     this.nextPageOffset += nLoadCount;
   }
 
-  existsPreviousPage = (): boolean => this.top > 0;
+  hasPreviousPage = (): boolean => this.top > 0;
   existsNextPage = (): boolean => this.hasNextPage;
   isFirstPage = (): boolean => this.nextPageOffset === 0;
 
   /** Returns how many rows the caller must remove. */
   dropExcessTopRows(): number {
-    const excessCount = Math.max(0, this.rowCount - this.maxRowsOnPage);
-    this.rowCount -= excessCount;
+    const excessCount = Math.max(0, this.rowCountOnPage - this.maxRowsOnPage);
+    this.rowCountOnPage -= excessCount;
     return excessCount;
   }
   dropExcessBottomRows(): number {
@@ -91,7 +91,7 @@ export class SlidingPagingStruct extends PagingStatus {
     this.scrollPositionOfTop = nMinTop;
     this.scrollPositionOfEnd = nMaxBottom;
     this.updateScrollDirection(nCurrentY);
-    if (this.isScrollingUp() && nCurrentY === nMinTop && this.existsPreviousPage())
+    if (this.isScrollingUp() && nCurrentY === nMinTop && this.hasPreviousPage())
       this.fnLoadMore?.({ bIsTopLoad: true });
     else if (this.isScrollingDown() && nMaxBottom - nCurrentY < 200 && this.existsNextPage()) {
       this.fnLoadMore?.({ bIsBottomLoad: true });
@@ -104,7 +104,7 @@ export class SlidingPagingStruct extends PagingStatus {
     fnBottomRemoveTop?: (count: number) => void;
     fnAfterProcessLoadData?: () => void;
   }): void {
-    this.rowCount += change.nLoadCount;
+    this.rowCountOnPage += change.nLoadCount;
     if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.dropExcessBottomRows());
     else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.dropExcessTopRows());
     change.fnAfterProcessLoadData?.();
@@ -126,7 +126,7 @@ addAliases(SlidingPagingStruct, {
   GetPrevPageSize: "getPreviousPageSize",
   GetNextPageSize: "getNextPageSize",
   UpdateStatus: "advanceAfterLoading",
-  ExistPrevPage: "existsPreviousPage",
+  ExistPrevPage: "hasPreviousPage",
   ExistNextPage: "existsNextPage",
   IsFirstPage: "isFirstPage",
   GetRemoveTopCount: "dropExcessTopRows",
