@@ -28,10 +28,10 @@ export function convertCoordinates(point: Coordinates, from: CoordinateSystem, t
   return { longitude, latitude };
 }
 
-/** Converting a point changes its `coords`, and sets `bIsTranslate`, so that it isn't converted a second time. */
+/** Converting a point changes its `coords`. It can't be converted a second time. */
 export interface ConvertiblePoint {
   coords: Coordinates;
-  bIsTranslate?: boolean;
+  bIsTranslate?: boolean; // true if the coordinates have been converted to another system
 }
 
 async function convertWhenLoaded<P extends ConvertiblePoint>(

@@ -62,7 +62,7 @@ export {
 export type { Panel } from "./module-view.ts";
 
 // lazy, because the sanitizer and the markdown converter are large and rarely needed
-export const TextPage = makeLazyComponent(() => import("../attachments/TextPage.vue"));
+export const TextPage = makeLazyComponent(() => import("../attachments/TextPage.vue")); // a notice or document
 export const DiscussThread = makeLazyComponent(() => import("../discussion/DiscussThread.vue"));
 
 interface ViewDeclaration {

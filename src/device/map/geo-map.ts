@@ -13,8 +13,8 @@ export const defaultZoom = 16;
 const circleStyle: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
 const pinIcon = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
 
-/** A marker, circle or line. Pass it to `removeDrawing`. */
-export type Drawing = L.Layer;
+/** Pass it to `removeDrawing`. */
+export type Drawing = L.Layer; // a marker, circle or line
 
 export class GeoMap {
   /** Picked places and searches: only the latest one counts. */

@@ -91,7 +91,7 @@ function listTimeSlots(options: TimeSlotOptions = {}): string[][] {
   );
 }
 
-const getMsSincePageStart = (): number => globalThis.performance?.now() ?? Date.now();
+const getMsSincePageStart = (): number => performance.now();
 
 function formatMinutesAsClock(minutes: number | string | null | undefined, bEndOfDay = false): string {
   if (minutes === "" || minutes === null || minutes === undefined) return "";

@@ -75,8 +75,8 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  approverTextOf = describeApproverCode; // text of an approver's code
-  approverNameOf = nameOfGroupRoleOrPerson; // name of the approver's group, role or person
+  approverTextOf = describeApproverCode;
+  approverNameOf = nameOfGroupRoleOrPerson;
 }
 
 addAliases(CWfsCtl, {

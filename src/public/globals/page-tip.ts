@@ -14,7 +14,7 @@ interface TipOptions {
 
 /** A message at the top of the page. */
 export class CPageTip {
-  isVisible = false; // is it visible?
+  isVisible = false;
   callbackTimer: ReturnType<typeof setTimeout> | undefined;
   elementId: string;
   tipType = "";

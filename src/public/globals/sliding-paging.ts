@@ -5,7 +5,7 @@ class PagingStatus {
   maxRowsOnPage = 100;
   rowsPerRequest = 20;
   nextPageOffset = 0;
-  rowCountOnPage = 0; // on the page
+  rowCountOnPage = 0;
   hasNextPage = true;
   scrollDirection = -1; // a constant such as `scrollingUp`
   scrollPositionOfTop = 0; // of the list
