@@ -1,5 +1,6 @@
 import { shallowReactive } from "vue";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
+import { addAliases } from "../core/aliases.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import type { Failure, Result } from "../model/service.ts";
 
@@ -261,7 +262,7 @@ export class PageList<R> {
   }
 
   /** Updates rows without changing their order. */
-  change(updateRow: (row: R) => R): void {
+  updateRows(updateRow: (row: R) => R): void {
     this.showPages(this.loadedPages.map((page) => page.map(updateRow)));
   }
 
@@ -282,3 +283,7 @@ export class PageList<R> {
     }
   }
 }
+
+addAliases(PageList, {
+  change: "updateRows",
+});

@@ -83,7 +83,9 @@ export class NoticesPanel implements Panel {
   markAsRead(stId: string): void {
     this.idsOfReadNotices.push(stId);
     noticeModel().getNoticeMgr().UpdatePendingState({ stId, nPendingState: noticeState.read });
-    this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState: noticeState.read }) : row));
+    this.notices.updateRows((row) =>
+      row.stId === stId ? Object.assign(row, { nPendingState: noticeState.read }) : row,
+    );
     this.unreadNotices.invalidate();
   }
 

@@ -109,7 +109,7 @@ export class RequestLists {
 
   /** Computes the type columns again, for lists that were loaded before the modules with the request types. */
   updateDisplayTexts(): void {
-    for (const list of this.requestAndApprovalLists) list.change((row) => ({ ...row, ...makeDisplayTexts(row) }));
+    for (const list of this.requestAndApprovalLists) list.updateRows((row) => ({ ...row, ...makeDisplayTexts(row) }));
   }
 
   /** Updates a request's row from the loaded record. */
@@ -134,7 +134,7 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      list.change((one) => (isRowOfRequest(one) ? { ...updatedRow, ...makeDisplayTexts(updatedRow) } : one));
+      list.updateRows((one) => (isRowOfRequest(one) ? { ...updatedRow, ...makeDisplayTexts(updatedRow) } : one));
     }
   }
 
