@@ -62,7 +62,7 @@ export class MessageHistory {
       conversation,
       auditedUserId,
       messages,
-      possibleTurns: possiblePageTurns,
+      possiblePageTurns,
       turn: "latest",
     });
     return true;
