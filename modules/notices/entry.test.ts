@@ -19,7 +19,7 @@ it("only new notices that the user hasn't read refresh the list and show a notif
   vi.spyOn(root.getLoggedInUserMgr(), "CanShowWin").mockReturnValue(false);
   vi.spyOn(root.GetUserMgr(), "GetUserNameById").mockReturnValue("Ann {Title}");
   const events = new Map<string, (event: string[]) => void>();
-  vi.spyOn(root.getServerEventMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
+  vi.spyOn(root.getServerEventMgr(), "setEventCallback").mockImplementation(({ stKey, fnCallback }) => {
     events.set(stKey, fnCallback as never);
   });
   const [showNotification, cancelNotification, markAsStale] = [vi.fn(), vi.fn(), vi.fn()];

@@ -4,8 +4,8 @@ export type MessageProcessor = (this: unknown, message: never) => unknown;
 
 /** A message bus. Messages without a processor are queued until one registers. */
 export class CApiNexus {
-  readonly registrationsByApiName = new Map<string, { processor: MessageProcessor; scope: unknown }>(); // by the API's name
-  readonly waitingMessagesByApiName = new Map<string, unknown[]>(); // messages that wait for a processor, by the API's name
+  readonly registrationsByApiName = new Map<string, { processor: MessageProcessor; scope: unknown }>();
+  readonly waitingMessagesByApiName = new Map<string, unknown[]>();
 
   RegisterProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
     if (!processor) {
@@ -20,7 +20,6 @@ export class CApiNexus {
   }
 
   deliverOrQueueMessage(name: string, message: unknown): boolean {
-    // without a processor, the message waits until one is registered
     const registration = this.registrationsByApiName.get(name);
     if (registration) {
       registration.processor.call(registration.scope, message as never);

@@ -3,12 +3,12 @@ import { CConfig } from "./config.ts";
 /** Microseconds since 1970. Days are stored as UTC midnight; times are shown in local time. */
 export type Microseconds = number;
 
-export const unsetTime = -62135596800000000; // 0001-01-01 in microseconds: means "not set"
+export const unsetTime = -62135596800000000; // 0001-01-01 in microseconds
 
 /** The latest time that `Date` can represent, in microseconds. */
 const maxMicroseconds = 8.64e18;
 
-export const oneDayMicroseconds = 86400000000; // in microseconds, not in milliseconds
+export const oneDayMicroseconds = 86400000000;
 
 const makeMonthLengths = (februaryDays: number): number[] => [31, februaryDays, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const;
@@ -32,7 +32,6 @@ export function millisecondsOf(storedMicroseconds: string | number | null | unde
 }
 
 export function dayToMicroseconds(day?: string | null): Microseconds {
-  // returns microseconds, although the name says "second"
   const dateParts = (day ?? "").split("-");
   if (dateParts.length !== 3) return unsetTime;
   const [year, month, date] = dateParts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
@@ -71,7 +70,6 @@ export function formatStoredTime(microseconds: string | number | null | undefine
 }
 
 export function dateTimeToMicroseconds(text?: string | null, bAddSeconds = true): Microseconds {
-  // returns microseconds, although the name says "second"
   const [day, time] = (text ?? "").split(" ");
   if (!day || !time) return unsetTime;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];

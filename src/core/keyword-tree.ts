@@ -5,7 +5,7 @@ interface KeywordNode<T> {
   children: Map<string, KeywordNode<T>>;
 }
 
-/** Maps keywords to values. `Match` returns the value of the longest keyword with which a text begins. */
+/** Maps keywords to values. `valueOfLongestMatch` returns the value of the longest keyword with which a text begins. */
 export class CKeywordTree<T = number> {
   private readonly rootNode: KeywordNode<T> = { value: null, children: new Map() };
 
@@ -20,7 +20,6 @@ export class CKeywordTree<T = number> {
   }
 
   valueOfLongestMatch(text: string): T | null {
-    // value of the longest keyword at the text's beginning
     let longestMatchValue = this.rootNode.value;
     let node: KeywordNode<T> | undefined = this.rootNode;
     for (const character of text) {

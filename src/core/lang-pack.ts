@@ -29,7 +29,6 @@ export class CLangPack {
   }
 
   readHexData(key: string, index = 0, bDecode = true): string {
-    // the language file stores data as hex digits
     const hexText = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return hexText;
     const hexPairs = hexText.match(/[\s\S]{1,2}/g) ?? [];

@@ -35,7 +35,6 @@ let sortKeyOf: (text: string) => string = (text) => text;
 
 /** `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
 export function setSortOrder(map?: Record<string, string> | null): void {
-  // sets the sort order
   if (!map) sortKeyOf = (text) => text;
   else if (Object.keys(map).length === 0) sortKeyOf = (text) => text.toLowerCase();
   else {

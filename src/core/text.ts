@@ -71,11 +71,9 @@ export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): s
 }
 
 export const colourText = (value?: string | number | null, colour = "#7F7F7F"): string =>
-  // coloured text
   value ? `<span style="color:${escapeHtml(colour)}">${escapeHtml(String(value))}</span>` : "";
 
 export function addTooltip(text: string): string {
-  // text with a tooltip
   const escapedText = escapeHtml(text);
   return `<span data-qtip="${escapeHtml(escapedText.replaceAll("\n", "<br/>"))}">${escapedText}</span>`;
 }
@@ -89,7 +87,6 @@ const wordOrAddressPattern =
 
 /** Returns markup with links for web addresses. All other text is escaped. */
 export function linkWebAddresses(text?: string | null): string {
-  // HTML with links
   if (!text) return "";
   let markupWithLinks = "";
   let previousMatchEnd = 0;

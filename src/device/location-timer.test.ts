@@ -25,11 +25,11 @@ function userWith(option: unknown, wait?: number): void {
   const info = new CConfig();
   if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
   const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
-  const GetUserForTempUse = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
+  const loadUserSeparately = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
   const managers = {
     getUserSettingsMgr: () => ({ getServerSettings: () => info }),
     getLoggedInUserMgr: () => ({ GetLoginUserId: () => 1 }),
-    GetUserMgr: () => ({ GetUserForTempUse }),
+    GetUserMgr: () => ({ loadUserSeparately }),
   };
   setModels(managers as never);
 }

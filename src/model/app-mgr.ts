@@ -26,26 +26,24 @@ export class CAppMgr extends Service {
   });
 
   loadLoggedInUser(fnCb?: (() => void) | null): Promise<Result> {
-    // loads the logged-in user
     return this.requestLoggedInUser(fnCb, this, { bShowLoadMask: false });
   }
 
   applyUserRights(): void {
-    // applies the user's rights
     const rightsByName = new CKeywordTree<number>();
     const { cfgRights } = this.loggedInUser;
     cfgRights.forEachValue((_, name) => rightsByName.SetItem(name, cfgRights.ReadDWord("", name)));
     this.SetPermInfo(rightsByName);
   }
 
-  InitUCLInfo(): void {} // not needed: windows and entities are looked up directly
+  InitUCLInfo(): void {} // does nothing, because windows and records are looked up directly
 
   GetLoginUserId(): number {
     return this.loggedInUser.nId;
   }
 
   getLastEventNumber(): string {
-    // number of the last event before the user's data was loaded. The long poll starts with the next one
+    // the last one before the user's data was loaded. The long poll starts with the next one
     return this.loggedInUser.stLastEvent;
   }
 
@@ -54,9 +52,8 @@ export class CAppMgr extends Service {
     return this.LoginUserIsSuperUser() || this.loggedInUser.gstWindows.includes(key);
   }
 
-  canReadRecordsOf(key: string): boolean {
-    // may the user read such records?
-    return this.LoginUserIsSuperUser() || this.loggedInUser.gstReadable.includes(key);
+  canReadRecordsOf(entity: string): boolean {
+    return this.LoginUserIsSuperUser() || this.loggedInUser.gstReadable.includes(entity);
   }
 
   LoginUserIsSuperUser(): boolean {
@@ -64,7 +61,6 @@ export class CAppMgr extends Service {
   }
 
   getUserRights(): CKeywordTree<number> {
-    // the user's rights
     return this.userRights;
   }
 
@@ -73,7 +69,6 @@ export class CAppMgr extends Service {
   }
 
   getModuleVersion(name: string): string {
-    // version of an installed module
     return this.loggedInUser.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
 

@@ -14,7 +14,6 @@ export class CBrowserMgr extends Service {
   });
 
   loadSettings(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
-    // loads the user's settings
     return this.loadUserSettings(fnCb, this, { bShowLoadMask: false });
   }
 
@@ -34,22 +33,18 @@ export class CBrowserMgr extends Service {
     this.userSettings.iStd.stLocale = locale;
   }
   getClientSettings(): CConfig {
-    // settings that the client adds
     return this.userSettings.cfgCust;
   }
   getClientSettingText(path: string, name: string): string {
-    // a setting that the client adds
     return this.userSettings.cfgCust.ReadString(path, name);
   }
   getClientSettingNumber(path: string, name: string): number {
-    // a setting that the client adds
     return this.userSettings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
     return this.userSettings.iStd.nPageSize;
   }
   getMaxSuggestionCount(): number {
-    // how many suggestions a search box shows
     return this.userSettings.iStd.nSuggestions;
   }
   IsIgnoreUncaughtException(): boolean {

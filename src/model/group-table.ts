@@ -19,7 +19,6 @@ export class GroupTable extends Service {
   }
 
   findDepartment(id: string): CPartGroup | undefined {
-    // a department
     return this.groups.get(id);
   }
 
@@ -33,7 +32,6 @@ export class GroupTable extends Service {
    * @param asManager 2 if the user is about to become the group's manager
    */
   findManagerIdOfUser(user: number, id: string, asManager?: number): number {
-    // the user's manager
     const visitedGroupIds = new Set<string>();
     let group = this.groups.get(id);
     if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
@@ -51,7 +49,6 @@ export class GroupTable extends Service {
   }
 
   listDepartmentChoices(): PathRow[] {
-    // departments for a picker
     return this.groups.makePathRows();
   }
 
@@ -61,7 +58,6 @@ export class GroupTable extends Service {
   });
 
   getLastLoadedDepartment(): CPartGroup {
-    // the department that was loaded last
     return this.lastLoadedDepartment;
   }
 }

@@ -16,14 +16,14 @@ function makeGetter<T>(value: T): () => T {
 export class CModelMgr extends TablesMgr {
   apiPath = "/KVB/LCore";
   getLoggedInUserMgr = makeGetter(new CAppMgr());
-  getUserSettingsMgr = makeGetter(new CBrowserMgr()); // settings of the user
+  getUserSettingsMgr = makeGetter(new CBrowserMgr());
   GetUserMgr = makeGetter(new CUserMgr());
   getSiteAndPlaceMgr = makeGetter(new CSiteGeoMgr());
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
-  getEthnicGroupAndPartyMgr = makeGetter(new CRacePartyMgr()); // ethnic groups and political parties
+  getEthnicGroupAndPartyMgr = makeGetter(new CRacePartyMgr());
   getTimeZoneMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
-  getServerEventMgr = makeGetter(new CLpWaitMessageMgr()); // events from the server
+  getServerEventMgr = makeGetter(new CLpWaitMessageMgr());
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
   readonly fillersByTable: TableFillers = {

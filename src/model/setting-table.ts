@@ -48,7 +48,6 @@ const revisionPageColumns = {
   nBefore: sentIfNonZero(qword("Before")),
 };
 
-/** Returns the name of the user who made a revision. */
 export const revisionAuthorNameOf = (userId: number): string => models().GetUserMgr().GetUserNameById(userId);
 
 /** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
@@ -68,7 +67,6 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   storeAdvancedOptions(tree: CConfig): void {
-    // stores the options that the server has sent
     this.advancedOptions = tree;
     this.hasLoadedAdvancedOptions = true;
   }

@@ -19,7 +19,6 @@ export class CSiteGeoMgr extends Service {
   };
 
   getSiteOrPlaceName(id: number): string {
-    // name of a site or place
     return this.companySites.nameOf(id) || this.places.nameOf(id);
   }
 
@@ -28,7 +27,7 @@ export class CSiteGeoMgr extends Service {
   }
 
   getSiteOrPlacePath(id: number): string {
-    // returns the path of a site or place, such as "中国\\广州"
+    // such as "中国\\广州"
     return this.companySites.pathOf(id) || this.places.pathOf(id);
   }
 
@@ -42,17 +41,14 @@ export class CSiteGeoMgr extends Service {
   });
 
   getLastLoadedSite(): CSite {
-    // the site that was loaded last
     return this.lastLoadedSite;
   }
 
   listSiteChoices(): PathRow[] {
-    // sites for a picker
     return this.companySites.makePathRows();
   }
 
   listPlaceChoices(): PathRow[] {
-    // places for a picker
     return this.places.makePathRows();
   }
 }
@@ -82,7 +78,6 @@ export class CRoleMgr extends NamedTableMgr {}
 
 export class CCostCenterMgr extends NamedTableMgr {
   listCostCenterChoices(): [value: number, text: string, sp: string][] {
-    // cost centers for a picker
     return this.namedRecords.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }

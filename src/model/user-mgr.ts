@@ -87,30 +87,26 @@ export class CUserMgr extends GroupTable {
     this.addMissingUser(new CPartUser(id, response));
   });
 
-  getManagerNameOf(id: number): string {
-    // name of the user's manager
-    const user = this.users.get(id);
-    return user ? this.GetUserNameById(this.findManagerIdOfUser(id, user.stDepartment)) : "";
+  getManagerNameOf(userId: number): string {
+    const user = this.users.get(userId);
+    return user ? this.GetUserNameById(this.findManagerIdOfUser(userId, user.stDepartment)) : "";
   }
 
   getEmployeeTypeName(type: number): string {
-    // name of an employee type
     return this.userTypes.nameOf(type);
   }
 
   listEmployeeTypes(): [id: number, text: string][] {
-    // all employee types
     return this.userTypes.all.map((type) => [type.nId, type.stName]);
   }
 
   getPortraitId(id: number): string {
-    // id of the picture
     const portraitId = this.users.get(id)?.iBasic.stPortrait ?? "";
     return portraitId === "0" ? "" : portraitId;
   }
 
   getInitialAndColour(id: number): { stBgColor: string; stNameFirstChar: string } {
-    // initial and colour, shown instead of a portrait
+    // shown instead of a portrait
     const [first = ""] = this.GetUserNameById(id);
     return { stBgColor: avatarColours[id % avatarColours.length]!, stNameFirstChar: first };
   }
@@ -135,7 +131,6 @@ export class CUserMgr extends GroupTable {
   }
 
   addMissingUser(user: Partial<CPartUser> & { nId: number }): void {
-    // stores a user whom the list from the server lacks
     const newUser = Object.assign(new CPartUser(user.nId), user);
     this.usersMissingInList.set(user.nId, newUser);
     this.users.set(user.nId, newUser);
@@ -149,11 +144,10 @@ export class CUserMgr extends GroupTable {
    * Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number].
    */
   listUserRows(_flag?: unknown, except?: number): (string | number)[][] {
-    // rows of all users
     return [...this.iterateUserRows()].filter(([id]) => id !== except);
   }
 
-  /** Yields the rows of `GetMiniUserInfo` one by one, so that a search can stop early. */
+  /** Yields the rows of `listUserRows` one by one, so that a search can stop early. */
   *iterateUserRows(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } =
@@ -168,7 +162,6 @@ export class CUserMgr extends GroupTable {
   );
 
   listDetailedUserRows(): (string | number)[][] {
-    // rows of all users, with details
     return this.userDetails.all.flatMap((detail) => {
       const { nId, nType, nMgr, stExt, stTel, stMobile, stEMail } = detail;
       const user = this.users.get(nId);
@@ -190,7 +183,6 @@ export class CUserMgr extends GroupTable {
   }
 
   listUserChoices({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
-    // users for a picker
     return this.users.all
       .filter((user) => nStatus === undefined || user.nStatus === nStatus)
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
@@ -205,7 +197,6 @@ export class CUserMgr extends GroupTable {
   }
 
   findMatchingUserRows({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
-    // rows of the users who match a typed text
     const searchText = stFilterStr.toLowerCase();
     return this.listUserRows().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
   }
@@ -218,7 +209,6 @@ export class CUserMgr extends GroupTable {
   });
 
   getLastLoadedUser(): CUser {
-    // the user who was loaded last
     return this.lastLoadedUser;
   }
 

@@ -178,7 +178,7 @@ describe("to-dos", () => {
     const refreshRequests = vi.fn();
     const page = { refreshRequests, refreshAfterServerChange: () => (reloads += 1), showTodoCount() {} };
     setMainPage(page as never);
-    const regist = vi.spyOn(models().getServerEventMgr(), "RegistUpLimitCb");
+    const regist = vi.spyOn(models().getServerEventMgr(), "addLostEventsListener");
     new CTodoTaskCtl();
     regist.mock.calls[0]![0]();
     expect([refreshRequests.mock.calls.length, reloads]).toEqual([1, 0]);

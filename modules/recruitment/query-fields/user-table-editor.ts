@@ -2,7 +2,7 @@
 import { lpk, models } from "#client";
 import { gridEditor, type ValueEditor } from "#forms";
 
-/** Names of the cells in the rows of `GetUserInfo`. */
+/** Names of the cells in the rows of `listDetailedUserRows`. */
 const cellNames = [
   ...["FullId", "ID", "Name", "Alias", "Site", "Department", "Branch", "Type", "Status", "_SP"],
   ...["Ext", "Tel", "Mobile", "EMail", "_TER_DptPath", "_TER_MgrName"],
