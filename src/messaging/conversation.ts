@@ -77,7 +77,7 @@ export class CConJ {
   unreadByOthers = new UnreadCount();
   bNeedSendAck = false; // the server must be told that the user has read the messages
   bNeedRetrive = true; // the messages must be loaded again
-  bSafeTipShown = false; // the note about encryption
+  bSafeTipShown = false; // true if the note about encryption has been shown
   giMsgs: readonly CImMsg[] = [];
   stTime = ""; // local time of the last message; "" if there is none
 

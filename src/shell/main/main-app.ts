@@ -83,7 +83,6 @@ export class MainApp {
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
   hideMessageDotIfAllRead = (): void => {
-    // hides the dot for news, unless there are unread messages
     this.showMessageDot(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
   };
 
@@ -132,7 +131,7 @@ export class MainApp {
     const itemsPerPage = models().getUserSettingsMgr().GetDefaultItemsPerPage();
     return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
-  GoView(): void {} // only third-party code calls it
+  GoView(): void {} // does nothing: only third-party code calls it
 
   showMessageDot(bNew: boolean): void {
     this.showNewsDot("idListIMsgItem", bNew);

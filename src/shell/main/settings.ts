@@ -26,7 +26,7 @@ export const themes = [
 ];
 
 export class SettingPanel implements ViewPanel {
-  readonly name = "MainSetting";
+  readonly name = "MainSetting"; // in the page's address
   readonly component = panelComponent(Settings);
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
@@ -80,7 +80,7 @@ export class SettingPanel implements ViewPanel {
 }
 
 export class AboutPanel implements ViewPanel {
-  readonly name = "MainAbout";
+  readonly name = "MainAbout"; // in the page's address
   readonly component = panelComponent(About);
   readonly state = reactive({ aboutPageMarkup: "" });
 

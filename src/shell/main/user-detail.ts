@@ -14,7 +14,7 @@ import "vant/es/button/index.css";
 
 /** Shows a user's card. For the logged-in user it also has the to-dos and the parts that modules add. */
 export class UserDetailPanel implements ViewPanel {
-  readonly name = "UserDetail";
+  readonly name = "UserDetail"; // in the page's address
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
   readonly moduleTabs = computed(listUserDetailButtons);
