@@ -12,7 +12,7 @@ export const NotificationType = {
   INFOPUB: "5",
 } as const;
 
-export const eventCountByType: Record<string, number | undefined> = {}; // number of events by type
+export const eventCountByType: Record<string, number | undefined> = {}; // of the phone's notifications
 
 /** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
 const notificationTrackerByType = new Map<string, LatestOnly>();
