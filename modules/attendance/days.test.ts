@@ -62,7 +62,7 @@ describe("attendance days", () => {
       End Offset:DWORD=4294966936
       Effect Duration:DWORD=90`;
     startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
-    await days.loadDayOfEmployee(query);
+    await days.loadAttendanceDayOfEmployee(query);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
       nStartAttendant,
@@ -79,7 +79,7 @@ describe("attendance days", () => {
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
     startInProcessServer([]).refusedCalls.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
-    await days.loadDayOfEmployee(query);
+    await days.loadAttendanceDayOfEmployee(query);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
@@ -88,9 +88,9 @@ describe("attendance days", () => {
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
     const heldReply = delayNextResponse(startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = attendanceModel().getAttendanceDayMgr();
-    const first = days.loadDayOfEmployee({ nUserId: 1, stAttendantDay: "2000-01-03" });
+    const first = days.loadAttendanceDayOfEmployee({ nUserId: 1, stAttendantDay: "2000-01-03" });
     await heldReply.whenHandled;
-    await days.loadDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
+    await days.loadAttendanceDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
     heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");

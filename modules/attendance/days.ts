@@ -41,7 +41,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   AdvQuery = this.query(); // searches with conditions
 
-  computeDays = this.defineRequest("POST RegardRange", {
+  computeAttendanceDays = this.defineRequest("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them
     nUserId: dword("UID"),
     stStart: day("BeginDay"),
@@ -49,13 +49,14 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** Like `GetById`, but finds the record by employee and day. */
-  loadDayOfEmployee: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> = this.currentRecord.loadWith(
-    (take) => this.defineRequest("POST Get", dayRequestColumns, (response) => take(0, response)),
-  );
+  loadAttendanceDayOfEmployee: Operation<[RequestValues<typeof dayRequestColumns>], CAttendantLog> =
+    this.currentRecord.loadWith((take) =>
+      this.defineRequest("POST Get", dayRequestColumns, (response) => take(0, response)),
+    );
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
   Recalculate = this.defineRequest("POST Recalculate", employeeAndDayColumns);
-  setScheduleRuleOfDay = this.defineRequest("POST ResetSchdRule", {
+  setScheduleRuleOfAttendanceDay = this.defineRequest("POST ResetSchdRule", {
     ...employeeAndDayColumns,
     nSchdRule: dword("SchdRule"),
   });
@@ -69,9 +70,9 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
 addAliases(CAttendantLogMgr, {
   GetAttendantLogInfo: "takeDayGridRows",
-  RegardRange: "computeDays",
-  GetAttendantLogById: "loadDayOfEmployee",
-  ResetSchdRule: "setScheduleRuleOfDay",
+  RegardRange: "computeAttendanceDays",
+  GetAttendantLogById: "loadAttendanceDayOfEmployee",
+  ResetSchdRule: "setScheduleRuleOfAttendanceDay",
   AttendantLogCanManage: "mayManageAttendance",
   AttendantLogCanWrite: "mayChangeAttendance",
   AttendantLogCanQuery: "maySearchAttendance",

@@ -13,7 +13,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
   mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
-  detailCellsOf(id: Id) {
+  makePeriodDetailCells(id: Id) {
     const row = this.GetEntityById(id);
     if (!row) return [];
     return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
@@ -46,7 +46,7 @@ addAliases(CAmPrdMgr, {
   RefreshAmPrdTbl: "refill",
   GetComboInfo: "listPeriodChoices",
   PrdCanManage: "mayManagePeriods",
-  GetDetailInfoById: "detailCellsOf",
+  GetDetailInfoById: "makePeriodDetailCells",
   GetAmPrdInfo: "makePeriodGridRows",
   GetDefaultPrdCust: "loadDefaultPeriodOptions",
 });

@@ -78,7 +78,7 @@ const dayQueryFields = queryFields("hr_am.query.attrec.list", [
     id: 17,
     title: 17,
     operators: "equality",
-    editor: choiceEditor(() => attendanceModel().getScheduleRuleMgr().listRuleChoices(true)),
+    editor: choiceEditor(() => attendanceModel().getScheduleRuleMgr().listScheduleRuleChoices(true)),
   },
 ]);
 

@@ -29,12 +29,15 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   rowClass = CPartSchdRule;
   recordClass = ScheduleRuleForEditor;
 
-  listRuleChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
+  listScheduleRuleChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   /** Working hours of a day; 0 for an unknown rule. */
   hoursPerDayOf = (rule: Id): number => this.GetEntityById(rule)?.nDayLen ?? 0;
 
   /** Returns the rules with these ids that are in use, in the order of the ids. `ids` is a list, or a text with commas. */
-  listRuleChoicesByIds(ids: string | readonly Id[], nExcludeId: Id = 0): [id: number, name: string, phrase: string][] {
+  listScheduleRuleChoicesByIds(
+    ids: string | readonly Id[],
+    nExcludeId: Id = 0,
+  ): [id: number, name: string, phrase: string][] {
     const wantedIds = (typeof ids === "string" ? ids.split(",") : ids).map(Number);
     const ruleChoices = this.choices();
     return wantedIds
@@ -77,22 +80,22 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  makeRuleGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makeScheduleRuleGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  detailCellsOf(id: Id) {
+  makeScheduleRuleDetailCells(id: Id) {
     const row = this.GetEntityById(id);
     return row ? [row.nId, row.stName, row.nDayLen, row.stDesc, row.stSp] : [];
   }
 
-  makeTreeNodes(bWithAny = false) {
+  makeScheduleRuleTreeNodes(bWithAny = false) {
     const ruleChoices: [Id, string, string][] = this.choices();
     if (bWithAny) ruleChoices.push(["", lpk("<Any>"), ""]);
     return ruleChoices.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
-  mayManageRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
-  loadDefaultRuleOptions = this.loadDefaultOptions(module.name, "schd_rule");
+  mayManageScheduleRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
+  loadDefaultScheduleRuleOptions = this.loadDefaultOptions(module.name, "schd_rule");
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
 }
 
@@ -111,11 +114,11 @@ addAliases(CSchdRuleMgr, {
   GetSchdRuleNameByIdRev: "loadNameAtTime",
   RefreshSchdRuleTbl: "refill",
   ResetSchdRule: "save",
-  GetComboInfo: "listRuleChoices",
-  GetComboInfoByIds: "listRuleChoicesByIds",
-  GetSchdRuleInfo: "makeRuleGridRows",
-  GetDetailInfoById: "detailCellsOf",
-  GetTreeData: "makeTreeNodes",
-  GetDefaultSchdRuleCust: "loadDefaultRuleOptions",
-  SchdRuleCanManage: "mayManageRules",
+  GetComboInfo: "listScheduleRuleChoices",
+  GetComboInfoByIds: "listScheduleRuleChoicesByIds",
+  GetSchdRuleInfo: "makeScheduleRuleGridRows",
+  GetDetailInfoById: "makeScheduleRuleDetailCells",
+  GetTreeData: "makeScheduleRuleTreeNodes",
+  GetDefaultSchdRuleCust: "loadDefaultScheduleRuleOptions",
+  SchdRuleCanManage: "mayManageScheduleRules",
 });

@@ -29,7 +29,7 @@ describe("the tables", () => {
     await attendanceModel().loadTables();
     expect(attendanceModel().getScheduleRuleMgr().GetNameById(1)).toBe("A");
     expect([
-      attendanceModel().getVacationTypeMgr().getTypesIndexedById(),
+      attendanceModel().getVacationTypeMgr().getVacationTypesIndexedById(),
       attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade(),
     ]).toEqual([[], []]);
   });
@@ -54,9 +54,12 @@ describe("the tables", () => {
       "[Former] R8",
       "〈Invalid〉",
     ]);
-    expect(rules.listRuleChoices().map(([id]) => id)).toEqual([7, 12, 0]);
-    expect(rules.listRuleChoicesByIds("12,,7,12,9,77", 7).map(([id]) => id)).toEqual([12, 12]);
-    expect([rules.listRuleChoicesByIds(""), rules.listRuleChoicesByIds(["7"], 0).length]).toEqual([[], 1]);
+    expect(rules.listScheduleRuleChoices().map(([id]) => id)).toEqual([7, 12, 0]);
+    expect(rules.listScheduleRuleChoicesByIds("12,,7,12,9,77", 7).map(([id]) => id)).toEqual([12, 12]);
+    expect([rules.listScheduleRuleChoicesByIds(""), rules.listScheduleRuleChoicesByIds(["7"], 0).length]).toEqual([
+      [],
+      1,
+    ]);
     expect([rules.hoursPerDayOf(12), rules.hoursPerDayOf(0)]).toEqual([7.5, 0]);
   });
 

@@ -102,13 +102,13 @@ describe("a vacation type", () => {
     const types = attendanceModel().getVacationTypeMgr();
     types.refill(new CConfig());
     const given: unknown[] = [];
-    await types.loadTypesOfEmployee(12, (...all: unknown[]) => given.push(all[0], all[1]));
+    await types.loadVacationTypesOfEmployee(12, (...all: unknown[]) => given.push(all[0], all[1]));
     expect([(given[0] as unknown[]).length, given[1], types.GetNameById(2), types.GetNameById(77)]).toEqual([
       7,
       true,
       "婚假",
       "〈Invalid〉",
     ]);
-    expect(types.listTypeChoices(true)).toEqual([[0, "〈None〉", ""]]);
+    expect(types.listVacationTypeChoices(true)).toEqual([[0, "〈None〉", ""]]);
   });
 });

@@ -32,24 +32,25 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
   /** Returns an array with the ids as indexes, so it has empty elements. */
-  getTypesIndexedById(): CPartVacationType[] {
+  getVacationTypesIndexedById(): CPartVacationType[] {
     const typesById: CPartVacationType[] = [];
     for (const type of this.listAllRows()) typesById[type.nId] = type;
     return typesById;
   }
 
   override GetEntityById(id: Id): CPartVacationType | null {
-    return super.GetEntityById(id) ?? this.findTypeLoadedForEmployee(id);
+    return super.GetEntityById(id) ?? this.findVacationTypeLoadedForEmployee(id);
   }
-  findTypeLoadedForEmployee = (id: Id): CPartVacationType | null => this.typesLoadedForEmployee.get(Number(id)) ?? null;
+  findVacationTypeLoadedForEmployee = (id: Id): CPartVacationType | null =>
+    this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
-  listTypeChoices(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
+  listVacationTypeChoices(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
     const typeRows = this.listActiveRows().map(makeVacationTypeRow);
     return bAddNone ? [...typeRows, [0, this.GetNameById(0), ""]] : typeRows;
   }
 
   /** Loads the types that apply to one employee. They are the callback's first argument. */
-  loadTypesOfEmployee = this.defineRequest(
+  loadVacationTypesOfEmployee = this.defineRequest(
     "POST RetriveList",
     dword("As UID"),
     (response) => {
@@ -92,17 +93,18 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     ];
     return gridRow(row, [...cells, ...detailCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  makeTypeGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  makeVacationTypeGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  detailCellsOf(id: Id) {
+  makeVacationTypeDetailCells(id: Id) {
     const row = super.GetEntityById(id);
     return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
-  loadTypesWithoutLoadMask = (id: number) => this.loadTypesOfEmployee(id, null, null, { bShowLoadMask: false });
-  loadDefaultTypeOptions = this.loadDefaultOptions(module.name, "va_type");
+  loadVacationTypesWithoutLoadMask = (id: number) =>
+    this.loadVacationTypesOfEmployee(id, null, null, { bShowLoadMask: false });
+  loadDefaultVacationTypeOptions = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.defineRequest(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
@@ -125,16 +127,16 @@ addAliases(CVacationTypeMgr, {
   GetVaTypeNameByIdRev: "loadNameAtTime",
   RefreshVacationTbl: "refill",
   GetVaTypeById: "load",
-  GetVaTypes: "getTypesIndexedById",
-  GetAsUIDCacheEntityById: "findTypeLoadedForEmployee",
-  GetComboInfo: "listTypeChoices",
-  RetriveListByUID: "loadTypesOfEmployee",
+  GetVaTypes: "getVacationTypesIndexedById",
+  GetAsUIDCacheEntityById: "findVacationTypeLoadedForEmployee",
+  GetComboInfo: "listVacationTypeChoices",
+  RetriveListByUID: "loadVacationTypesOfEmployee",
   TransHiddenDisValue: "formatHiddenState",
-  GetVacationInfo: "makeTypeGridRows",
-  GetDetailInfoById: "detailCellsOf",
+  GetVacationInfo: "makeVacationTypeGridRows",
+  GetDetailInfoById: "makeVacationTypeDetailCells",
   VacationTypeCanManage: "mayManageVacationTypes",
-  SynRetriveListByUID: "loadTypesWithoutLoadMask",
-  GetDefaultVacationTypeCust: "loadDefaultTypeOptions",
+  SynRetriveListByUID: "loadVacationTypesWithoutLoadMask",
+  GetDefaultVacationTypeCust: "loadDefaultVacationTypeOptions",
 });
 
 function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {

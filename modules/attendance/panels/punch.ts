@@ -106,7 +106,7 @@ export class PunchPage {
     });
     this.userPosition = newPosition;
     this.isPositionInRange = distanceToSite <= site.nPunchRange;
-    this.punchRangeNotification?.updateNotification(this.isPositionInRange);
+    this.punchRangeNotification?.updatePunchRangeNotification(this.isPositionInRange);
     this.updateIsInRange();
     if (this.map) this.positionMarkers.drawUserPosition(this.map, newPosition);
   }
@@ -132,7 +132,7 @@ export class PunchPage {
     const nUserId = models().getLoggedInUserMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
       .getAttendanceDayMgr()
-      .loadDayOfEmployee({ nUserId, stAttendantDay }, null, null, {
+      .loadAttendanceDayOfEmployee({ nUserId, stAttendantDay }, null, null, {
         bShowLoadMask: false,
       });
     if (!dayResult.bOk || !isLatestDayRequest()) return;

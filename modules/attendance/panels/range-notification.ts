@@ -7,7 +7,7 @@ export const punchRangeNotificationId = "1000";
 export class PunchRangeNotification {
   private isNotificationShown = false;
 
-  updateNotification(isInRange: boolean): void {
+  updatePunchRangeNotification(isInRange: boolean): void {
     if (isInRange === this.isNotificationShown) return;
     this.isNotificationShown = isInRange;
     const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");

@@ -25,8 +25,8 @@ function addVacationTypeRules(form: LeaveForm): void {
 async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacationType[]>> {
   const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
   if (employeeId !== models().getLoggedInUserMgr().GetLoginUserId())
-    return vacationTypeMgr.loadTypesOfEmployee(employeeId);
-  return { bOk: true, value: vacationTypeMgr.getTypesIndexedById().filter(Boolean) };
+    return vacationTypeMgr.loadVacationTypesOfEmployee(employeeId);
+  return { bOk: true, value: vacationTypeMgr.getVacationTypesIndexedById().filter(Boolean) };
 }
 
 /** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */

@@ -7,7 +7,7 @@ import type { CPartVacationType } from "../vacation-type.ts";
 export const toTypeChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 const getVacationTypeMgr = () => attendanceModel().getVacationTypeMgr();
 export const listAllTypeChoices = (): Choice<number>[] => {
-  const vacationTypes = getVacationTypeMgr().getTypesIndexedById();
+  const vacationTypes = getVacationTypeMgr().getVacationTypesIndexedById();
   return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toTypeChoice);
 };
 

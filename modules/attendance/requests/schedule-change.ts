@@ -67,7 +67,9 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.getSiteAndPlaceMgr().loadSite(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().select(site).iSchd;
-      rule.choices = rowChoices(attendanceModel().getScheduleRuleMgr().listRuleChoicesByIds(stAvaRules, currentRuleId));
+      rule.choices = rowChoices(
+        attendanceModel().getScheduleRuleMgr().listScheduleRuleChoicesByIds(stAvaRules, currentRuleId),
+      );
     },
   });
 }

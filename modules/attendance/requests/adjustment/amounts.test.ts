@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import {
   adjustCarriedOverMinutes,
-  adjustRemainingUses,
-  toServerRemainingUses,
+  adjustRemainingVacationUses,
+  toServerVacationUses,
   unlimitedUsesMarker,
 } from "./amounts.ts";
 
@@ -24,6 +24,6 @@ it.each([
   [unlimitedUsesMarker, 2, { adjustment: 2, result: unlimitedUsesMarker }, -1],
   [unlimitedUsesMarker, -3, { adjustment: -3, result: unlimitedUsesMarker }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
-  expect(adjustRemainingUses(before, more)).toEqual(expected);
-  expect(toServerRemainingUses(expected.result)).toBe(sent);
+  expect(adjustRemainingVacationUses(before, more)).toEqual(expected);
+  expect(toServerVacationUses(expected.result)).toBe(sent);
 });

@@ -29,12 +29,12 @@ export function adjustCarriedOverMinutes(
  * Adjusts how often a leave may be taken. A result below 0 means "no limit", because the server reads -1 that way. The returned
  * adjustment is then the one that results in exactly -1.
  */
-export function adjustRemainingUses(usesBefore: number, adjustment: number): AdjustedAmount {
+export function adjustRemainingVacationUses(usesBefore: number, adjustment: number): AdjustedAmount {
   if (usesBefore === unlimitedUsesMarker) return { adjustment, result: unlimitedUsesMarker };
   const newCount = usesBefore + adjustment;
   return newCount < 0 ? { adjustment: -usesBefore - 1, result: unlimitedUsesMarker } : { adjustment, result: newCount };
 }
 
 /** The remaining uses for the server. It reads -1 as "no limit". */
-export const toServerRemainingUses = (remainingUses: number): number =>
+export const toServerVacationUses = (remainingUses: number): number =>
   remainingUses === unlimitedUsesMarker ? -1 : remainingUses;

@@ -8,8 +8,8 @@ import { vacationTypeOf } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
   adjustCarriedOverMinutes,
-  adjustRemainingUses,
-  toServerRemainingUses,
+  adjustRemainingVacationUses,
+  toServerVacationUses,
   unlimitedUsesMarker,
 } from "./amounts.ts";
 import { minutesPerHour } from "./field-types.ts";
@@ -159,10 +159,10 @@ export class AdjustedBalance {
   private computeRemainingUses(): void {
     const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
     const [currentTimes, enteredTimes] = [count.value ?? 0, times.value ?? 0];
-    const { adjustment, result: newTimes } = adjustRemainingUses(currentTimes, enteredTimes);
+    const { adjustment, result: newTimes } = adjustRemainingVacationUses(currentTimes, enteredTimes);
     if (adjustment !== enteredTimes) times.value = adjustment;
     result.value = count.value === null ? null : newTimes;
-    this.fields["Remaining Times Detla"].value = toServerRemainingUses(newTimes);
+    this.fields["Remaining Times Detla"].value = toServerVacationUses(newTimes);
   }
 
   /** Runs if the section is editable. A draft shows today's balance; an approval step keeps the saved one. */

@@ -70,22 +70,22 @@ function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
 
 /** How holidays count according to the scheme of the picked leave. */
 class SchemeHolidayCountingMode {
-  /** Set when the user picks the leave. In a saved request it is null until `loadCountingMode` has loaded it. */
-  countingMode: number | null = null;
+  /** Set when the user picks the leave. In a saved request it is null until `loadHolidayCountingMode` has loaded it. */
+  holidayCountingMode: number | null = null;
   private readonly form: AdjustmentForm;
 
   constructor(form: AdjustmentForm) {
     this.form = form;
   }
 
-  async loadCountingMode(ask: Ask): Promise<number> {
+  async loadHolidayCountingMode(ask: Ask): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
-    if (this.countingMode === null) {
+    if (this.holidayCountingMode === null) {
       const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
-      this.countingMode = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+      this.holidayCountingMode = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
     }
-    return this.countingMode;
+    return this.holidayCountingMode;
   }
 }
 
@@ -93,7 +93,7 @@ class SchemeHolidayCountingMode {
 function recomputeActualDurationOnChange(
   form: AdjustmentForm,
   balance: AdjustedBalance,
-  holidayOption: SchemeHolidayCountingMode,
+  schemeHolidayCountingMode: SchemeHolidayCountingMode,
 ): () => Promise<void> {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const spanFields = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
@@ -105,7 +105,7 @@ function recomputeActualDurationOnChange(
     // whole days don't depend on the employee's schedule
     if (!type.bWithNatureDay) await balance.ensureEmployeeLoaded(ask);
     const leaveMinutes = await countLeaveMinutes(ask, leave, type, info.Employee.value!, () =>
-      holidayOption.loadCountingMode(ask),
+      schemeHolidayCountingMode.loadHolidayCountingMode(ask),
     );
     return { minutes: leaveMinutes, dayLength: balance.dayLength };
   });
@@ -146,7 +146,7 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
-      schemeHolidayCountingMode.countingMode = holidayOption;
+      schemeHolidayCountingMode.holidayCountingMode = holidayOption;
       vacationTypeField.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
       lockTimesOfWholeDayLeaves();

@@ -88,7 +88,7 @@ export const computeMinutesInOldRequests = (
 const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const makeUseCountField = (
+export const makeVacationUseCountField = (
   label: Label,
   fieldOptions: Options<number | null>,
 ): FieldType<Field<number | null>> =>
@@ -107,7 +107,7 @@ export const makeUseCountField = (
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function makeUseCountChangeField(
+export function makeVacationUseCountChangeField(
   label: Label,
   key: string,
   fieldOptions: Options<number | null>,

@@ -122,10 +122,10 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   };
   getCarriedOverChangeText = () => this.balance["Roll-in Minutes Detla"].text;
   getCarriedOverTimeTextAfter = () => this.balance["!AdjRollDurationsResult"].text;
-  getRemainingUsesBefore = () => this.balance["!Remaining Times"].value ?? 0;
-  getRemainingUsesTextBefore = () => displayedCountOf(this.balance["!Remaining Times"]);
+  getRemainingUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
+  getRemainingUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
   getChangeOfRemainingUses = () => this.balance["!AdjTimes"].value ?? "";
-  getRemainingUsesTextAfter = () => displayedCountOf(this.balance["!AdjTimesResult"]);
+  getRemainingUsesTextAfterAdjustment = () => displayedCountOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
@@ -133,14 +133,14 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   }
   GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
-  getPlannedBeginTimeText = () => this.leave["!Begin Offset"].text;
+  getPlannedLeaveBeginTimeText = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
-  getPlannedEndTimeText = () => this.leave["!End Offset"].text;
+  getPlannedLeaveEndTimeText = () => this.leave["!End Offset"].text;
   getPlannedMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
   getHoursPerDayOfPlannedLeave = () => dayLengthOf(this.leave["!LeaveDuration"]);
   getPlannedDurationText = () => this.leave["!LeaveDuration"].text;
-  getActualBeginTime = () => timeTextOf(this.leave["Begin Offset"]);
-  getActualEndTime = () => timeTextOf(this.leave["End Offset"], true);
+  getActualLeaveBeginTime = () => timeTextOf(this.leave["Begin Offset"]);
+  getActualLeaveEndTime = () => timeTextOf(this.leave["End Offset"], true);
   getActualMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
   getHoursPerDayOfActualLeave = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
   getActualDurationText = () => this.leave["!AdjLeaveDuration"].text;
@@ -174,17 +174,17 @@ addAliases(CWftChangeVacation, {
   GetVacationRollInAdj: "getCarriedOverChangeInHoursOrDays",
   GetVacationRollInAdjTxt: "getCarriedOverChangeText",
   GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfter",
-  GetVacationAdjBeforeRemainingTimes: "getRemainingUsesBefore",
-  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingUsesTextBefore",
+  GetVacationAdjBeforeRemainingTimes: "getRemainingUsesBeforeAdjustment",
+  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingUsesTextBeforeAdjustment",
   GetVacationAdjAdjTimes: "getChangeOfRemainingUses",
-  GetVacationAdjAdjResultTimes: "getRemainingUsesTextAfter",
-  GetLeaveInfoBeginOffsetTxt: "getPlannedBeginTimeText",
-  GetLeaveInfoEndOffsetTxt: "getPlannedEndTimeText",
+  GetVacationAdjAdjResultTimes: "getRemainingUsesTextAfterAdjustment",
+  GetLeaveInfoBeginOffsetTxt: "getPlannedLeaveBeginTimeText",
+  GetLeaveInfoEndOffsetTxt: "getPlannedLeaveEndTimeText",
   GetLeaveInfoLeaveDuration: "getPlannedMinutes",
   GetLeaveInfoLeaveDayLen: "getHoursPerDayOfPlannedLeave",
   GetLeaveInfoLeaveDurationTxt: "getPlannedDurationText",
-  GetLeaveInfoAdjBeginOffset: "getActualBeginTime",
-  GetLeaveInfoAdjEndOffset: "getActualEndTime",
+  GetLeaveInfoAdjBeginOffset: "getActualLeaveBeginTime",
+  GetLeaveInfoAdjEndOffset: "getActualLeaveEndTime",
   GetLeaveInfoLeaveAdjDuration: "getActualMinutes",
   GetLeaveInfoLeaveAdjDayLen: "getHoursPerDayOfActualLeave",
   GetLeaveInfoLeaveAdjDurationTxt: "getActualDurationText",

@@ -12,8 +12,8 @@ import {
   makePlannedDayField,
   makeReadOnlyTimeField,
   makeSectionInUseMarkerField,
-  makeUseCountChangeField,
-  makeUseCountField,
+  makeVacationUseCountChangeField,
+  makeVacationUseCountField,
 } from "./field-types.ts";
 
 const [durationFieldOptions, timesFieldOptions] = [
@@ -176,17 +176,17 @@ export const adjustmentFormSections = {
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
     ),
-    "!Remaining Times": makeUseCountField("hr_am.vaadj.Remaining Times:", {
+    "!Remaining Times": makeVacationUseCountField("hr_am.vaadj.Remaining Times:", {
       ...timesFieldOptions,
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
-    "!AdjTimes": makeUseCountChangeField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+    "!AdjTimes": makeVacationUseCountChangeField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
-    "!AdjTimesResult": makeUseCountField("hr_am.vaadj.Adj. Result:", {
+    "!AdjTimesResult": makeVacationUseCountField("hr_am.vaadj.Adj. Result:", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",

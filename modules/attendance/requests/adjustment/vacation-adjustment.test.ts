@@ -126,7 +126,7 @@ describe("a manual adjustment", () => {
     await form.isReadyToSave();
     expect([info()["Vacation Type"].value, shown()[0]]).toEqual([1, "1 hours"]);
     const types = models().mdlHRAMMgr!.getVacationTypeMgr();
-    types.loadTypesOfEmployee = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
+    types.loadVacationTypesOfEmployee = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
     info().Employee.input(3);
     await form.isReadyToSave();
     expect([
@@ -490,9 +490,10 @@ it("vacation types that arrive late for a previous employee are ignored", async 
   type.input(1);
   const types = models().mdlHRAMMgr!.getVacationTypeMgr();
   const answers: (() => void)[] = [];
-  types.loadTypesOfEmployee = ((id: number) =>
+  types.loadVacationTypesOfEmployee = ((id: number) =>
     new Promise((resolve) => {
-      const value = id === 2 ? types.getTypesIndexedById().filter(Boolean) : [types.getTypesIndexedById()[3]];
+      const value =
+        id === 2 ? types.getVacationTypesIndexedById().filter(Boolean) : [types.getVacationTypesIndexedById()[3]];
       answers.push(() => resolve({ bOk: true, value }));
     })) as never;
   employee.input(2);

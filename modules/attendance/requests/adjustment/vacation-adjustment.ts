@@ -33,7 +33,9 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
       type.choices =
         isCurrentUser || vacationTypeMgr.mayManageVacationTypes()
           ? listAllTypeChoices()
-          : (await ask(vacationTypeMgr.loadTypesOfEmployee(person.nId), "hr_am.err.set.vat.loadcfg")).map(toTypeChoice);
+          : (await ask(vacationTypeMgr.loadVacationTypesOfEmployee(person.nId), "hr_am.err.set.vat.loadcfg")).map(
+              toTypeChoice,
+            );
       if (type.choices.some(({ value }) => value === previousTypeId)) type.value = previousTypeId;
       balance.refreshBalance();
     },
