@@ -98,7 +98,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const currentConversations = this.lists[listName];
     const pageConversations = rows.flatMap((row) => {
       const knownConversation = currentConversations.find(({ stId }) => stId === row.stConJId);
-      const isRemovedSince = (this.groupChangeCountsAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
+      const isRemovedSince = (this.lastChangeNumberByRemovedConversation.get(row.stConJId) ?? 0) > changeCountAtRequest;
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
@@ -106,7 +106,7 @@ export abstract class ConversationRequests extends ConversationStore {
       return conversation;
     });
     this.lists[listName] = isFirstPage
-      ? this.addConversationsToKeep(pageConversations, rows, listName)
+      ? this.keepConversationsMissingOnPage(pageConversations, rows, listName)
       : [
           ...currentConversations,
           ...pageConversations.filter((conversation) => !currentConversations.includes(conversation)),
@@ -115,7 +115,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private addConversationsToKeep(
+  private keepConversationsMissingOnPage(
     pageConversations: readonly CConJ[],
     rows: ConversationPageResponse["rows"],
     listName: ConversationListName,
@@ -249,7 +249,8 @@ export abstract class ConversationRequests extends ConversationStore {
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
   keepListed(id: ConversationId): void {
-    if (!ConJIDIsGrpID(id) || !this.groupChangeCountsAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
+    if (!ConJIDIsGrpID(id) || !this.lastChangeNumberByRemovedConversation.has(String(id)))
+      this.ensureListed({ stConJId: id });
   }
 }
 

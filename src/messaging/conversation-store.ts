@@ -58,7 +58,7 @@ export abstract class ConversationStore extends Service {
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
   /** `groupChangeCount` when a conversation was removed, by id: older responses must not bring it back. */
-  protected readonly groupChangeCountsAtRemoval = new Map<string, number>();
+  protected readonly lastChangeNumberByRemovedConversation = new Map<string, number>();
   private readonly messagesById = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
@@ -83,7 +83,7 @@ export abstract class ConversationStore extends Service {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.stTime = given.stTime ?? "";
-    conversation.lastGroupChangeNumber = this.groupChangeCountsAtRemoval.get(conversation.stId) ?? 0;
+    conversation.lastGroupChangeNumber = this.lastChangeNumberByRemovedConversation.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
@@ -96,7 +96,7 @@ export abstract class ConversationStore extends Service {
   removeRecentConversation(id: ConversationId): void {
     this.lists.recent = this.lists.recent.filter(({ stId }) => stId !== String(id));
     this.groupChangeCount += 1;
-    this.groupChangeCountsAtRemoval.set(String(id), this.groupChangeCount);
+    this.lastChangeNumberByRemovedConversation.set(String(id), this.groupChangeCount);
   }
 
   hasTooManyConversations = (): boolean => this.lists.recent.length > maxConversations;

@@ -6,7 +6,7 @@ import { screens } from "../../app/screens.ts";
 import { alertOncePerDay } from "../../device/daily-alert.ts";
 import { type UpdateResult, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { saveOpenedNotification } from "./opened-notification.ts";
-import { takeUpdateRequest } from "./update-now.ts";
+import { checkAndClearUpdateRequest } from "./update-now.ts";
 
 const textKeyByResult: Record<UpdateResult, string> = {
   newest: "You have the newest version",
@@ -46,7 +46,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
 
 export function startClientUpdate(): void {
   const modules = models().getLoggedInUserMgr().GetBModList();
-  const isRequestedByUser = takeUpdateRequest();
+  const isRequestedByUser = checkAndClearUpdateRequest();
   const moduleNames = modules.map(({ stBModName }) => stBModName);
   void updateClient(moduleNames, makeUpdateScreen(isRequestedByUser), isRequestedByUser);
 }

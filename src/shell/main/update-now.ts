@@ -18,7 +18,7 @@ export async function updateNow(): Promise<void> {
 }
 
 /** Returns true only for the first call after `updateNow`. */
-export function takeUpdateRequest(): boolean {
+export function checkAndClearUpdateRequest(): boolean {
   const wasRequested = updateRequestFlag.isSet;
   updateRequestFlag.set(false);
   return wasRequested;
