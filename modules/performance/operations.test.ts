@@ -5,7 +5,7 @@ import shellPack from "../../lpk/en/main/shell.json";
 import { parseTree } from "../../server/for-tests/ini.ts";
 import { setLanguagePack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
+import { pageUi } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { setTransport } from "../../src/net/transport.ts";
@@ -25,7 +25,7 @@ let boxes: string[];
 beforeEach(() => {
   setLanguagePack(new CLangPack({ ...shellPack, ...evaluations, ...todoTexts }));
   [answers, requested, boxes] = [{}, [], []];
-  screens.showBox = ({ markup }) => boxes.push(markup);
+  pageUi.showBox = ({ markup }) => boxes.push(markup);
   setTransport(async ({ url }) => {
     const name = new URL(url, "http://localhost").pathname.split("/").at(-1)!;
     requested.push(name);

@@ -3,7 +3,7 @@
 import { setMainPage } from "../../src/app/main-page.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
 import { setPhone } from "../../src/app/phone.ts";
-import { screens } from "../../src/app/screens.ts";
+import { pageUi } from "../../src/app/screens.ts";
 import { CInstantMessagerCtl } from "../../src/messaging/controller.ts";
 import { CInstantMessageMgr } from "../../src/messaging/message-mgr.ts";
 import { IMsgIFramePanel } from "../../src/messaging/panel.ts";
@@ -42,7 +42,7 @@ export async function startMessagingClient(
   setPhone(null);
   setMainPage({ showMainList() {} } as never);
   const boxTexts: string[] = [];
-  screens.showBox = ({ markup, done }) => {
+  pageUi.showBox = ({ markup, done }) => {
     boxTexts.push(markup);
     done?.("ok");
   };

@@ -2,7 +2,7 @@
 import { readMainPack, readPackFolder } from "../../scripts/language-packs.ts";
 import { setLanguagePack } from "../../src/app/lpk.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
+import { pageUi } from "../../src/app/screens.ts";
 import type { CConfig } from "../../src/core/config.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
@@ -48,7 +48,7 @@ export async function startPracticeClient(given: Partial<PracticeClientOptions> 
   await models().getLoggedInUserMgr().loadLoggedInUser();
   await models().BatchRetriveList();
   const boxTexts: string[] = [];
-  screens.showBox = ({ markup }) => boxTexts.push(markup);
+  pageUi.showBox = ({ markup }) => boxTexts.push(markup);
   return { server, boxTexts };
 }
 

@@ -6,7 +6,7 @@ import { IsOnAndroid, isNotFound } from "./page.ts";
 import { phone } from "./phone.ts";
 import { offerReloadIfOutdated } from "./reload.ts";
 import { timeoutErrorId } from "./reply.ts";
-import { type BoxButton, screens } from "./screens.ts";
+import { type BoxButton, pageUi } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
 
 export interface Failure {
@@ -23,7 +23,7 @@ function shouldHideDetails(): boolean {
 
 function showErrorBox(markup: string, detail: string | undefined, done?: () => void, title = lpk("Error")): void {
   const visibleDetail = detail && !shouldHideDetails() ? detail : undefined;
-  screens.showBox({ title, markup, detail: visibleDetail, buttons: [makeOkButton()], done: () => done?.() });
+  pageUi.showBox({ title, markup, detail: visibleDetail, buttons: [makeOkButton()], done: () => done?.() });
 }
 
 /** Shows which operation has failed, the text of the server's error id, and its message as detail. */
@@ -61,12 +61,12 @@ export function ShowError(title: string, message?: string, fnDone?: () => void):
 
 /** `message` is markup: escape everything that doesn't come from the language pack. */
 export function ShowInfo(title: string, message: string, fn?: () => void): void {
-  screens.showBox({ title, markup: message, buttons: [makeOkButton()], done: () => fn?.(), dismissed: fn });
+  pageUi.showBox({ title, markup: message, buttons: [makeOkButton()], done: () => fn?.(), dismissed: fn });
 }
 
 /** Shows a secret, such as an initial password. It is hidden until the user taps it. */
 export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
-  screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [makeOkButton()], done, dismissed: done });
+  pageUi.showBox({ title, markup: escapeHtml(text), secret, buttons: [makeOkButton()], done, dismissed: done });
 }
 
 const makeOkAndCancelButtons = (): BoxButton[] => [makeOkButton(), { id: "cancel", text: lpk("Cancel") }];
@@ -83,7 +83,7 @@ export const askChoice = (
 ): Promise<string | undefined> =>
   new Promise((done) => {
     const onDismissed = () => done(undefined);
-    screens.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed: onDismissed });
+    pageUi.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed: onDismissed });
   });
 
 export const askYesNo = async (title: string, message: string): Promise<boolean> =>
@@ -106,7 +106,7 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   const message = String(error);
   void phone()?.repairPage?.();
   const errorPlace = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
-  screens.loadMask.forceHide();
+  pageUi.loadMask.forceHide();
   // shown even if the user's settings hide uncaught errors: trying again often helps
   if (loadErrorPattern.test(message) && hasLanguagePack()) {
     showException("Unable to accomplish the specified operation", error);
@@ -114,7 +114,7 @@ export function GlobalErrorHandler(error: unknown, url?: string, line?: number):
   }
   if (modelsOrNull()?.getUserSettingsMgr().IsIgnoreUncaughtException()) return;
   if (!hasLanguagePack()) {
-    screens.alert(errorPlace ? `${errorPlace}\n${message}` : message);
+    pageUi.alert(errorPlace ? `${errorPlace}\n${message}` : message);
     return;
   }
   const markup = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(errorPlace || message)}`;

@@ -7,7 +7,7 @@ import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
 import type { FormSubmission } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { ShowToPcProcess } from "./boxes.ts";
-import { screens } from "./screens.ts";
+import { pageUi } from "./screens.ts";
 
 export interface RequestTypeEntry {
   stName: string;
@@ -153,7 +153,7 @@ export class CBModeWindowMgrCtl {
     this.todoTitleByType[type] = title;
   }
   openTodoEditor = (type: number, id: string): unknown => {
-    screens.hideInfoTip();
+    pageUi.hideInfoTip();
     // a to-do may belong to a module that isn't installed
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
   };

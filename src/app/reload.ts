@@ -6,7 +6,7 @@ import { reloadPage } from "./leave-page.ts";
 import { lpk } from "./lpk.ts";
 import { fetchText } from "./network.ts";
 import { isNotFound } from "./page.ts";
-import { screens } from "./screens.ts";
+import { pageUi } from "./screens.ts";
 
 export function offerReload(title: string, message: string, done?: () => void): void {
   const buttons = [
@@ -14,7 +14,7 @@ export function offerReload(title: string, message: string, done?: () => void): 
     { id: "reload", text: lpk("Refresh") },
   ];
   const handleChoice = (id: string) => (id === "reload" ? reloadPage() : done?.());
-  screens.showBox({ title, markup: escapeHtml(message), buttons, done: handleChoice, dismissed: done });
+  pageUi.showBox({ title, markup: escapeHtml(message), buttons, done: handleChoice, dismissed: done });
 }
 
 /**

@@ -56,10 +56,10 @@ export const countEarlierHistoryEntries = (): number => readOwnHistoryState().de
 /** Hash of the login page if the browser's history has entries of the main page before it. */
 const hashIfPreviousPageIsMain = "#over-main";
 
-export const screens = {
+export const pageUi = {
   loadMask: emptyLoadMask,
   showBox(box: BoxContent): void {
-    screens.alert(box.title);
+    pageUi.alert(box.title);
   },
   alert(text: string): void {
     globalThis.alert?.(text);
@@ -74,13 +74,13 @@ export const screens = {
   goToLogin(): void {
     const pageUrl = loginPageUrl();
     leavePage(
-      () => screens.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? hashIfPreviousPageIsMain : ""), true),
+      () => pageUi.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? hashIfPreviousPageIsMain : ""), true),
       pageUrl,
     );
   },
   /** Called when the server no longer knows the session. The main page replaces it, to keep unsaved input. */
   handleSessionEnd(): void {
-    screens.goToLogin();
+    pageUi.goToLogin();
   },
   goToMain(): void {
     const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
@@ -88,7 +88,7 @@ export const screens = {
     let isPreviousPageMain = globalThis.history?.state === hashIfPreviousPageIsMain;
     leavePage(() => {
       if (isPreviousPageMain) history.back();
-      else screens.goTo(pageUrl, true);
+      else pageUi.goTo(pageUrl, true);
       // `leavePage` may call this again, but a second step back would leave the client
       isPreviousPageMain = false;
     }, pageUrl);
@@ -98,7 +98,7 @@ export const screens = {
 /** Shows the load mask until `work` has settled. */
 export function withLoadMask<T>(work: Promise<T>): Promise<T> {
   const maskHolder = {};
-  screens.loadMask.Show(maskHolder);
+  pageUi.loadMask.Show(maskHolder);
   // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
-  return work.finally(() => setTimeout(() => screens.loadMask.Hide(maskHolder)));
+  return work.finally(() => setTimeout(() => pageUi.loadMask.Hide(maskHolder)));
 }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { getPicViewer } from "../ui/pic-viewer.ts";
@@ -74,7 +74,7 @@ describe("in the phone app", () => {
 
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
   it("a tap plays a sound, and its row is marked as playing until it ends or fails", async () => {
-    const mask = vi.spyOn(screens, "loadMask", "get").mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), forceHide() {} });
+    const mask = vi.spyOn(pageUi, "loadMask", "get").mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), forceHide() {} });
     let changed: (id: string | null) => void = () => {};
     const playOrPauseAudio = vi.fn(async (_file: AttachedFile, onChange: typeof changed) => {
       changed = onChange;
@@ -89,7 +89,7 @@ describe("in the phone app", () => {
     playOrPauseAudio.mockRejectedValueOnce(new Error("no network"));
     await panel.selectAndOpen(song);
     expect(panel.state.playing).toBe("");
-    await vi.waitFor(() => expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2));
+    await vi.waitFor(() => expect(pageUi.loadMask.Hide).toHaveBeenCalledTimes(2));
     expect(mask).toBeDefined();
   });
 
@@ -120,9 +120,9 @@ describe("in the phone app", () => {
 it("the button 'Remove' needs a selected row, and is hidden if there are no rows", async () => {
   const { panel, remove } = panelWith(["1", "a", "b"]);
   panel.ShowRemoveBtn(true);
-  screens.showBox = vi.fn();
+  pageUi.showBox = vi.fn();
   await panel.removeSelected();
-  expect([remove, screens.showBox].map((mock) => vi.mocked(mock).mock.calls.length)).toEqual([0, 1]);
+  expect([remove, pageUi.showBox].map((mock) => vi.mocked(mock).mock.calls.length)).toEqual([0, 1]);
   vi.spyOn(window, "open").mockReturnValue(null);
   void panel.selectAndOpen(["1", "a", "b"]);
   remove.mockResolvedValueOnce(false);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type BoxContent, screens } from "../app/screens.ts";
+import { type BoxContent, pageUi } from "../app/screens.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport, timeoutReply } from "../net/transport.ts";
 import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
@@ -12,7 +12,7 @@ let boxes: BoxContent[] = [];
 let replies: Reply[] = [];
 beforeEach(() => {
   [requests, boxes, replies] = [[], [], []];
-  vi.spyOn(screens, "showBox").mockImplementation((box) => {
+  vi.spyOn(pageUi, "showBox").mockImplementation((box) => {
     boxes.push(box);
     box.done?.("ok");
   });
@@ -83,7 +83,7 @@ describe("an upload shows why it has failed", () => {
 });
 
 it("an expired session leads to the login page, without an error box", async () => {
-  const ended = vi.spyOn(screens, "handleSessionEnd").mockImplementation(() => {});
+  const ended = vi.spyOn(pageUi, "handleSessionEnd").mockImplementation(() => {});
   replies = [reply('{"success":false,"helpid":"err.websvo.invalid_session"}', 401)];
   void new FileUpload({ address }).upload(photo());
   await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce());

@@ -2,7 +2,7 @@
 import { clientFileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
 import { errorTextOf, urlOfPhoneFile } from "./native.ts";
@@ -33,7 +33,7 @@ async function startPlayback(file: AttachedFile, onChange: (id: string | null) =
   stopAudio();
   const isNewestPlayback = playbackTracker.start();
   const path = await downloadIfNeeded(file).catch((error) => {
-    if (isNewestPlayback()) screens.alert(errorTextOf(error));
+    if (isNewestPlayback()) pageUi.alert(errorTextOf(error));
     return null;
   });
   if (path === null || !isNewestPlayback()) return;

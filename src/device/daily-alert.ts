@@ -1,4 +1,4 @@
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 
 const oneDayMs = 86_400_000;
@@ -8,5 +8,5 @@ export function alertOncePerDay(name: string, text: string): void {
   const key = `told ${name}`;
   if (Math.abs(Date.now() - Number(readLocalStorage(key))) < oneDayMs) return;
   writeLocalStorage(key, String(Date.now()));
-  screens.alert(text);
+  pageUi.alert(text);
 }

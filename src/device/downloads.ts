@@ -4,7 +4,7 @@ import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
 import { removeMediaProxy, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
-import { screens, withLoadMask } from "../app/screens.ts";
+import { pageUi, withLoadMask } from "../app/screens.ts";
 import { readJson } from "../app/web-storage.ts";
 import { makeSerialQueue, shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
 import { makeSameSessionCheck, relogin } from "../net/session.ts";
@@ -115,6 +115,6 @@ export async function viewFile(file: AttachedFile, isLatest = (): boolean => tru
     void rememberTemporaryFile(file.attId, filePath);
     if (isLatest()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {
-    screens.alert(errorTextOf(error));
+    pageUi.alert(errorTextOf(error));
   }
 }

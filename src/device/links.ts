@@ -1,7 +1,7 @@
 /** Opens links in the phone's browser, and links to attachments as files. */
 import { AppLauncher } from "@capacitor/app-launcher";
 import { attachmentPath, attachmentUrl, environment } from "../app/address.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { viewFile } from "./downloads.ts";
 import { attempt, hasPlugin } from "./native.ts";
 
@@ -16,7 +16,7 @@ function resolveUrl(address: string): string {
 async function openAttachment(url: string, fileName: string, isLatest?: () => boolean): Promise<void> {
   const attachmentId = new URL(url).searchParams.get("att_id") ?? "";
   if (!/^\d+$/.test(attachmentId)) {
-    screens.alert(`No attachment: ${attachmentId}`);
+    pageUi.alert(`No attachment: ${attachmentId}`);
     return;
   }
   const extension = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";

@@ -1,6 +1,6 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { currentUser } from "./current-user.ts";
 import { cancelNotification, listenToTaps, showNotification } from "./notifications.ts";
 
@@ -33,7 +33,7 @@ it("a tap on another user's notification is ignored", async () => {
 
 it("a notification that is cancelled before a slow phone has shown it is removed afterwards", async () => {
   vi.useFakeTimers();
-  const showBox = vi.spyOn(screens, "alert").mockReturnValue();
+  const showBox = vi.spyOn(pageUi, "alert").mockReturnValue();
   const done: string[] = [];
   vi.mocked(LocalNotifications.schedule).mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 5000));

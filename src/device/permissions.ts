@@ -1,7 +1,7 @@
 /** Permissions of the phone. Callers use Android's names for them. */
 import { Geolocation } from "@capacitor/geolocation";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
 async function requestMicrophonePermission(): Promise<boolean> {
@@ -29,6 +29,6 @@ const permissionRequests: Record<string, () => Promise<boolean>> = {
  */
 export async function requestPermission(permission: string): Promise<boolean> {
   const isGranted = await (permissionRequests[permission]?.() ?? Promise.resolve(true)).catch(() => false);
-  if (!isGranted) screens.alert("permission is not turned on");
+  if (!isGranted) pageUi.alert("permission is not turned on");
   return isGranted;
 }

@@ -1,6 +1,6 @@
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { beforeEach, expect, test, vi } from "vitest";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { isBackButtonBlocked } from "./buttons.ts";
 import { makeRecorder } from "./recorder.ts";
 
@@ -15,7 +15,7 @@ vi.mock("@independo/capacitor-voice-recorder", () => ({
 let boxes: string[];
 beforeEach(() => {
   boxes = [];
-  screens.showBox = ({ markup }) => void boxes.push(markup);
+  pageUi.showBox = ({ markup }) => void boxes.push(markup);
 });
 
 test("the recording stops if its screen can't open", async () => {

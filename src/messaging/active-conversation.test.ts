@@ -3,7 +3,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import createMessageRoutes from "../../server/routes/messages-routes.ts";
 import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { setTransport } from "../net/transport.ts";
 import { ActiveConversation } from "./active-conversation.ts";
@@ -26,7 +26,7 @@ beforeEach(async () => {
   await models().getLoggedInUserMgr().loadLoggedInUser();
   await (models() as Models).BatchRetriveList();
   await messages.loadRecentConversations();
-  screens.showBox = ({ done }) => done?.("ok");
+  pageUi.showBox = ({ done }) => done?.("ok");
   deleted = [];
   seconds = 6.6;
   const phone: Partial<Phone> = {

@@ -3,7 +3,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import type { Routes } from "../../server/routes.ts";
 import { setLanguagePack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { getStartUpQueue, runQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
@@ -46,7 +46,7 @@ function slips(): Routes {
 
 beforeEach(async () => {
   boxes.length = 0;
-  screens.showBox = (box) => boxes.push(box);
+  pageUi.showBox = (box) => boxes.push(box);
   server = startInProcessServer([slips]);
   setModels(new CModelMgr());
   await models().getLoggedInUserMgr().loadLoggedInUser();

@@ -4,7 +4,7 @@
 import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
-import { screens, withLoadMask } from "../app/screens.ts";
+import { pageUi, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
@@ -94,7 +94,7 @@ export function outcomeOf(reply: Reply): ExchangeOutcome {
 
 /** Opens the login page. Never resolves, so that callers do nothing more on this page. */
 function leaveForLogin(): Promise<never> {
-  screens.handleSessionEnd();
+  pageUi.handleSessionEnd();
   return new Promise(() => {});
 }
 

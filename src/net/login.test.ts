@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
 import { networkErrorReply, type Reply, setTransport } from "./transport.ts";
 
@@ -13,7 +13,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", async () => new Response("{}"));
   [calledSteps, opened] = [[], []];
-  screens.goTo = (address) => opened.push(address);
+  pageUi.goTo = (address) => opened.push(address);
   setTransport(async ({ url }) => {
     calledSteps.push(url.split("?")[0]!.split("/").at(-1)!);
     return { ...networkErrorReply, ...response };

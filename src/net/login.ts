@@ -2,7 +2,7 @@ import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts
 import { GetLocale } from "../app/locale.ts";
 import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { loadHostSettings, loadSettings } from "../app/settings.ts";
 import { addAliases } from "../core/aliases.ts";
 import { pause } from "../core/pause.ts";
@@ -26,7 +26,7 @@ const invalidChallengeErrorId = "err.websvo.invalid_session";
 const failedReply: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
 async function leaveForProductSite(): Promise<LoginReply> {
-  screens.goTo((await loadSettings()).productSite);
+  pageUi.goTo((await loadSettings()).productSite);
   // the phone app opens the site in the browser and keeps its own page, so the login must end with a result
   return environment.isNative ? failedReply : new Promise(() => {});
 }

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { environment } from "../app/address.ts";
 import { timeouts } from "../app/network.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { loadHostSettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
@@ -46,8 +46,8 @@ beforeEach(() => {
   always = () => ({});
   requestedPaths.length = 0;
   opened.length = 0;
-  screens.goTo = (address) => opened.push(address);
-  screens.alert = (text) => opened.push(text);
+  pageUi.goTo = (address) => opened.push(address);
+  pageUi.alert = (text) => opened.push(text);
 });
 afterEach(() => {
   setPhone(null);
@@ -147,7 +147,7 @@ describe("requests", () => {
   it("hides the load mask after every outcome, but not between two requests of one operation", async () => {
     const counts: number[] = [0];
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
-    screens.loadMask = { Show: count(1), Hide: count(-1), forceHide() {} };
+    pageUi.loadMask = { Show: count(1), Hide: count(-1), forceHide() {} };
     responses = [() => ({}), () => ({ status: 500 })];
     const outcomes: boolean[] = [];
     // the last header can't be sent

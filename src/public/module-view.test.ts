@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { viewport } from "../ui/viewport.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 
@@ -44,7 +44,7 @@ it("pushed events wait until the view has loaded", async () => {
 });
 
 it("each opening retries the first load until it has succeeded", async () => {
-  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   panel.LoadFirst.mockResolvedValueOnce(false).mockRejectedValueOnce("no network");
   await view.attachPanel(panel, true);
   for (const calls of [2, 3, 3]) {
@@ -57,7 +57,7 @@ it("each opening retries the first load until it has succeeded", async () => {
 });
 
 it("a view that can't be loaded shows an error only when the user taps its row, and then each time", () => {
-  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   showBox.mockClear();
   view.use(() => {});
   view.fail("404");

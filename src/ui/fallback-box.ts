@@ -1,4 +1,4 @@
-import { type BoxContent, screens } from "../app/screens.ts";
+import { type BoxContent, pageUi } from "../app/screens.ts";
 
 /** Loads the script of the message boxes, which only the first box needs. Resolves to null if it can't be loaded. */
 export const loadMessageBoxes = () => import("./message-boxes.ts").catch(() => null);
@@ -62,13 +62,13 @@ export function showOrMergeBrowserBox(box: BoxContent): void {
 function showInBrowserBox({ title, markup, detail, secret, buttons = [], done }: BoxContent): void {
   const parsedMarkup = new DOMParser().parseFromString(markup.replaceAll("<br/>", "\n"), "text/html");
   const boxText = [title, parsedMarkup.body.textContent, detail].filter(Boolean).join("\n");
-  if (secret && globalThis.confirm(`${boxText} ••••••••`)) screens.alert(secret);
+  if (secret && globalThis.confirm(`${boxText} ••••••••`)) pageUi.alert(secret);
   if (secret) {
     done?.("ok");
   } else if (buttons.length > 1) {
     done?.(globalThis.confirm(boxText) ? "ok" : "cancel");
   } else {
-    screens.alert(boxText);
+    pageUi.alert(boxText);
     done?.("ok");
   }
 }

@@ -13,7 +13,7 @@ import {
 } from "../app/boxes.ts";
 import { setLanguagePack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
 import { showOrMergeBrowserBox } from "./fallback-box.ts";
@@ -94,7 +94,7 @@ describe("the load mask", () => {
 describe("a tap on a view that is still loading", () => {
   it("shows the load mask until the view has loaded, or an error if it can't be loaded", async () => {
     let holders = 0;
-    screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), forceHide() {} };
+    pageUi.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), forceHide() {} };
     const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     good.runWhenLoaded(() => calls.push("first"));
@@ -104,7 +104,7 @@ describe("a tap on a view that is still loading", () => {
     good.markAsLoaded();
     good.runWhenLoaded(() => calls.push("later"));
     bad.runWhenLoaded(() => calls.push("never"));
-    screens.showBox = () => void calls.push("failed");
+    pageUi.showBox = () => void calls.push("failed");
     bad.markAsFailed("no view");
     bad.runWhenLoaded(() => calls.push("never"));
     await vi.runAllTimersAsync();
@@ -140,7 +140,7 @@ describe("a tap on a view that is still loading", () => {
 
   it("is replaced by a later tap on the same view if the user has gone back before", async () => {
     const mask = new CLoadMask();
-    screens.loadMask = mask;
+    pageUi.loadMask = mask;
     const status = new CContainerStatus();
     const calls: string[] = [];
     status.runWhenLoaded(() => calls.push("list"));
@@ -167,7 +167,7 @@ describe("a message box whose script can't be loaded", () => {
   it("is replaced by the browser's own box, with the text of its markup", () => {
     const [alert, confirm, done] = [vi.fn(), vi.fn(() => false), vi.fn()];
     vi.stubGlobal("confirm", confirm);
-    screens.alert = alert;
+    pageUi.alert = alert;
     const box = { title: "Error", markup: "No&nbsp;network<br/>&lt;b&gt;", done };
     showOrMergeBrowserBox(box);
     const two = [
@@ -191,7 +191,7 @@ describe("message boxes", () => {
 
   beforeEach(() => {
     ignores = false;
-    screens.showBox = showMessageBox;
+    pageUi.showBox = showMessageBox;
     setModels({ getUserSettingsMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
     setLanguagePack(
       new CLangPack({ "err.a": { Title: ["Not&nbsp;allowed"] }, "err.uncaught_exception": { Title: ["Uncaught"] } }),
@@ -234,7 +234,7 @@ describe("message boxes", () => {
   it("don't show if the user has turned off error reports, but the load mask is hidden", () => {
     ignores = true;
     const forceHide = vi.fn();
-    screens.loadMask = { Show() {}, Hide() {}, forceHide };
+    pageUi.loadMask = { Show() {}, Hide() {}, forceHide };
     GlobalErrorHandler("x is not defined", "main.js", 3);
     expect([isBoxOpen(), forceHide.mock.calls.length]).toEqual([false, 1]);
     showFailure("err.a", { stErrId: "", stErrMsg: "detail" });
@@ -284,7 +284,7 @@ describe("message boxes", () => {
       "Lists<br>err.other",
     ]);
     const alert = vi.fn();
-    Object.assign(screens, { showBox: showOrMergeBrowserBox, alert });
+    Object.assign(pageUi, { showBox: showOrMergeBrowserBox, alert });
     fail();
     vi.runAllTimers();
     expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);

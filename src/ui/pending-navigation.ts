@@ -1,5 +1,5 @@
 import { shallowRef } from "vue";
-import { screens } from "../app/screens.ts";
+import { pageUi } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 
 /**
@@ -11,7 +11,7 @@ export const { cancel: cancelNavigation, start: startNavigation } = new LatestOn
 /** Also hides the load mask. Used by "back", so that the user can go on at once. */
 export function cancelNavigationAndMask(): void {
   cancelNavigation();
-  screens.loadMask.forceHide();
+  pageUi.loadMask.forceHide();
 }
 
 globalThis.document?.addEventListener("input", ({ isTrusted }) => {

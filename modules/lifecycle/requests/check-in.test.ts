@@ -1,7 +1,7 @@
 /** Check-in: contract dates, manager and first password. Checklists of check-ins and check-outs. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { type BoxContent, screens } from "../../../src/app/screens.ts";
+import { type BoxContent, pageUi } from "../../../src/app/screens.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
@@ -95,7 +95,7 @@ it("a new manager of a department reports to the manager above", async () => {
 
 it("the first password is only in the message box, and nowhere in memory after that has closed", async () => {
   const shown: BoxContent[] = [];
-  screens.showBox = (box) => shown.push(box);
+  pageUi.showBox = (box) => shown.push(box);
   const written = vi.spyOn(console, "log");
   const { form, Recruitment, Contract } = await begin();
   Recruitment.Name.input("新人");
@@ -127,7 +127,7 @@ it("the first password is only in the message box, and nowhere in memory after t
     seen.add(value);
     return Object.values(value).some(holds);
   };
-  const places = [models(), form, workflows.GetSubmitReturnData().toIni(), written.mock.calls, screens];
+  const places = [models(), form, workflows.GetSubmitReturnData().toIni(), written.mock.calls, pageUi];
   expect(places.map(holds)).toEqual(places.map(() => false));
   // check that `holds` finds the password where it is: otherwise the test above proves nothing
   expect([seen.size > 100, holds({ tree: [secret] })]).toEqual([true, true]);

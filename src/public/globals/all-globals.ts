@@ -5,7 +5,7 @@ import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
 import { getLanguagePack } from "../../app/lpk.ts";
 import { thirdPartyMessenger } from "../../app/messages.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
@@ -160,7 +160,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   });
   defineGetters(globalThis, {
     g_lpkMain: getLanguagePack,
-    g_iLoadMask: () => screens.loadMask,
+    g_iLoadMask: () => pageUi.loadMask,
     g_bIsNative: () => environment.isNative,
     g_stAppVersion: () => environment.version,
     g_stServerBaseUrl: () => environment.serverBaseUrl,

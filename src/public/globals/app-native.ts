@@ -4,7 +4,7 @@ import { clientFileUrl } from "../../app/address.ts";
 import { models } from "../../app/models.ts";
 import { eventCountByType } from "../../app/notifications.ts";
 import type { AttachedFile } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { measureAudioSeconds, playMessageSound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
 import { backButtonBlocks, hideKeyboard, showKeyboard } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
@@ -67,7 +67,7 @@ const fileFunctions = {
         ? files.downloadFile(options.url, options.fileFullPath)
         : files.downloadIfNeeded(options));
     } catch (error) {
-      screens.alert(String(error));
+      pageUi.alert(String(error));
       return;
     }
     options.fnDownLoadCb?.();

@@ -1,7 +1,7 @@
 /** Synchronous requests, and helpers for requests that third-party code sends itself. */
 import { environment, makeCacheBustingQuery, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { MIMETYPE } from "../../net/content-types.ts";
 import { bodyOf } from "../../net/exchange.ts";
@@ -20,7 +20,7 @@ interface RequestResult {
 function readRequestResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
   const { status, responseText } = request;
   const result = { bReqIsOk: status === 200, stErrorId: request.getResponseHeader("X-HelpID") ?? "" };
-  if (status === 401 && !bStayOnPage) screens.handleSessionEnd();
+  if (status === 401 && !bStayOnPage) pageUi.handleSessionEnd();
   if (status !== 200) return { ...result, iReturnData: responseText };
   try {
     const tree = new CConfig();
@@ -58,7 +58,7 @@ function sendSync(request: XMLHttpRequest, options: BlockingRequest): void {
 /** True after the alert about the host has been shown. It shows only once on a page. */
 let hasReportedRefusedHost = false;
 function reportRefusedHost(): void {
-  if (!hasReportedRefusedHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
+  if (!hasReportedRefusedHost) pageUi.alert(lpk("Specified host does not providing RA VIV service"));
   hasReportedRefusedHost = true;
 }
 
@@ -94,8 +94,8 @@ async function logInAgain(options: { fnSuccess?: () => void; fnFailure?: () => v
 }
 
 async function logInAgainOrEndSession({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (environment.isNative) await logInAgain({ fnSuccess, fnFailure: screens.handleSessionEnd });
-  else screens.handleSessionEnd();
+  if (environment.isNative) await logInAgain({ fnSuccess, fnFailure: pageUi.handleSessionEnd });
+  else pageUi.handleSessionEnd();
 }
 
 export {

@@ -1,6 +1,6 @@
 /** Functions by which business modules register parts for the desktop client. This client only stores them. */
 import { HookTable, moduleHooks } from "../../app/hook-registry.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { doNothing } from "./do-nothing.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
@@ -116,7 +116,7 @@ function makeDesktopHooks() {
     ClearCanNotRefuseOnceTimeWft: () => refusalBlocks.clear(),
     AddIMsgTypeForShowEditor: messageEditorCallbacks.add,
     ShowEditorByIMsgType(type: string, id: string): unknown {
-      screens.hideInfoTip();
+      pageUi.hideInfoTip();
       return messageEditorCallbacks.run(undefined, type, id);
     },
     DoWfeQueryWindowCallback: doNothing, // this client has no such window

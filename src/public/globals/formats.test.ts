@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { setModels } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, dayToMicroseconds, unsetTime } from "../../core/date-time.ts";
 import { colourText, HtmlDecode, linkWebAddresses } from "../../core/text.ts";
@@ -46,7 +46,7 @@ it.each([
 });
 
 it("shows a message if an amount is too long to be written", () => {
-  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   expect([GetBigMoney(123456789012), GetBigMoney("-123456789012")]).toEqual([expect.stringContaining("壹仟"), ""]);
   expect(showBox.mock.calls).toMatchObject([[{ title: "提示", markup: "数据-123456789012过大，无法处理！" }]]);
 });

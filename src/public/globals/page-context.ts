@@ -13,7 +13,7 @@ import {
   RegistNotificationClickCb,
 } from "../../app/notifications.ts";
 import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
 import { addAliases } from "../../core/aliases.ts";
@@ -92,7 +92,7 @@ function setAllReloadFlags(flag: unknown): void {
 /** `controllers` has functions that return the controllers. */
 export function makeAppGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
   const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
-  screens.hideInfoTip = () => pageTip.Hide();
+  pageUi.hideInfoTip = () => pageTip.Hide();
   const pageFunctions = {
     ...pageStateFunctions,
     nOneDayMs: oneDayMicroseconds,
@@ -102,10 +102,10 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     giAllGeoLocation: ownContext.getRecentPositions(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
-    ShowMask: () => screens.loadMask.Show(),
-    HideMask: () => screens.loadMask.Hide(),
+    ShowMask: () => pageUi.loadMask.Show(),
+    HideMask: () => pageUi.loadMask.Hide(),
     GetMainPage: mainPage,
-    JumpToLogin: () => screens.goToLogin(),
+    JumpToLogin: () => pageUi.goToLogin(),
     CurActiveIsMainPanel: () => viewport.active?.name === "Main",
     IsShowMenu: () => layers.isOpen("PopMenu"),
     HideMenu: () => void layers.closeTop("PopMenu"),

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { useAsPageOverView } from "../../ui/menu-layer.ts";
@@ -126,7 +126,7 @@ it("a script that two modules request runs once, and both callbacks are called",
 
 it("a file is read synchronously; a failure shows an error box and returns no text, whatever the server has sent", () => {
   const boxes: unknown[] = [];
-  screens.showBox = (box) => boxes.push(box);
+  pageUi.showBox = (box) => boxes.push(box);
   const responses = [
     { status: 404, responseText: "<h1>Not found</h1>" },
     { status: 200, responseText: "text" },

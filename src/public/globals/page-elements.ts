@@ -2,7 +2,7 @@
 import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
 import { StartHookMouseDown as addPressListener, StopHookMouseDown as removePressListener } from "./pointer-hooks.ts";
@@ -103,8 +103,8 @@ function preventPullToReload(): void {
 }
 
 function showErrorAndGoToStart(detail: string): void {
-  screens.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
-  screens.goTo("/");
+  pageUi.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
+  pageUi.goTo("/");
 }
 
 export interface DetachablePanel {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
@@ -130,8 +130,8 @@ describe("a synchronous request", () => {
   });
 
   it("never throws, and returns the server's error", () => {
-    const alert = vi.spyOn(screens, "alert").mockReturnValue();
-    const ended = vi.spyOn(screens, "handleSessionEnd").mockReturnValue();
+    const alert = vi.spyOn(pageUi, "alert").mockReturnValue();
+    const ended = vi.spyOn(pageUi, "handleSessionEnd").mockReturnValue();
     respondWith([500, "b", "err.a"]);
     expect(ask()).toEqual([false, "err.a", "b"]);
     respondWith([401, "c"]);

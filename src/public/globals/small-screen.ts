@@ -1,6 +1,6 @@
 import { GetQueryStringByName } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 
 export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
   // sends small screens to the mobile page, unless the address has "apt=n"
@@ -13,5 +13,5 @@ export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): 
   const isDenseHuaweiScreen =
     IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (pixelRatio >= 3 || (pixelRatio > 2 && isPortrait));
   const [longSide, shortSide] = isLandscape ? [Math.max(width, height), Math.min(width, height)] : [width, height];
-  if (isDenseHuaweiScreen || longSide < 900 || shortSide < 500) screens.goTo(location.origin + mobilePath);
+  if (isDenseHuaweiScreen || longSide < 900 || shortSide < 500) pageUi.goTo(location.origin + mobilePath);
 }

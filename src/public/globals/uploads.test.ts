@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Phone, setPhone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { networkErrorReply, type ServerRequest, setTransport } from "../../net/transport.ts";
 import { RequestQueue } from "./task-queue.ts";
 import { CFileUpload, type FailedUpload } from "./uploads.ts";
@@ -27,7 +27,7 @@ const choices = () => [...document.querySelectorAll(".choice-sheet button")];
 it("the phone app asks for the file's source, and cancelling sends nothing", async () => {
   const photo = new File(["x"], "a.png", { type: "image/png" });
   const pickFile = vi.fn().mockResolvedValueOnce(null).mockResolvedValueOnce(photo).mockRejectedValueOnce("no leave");
-  const showBox = vi.spyOn(screens, "showBox").mockImplementation(() => {});
+  const showBox = vi.spyOn(pageUi, "showBox").mockImplementation(() => {});
   setPhone({ pickFile } as unknown as Phone);
   new CFileUpload({ stDomId: "pick", stUrl: "/to", nCameraDirection: 1 });
   const choose = async (index: number) => {
@@ -67,7 +67,7 @@ it("in a browser a third-party element opens the file choice, unless its callbac
 
 it("third-party code can request the upload's address first, and send a failed file there again", async () => {
   const failures: FailedUpload[] = [];
-  vi.spyOn(screens, "showBox").mockImplementation(({ done }) => done?.("ok"));
+  vi.spyOn(pageUi, "showBox").mockImplementation(({ done }) => done?.("ok"));
   const upload = new CFileUpload({
     fnBeforeUpload(queue) {
       expect(queue).toBeInstanceOf(RequestQueue);

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { lpk } from "../../app/lpk.ts";
 import { type Models, setModels } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";
@@ -74,7 +74,7 @@ describe("a picker of earlier requests", () => {
 
   it("requests a page again if it failed to load", async () => {
     const server = requests(5);
-    screens.showBox = () => {};
+    pageUi.showBox = () => {};
     const field = pickerFactory.makePrecursorPicker();
     server.fails = true;
     await field.focus();
@@ -108,7 +108,7 @@ describe("a picker of earlier requests", () => {
 
   it("loads the first page again if the caller resets the offset, and calls `fnCb` only after a success", async () => {
     const server = requests(5);
-    screens.showBox = () => {};
+    pageUi.showBox = () => {};
     const field = pickerFactory.makePrecursorPicker();
     await field.loadMoreAndNotify();
     field.iQueryCondition.nOffset = null;

@@ -1,6 +1,6 @@
 import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { proxyPageErrorIdOf } from "../../net/foreign-html.ts";
 import { fetchServerVersion, readVersion } from "../../net/server-version.ts";
 
@@ -17,7 +17,7 @@ async function probeServer(): Promise<ServerProbeResult> {
   if (reply.status === 410) {
     // the server doesn't know this host, and names the page to go to. Accept only addresses of pages, not "javascript:"
     if (!IsMobileRuntime() && !environment.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
-      screens.goTo(reply.text.trim());
+      pageUi.goTo(reply.text.trim());
       return new Promise(() => {});
     }
     return { version: 0, isWrongHost: true };
@@ -31,7 +31,7 @@ async function probeServer(): Promise<ServerProbeResult> {
 /** Requests the server's version and stores it for the addresses of files. */
 export async function loadServerVersion(): Promise<ServerProbeResult> {
   const result = await probeServer().catch((error) => {
-    screens.alert(String(error));
+    pageUi.alert(String(error));
     return { version: 0, isWrongHost: false };
   });
   environment.version = result.version;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { phone, setPhone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { HostForm } from "./host-form.ts";
@@ -23,7 +23,7 @@ beforeEach(() => {
   localStorage.clear();
   requestedHosts.length = 0;
   vi.clearAllMocks();
-  Object.assign(screens, { goTo, alert });
+  Object.assign(pageUi, { goTo, alert });
   const readSavedText = async (key: string) => stored.get(key) ?? "";
   const write = async (key: string, value: string) => Boolean(stored.set(key, value));
   const readLocal = async (key: string) => table.get(key) ?? null;

@@ -1,5 +1,5 @@
 import { lpk } from "../../app/lpk.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { readSavedHost, saveHost } from "../../net/saved-login.ts";
@@ -36,11 +36,11 @@ export class HostPage {
   async connect(host: string, isSavedHost = false): Promise<void> {
     const isLatest = this.connectionAttemptTracker.start();
     const address = urlOfHost(host, this.settings.serviceLabel);
-    screens.loadMask.Show();
+    pageUi.loadMask.Show();
     const reply = await probeHost(address, "application/json");
     if (!isLatest()) return;
-    screens.loadMask.forceHide();
+    pageUi.loadMask.forceHide();
     if (isServerOfThisProduct(reply)) await connectToHost(address, isSavedHost);
-    else screens.alert(lpk("Specified host does not providing RA VIV service"));
+    else pageUi.alert(lpk("Specified host does not providing RA VIV service"));
   }
 }

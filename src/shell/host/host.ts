@@ -9,7 +9,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { environment } from "../../app/address.ts";
 import { lpk, setLanguagePack } from "../../app/lpk.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { loadAppSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { clientLanguageOf } from "../../core/languages.ts";
@@ -36,7 +36,7 @@ async function startHostPage(): Promise<void> {
   }
   const locale = clientLanguageOf(navigator.language);
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
-  screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
+  pageUi.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
   const [settings] = await Promise.all([loadAppSettings(), loadTexts(locale).catch(() => {})]);
   const page = new HostPage(settings);
   document.title = lpk("Setup login host");

@@ -1,6 +1,6 @@
 /** Connects the phone app to a server. */
 import { environment } from "../../app/address.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
 import { hasSavedLogin, readSavedSession } from "../../net/saved-login.ts";
@@ -52,5 +52,5 @@ export async function connectToHost(address: string, isSavedHost = false): Promi
   const sessionId = await readSavedSession();
   if (sessionId !== "") await setSessionCookie(sessionId);
   const pageName = isSavedHost && (await hasSavedLogin()) ? "main" : "login";
-  screens.goTo(`${clientRootUrl}/mobile/${pageName}.html?bIsNative=true&cp=${Math.random()}`, true);
+  pageUi.goTo(`${clientRootUrl}/mobile/${pageName}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
-import { type BoxContent, screens } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/screens.ts";
 import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
@@ -18,9 +18,9 @@ beforeEach(() => {
   [calls, shown, boxes, responses] = [[], [], [], {}];
   environment.isNative = false;
   setPhone(null);
-  screens.goTo = (address) => shown.push(address);
-  screens.alert = (text) => shown.push(text);
-  screens.showBox = (box) => boxes.push(box);
+  pageUi.goTo = (address) => shown.push(address);
+  pageUi.alert = (text) => shown.push(text);
+  pageUi.showBox = (box) => boxes.push(box);
   vi.stubGlobal("fetch", async () => new Response("{}"));
   setTransport(async ({ url, headers }) => {
     // throws for values that can't be sent as headers

@@ -6,7 +6,7 @@ import { lpk, setLanguagePack } from "../../app/lpk.ts";
 import { loadPageTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
-import { screens, withLoadMask } from "../../app/screens.ts";
+import { pageUi, withLoadMask } from "../../app/screens.ts";
 import { sessionLostFlag } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
@@ -53,7 +53,7 @@ export class LoginApp {
 
   async goToMainOrShowForm(isLoggedIn: boolean, probe?: ServerProbeResult): Promise<void> {
     if (isLoggedIn) {
-      screens.goToMain();
+      pageUi.goToMain();
       return;
     }
     // another person may log in next
@@ -68,7 +68,7 @@ export class LoginApp {
   }
 
   private leaveWrongHost(): void {
-    screens.alert(lpk("Specified host does not providing RA VIV service"));
+    pageUi.alert(lpk("Specified host does not providing RA VIV service"));
     if (environment.isNative) void this.resetHost();
     else history.back();
   }
@@ -86,7 +86,7 @@ export class LoginApp {
       this.loginMgr.logIn(user, password, staysLoggedIn, false, await phone()?.getPushDevice());
     const reply = await withLoadMask(sendLogin());
     if (reply.bReqIsOk) {
-      screens.goToMain();
+      pageUi.goToMain();
       return;
     }
     this.form.isLoggingIn = false;
@@ -99,10 +99,10 @@ export class LoginApp {
   async resetHost(): Promise<void> {
     if (!phone()) return;
     await saveHost("");
-    screens.goTo(`${environment.clientRootUrl}/local_select_host.html`);
+    pageUi.goTo(`${environment.clientRootUrl}/local_select_host.html`);
   }
 
   openDesktopVersion(): void {
-    screens.goTo(`${serverUrl("/login")}?apt=n`);
+    pageUi.goTo(`${serverUrl("/login")}?apt=n`);
   }
 }

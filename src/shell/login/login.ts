@@ -10,7 +10,7 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeVueApp } from "../../ui/make-app.ts";
@@ -23,8 +23,8 @@ import { LoginApp } from "./login-app.ts";
 globalThis.markPageAsStarted?.();
 installErrorHandler();
 reloadPageWhenRestored();
-screens.loadMask = new CLoadMask();
-screens.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? showOrMergeBrowserBox)(box);
+pageUi.loadMask = new CLoadMask();
+pageUi.showBox = async (box) => ((await loadMessageBoxes())?.showMessageBox ?? showOrMergeBrowserBox)(box);
 
 // `screens.goToLogin` adds the hash. Move it from the address to the history entry, so that bookmarks don't contain it
 if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);

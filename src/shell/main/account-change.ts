@@ -2,7 +2,7 @@
 import { ShowInfo } from "../../app/boxes.ts";
 import { lpk, lpkTip, runWhenTextsLoaded } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
 import { waitForTypingAndRequests } from "../../app/typing.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
@@ -17,7 +17,7 @@ const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameBy
 function reloadForOtherUser(otherUserId: number): void {
   const textKey = "msg.other_account";
   const values = { Other: userNameOf(otherUserId), User: userNameOf(models().getLoggedInUserMgr().GetLoginUserId()) };
-  screens.loadMask.forceHide();
+  pageUi.loadMask.forceHide();
   ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, values)), () => void leavePageWhenSent(() => location.reload()));
 }
 
@@ -34,10 +34,10 @@ export function watchAccountChange(): void {
   backForwardCacheRules.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", recheckSession);
   window.addEventListener("focus", recheckSession);
-  screens.handleSessionEnd = shareInFlight(async () => {
+  pageUi.handleSessionEnd = shareInFlight(async () => {
     recordSessionEnd("lost");
     // wait only 5 s for requests in flight: without a session, the server refuses most of them
     await waitForTypingAndRequests(5000);
-    screens.goToLogin();
+    pageUi.goToLogin();
   });
 }

@@ -2,7 +2,7 @@
 import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { alertOncePerDay } from "../../device/daily-alert.ts";
 import { type UpdateResult, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { saveOpenedNotification } from "./opened-notification.ts";
@@ -34,7 +34,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
     hideProgress: () => progressElement.remove(),
     showFailure(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
-      if (isRequestedByUser) screens.alert(text);
+      if (isRequestedByUser) pageUi.alert(text);
       else if (!models().getUserSettingsMgr().IsIgnoreUncaughtException()) alertOncePerDay(text, text);
     },
     showResult(result) {

@@ -13,7 +13,7 @@ import { loadLanguagePack, loadPageTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { dropPrefetchedReplies } from "../../app/reply.ts";
 import { retryLoadingUntilDone, retryUntilDone } from "../../app/retry.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { getStartUpQueue, runQueue } from "../../app/start-up.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
@@ -54,13 +54,13 @@ async function loadPhoneApp() {
 
 /** Shows an error that prevents the start. Closing the box reloads the page. In English, because the texts may be missing. */
 function showStartError(text: string): void {
-  screens.loadMask.forceHide();
+  pageUi.loadMask.forceHide();
   const repairAndReload = async () => {
     // the phone app's files may be damaged
     await phone()?.repairPage?.();
     reloadPage();
   };
-  screens.showBox({
+  pageUi.showBox({
     title: "Error",
     markup: escapeHtml(text).replaceAll("\n", "<br/>"),
     buttons: [{ id: "ok", text: "Try again" }],

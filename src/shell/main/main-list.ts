@@ -6,7 +6,7 @@ import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { removePendingUploads } from "../../app/pending-uploads.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { discardUnsavedInput } from "../../app/unsaved-input.ts";
 import { pause } from "../../core/pause.ts";
 import { runSafely } from "../../core/rethrow.ts";
@@ -43,7 +43,7 @@ const logoutTimeoutMs = 5000;
 /** Covers the page with the load mask, so that it can't be used. Resolves when the user presses "back" to stop waiting. */
 const coverPageUntilBack = (): Promise<void> =>
   new Promise((close) => {
-    screens.loadMask.Show();
+    pageUi.loadMask.Show();
     const findLoadMask = () => document.querySelector<HTMLElement>(".loading-w");
     layers.open({ kind: "news", name: "Waiting", element: findLoadMask, close, isOpen: () => true });
   });
@@ -115,6 +115,6 @@ export class MainPanel implements ViewPanel {
     await Promise.race([Promise.allSettled(cleanUps), pause(2000)]);
     // the logout request may have failed, so remove the session's cookie, unless another tab has started a new session
     if (isOwnSession()) await setSessionCookie("");
-    screens.goToLogin();
+    pageUi.goToLogin();
   }
 }

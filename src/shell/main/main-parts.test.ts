@@ -10,7 +10,7 @@ import { inFlight } from "../../app/in-flight.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { CConfig } from "../../core/config.ts";
@@ -106,8 +106,8 @@ describe("logging out", () => {
     await saveLogin({ user: "kim", digest: "x" }, "ab12");
     registerUnsavedInput("message", () => ({ texts: { 2: "said" } }));
     saveUnsavedInput(employee);
-    vi.spyOn(screens, "goToLogin").mockImplementation(goToLogin);
-    vi.spyOn(screens, "showBox")
+    vi.spyOn(pageUi, "goToLogin").mockImplementation(goToLogin);
+    vi.spyOn(pageUi, "showBox")
       .mockImplementation(showMessageBox)
       .mockImplementationOnce(({ done }) => done?.("ok"));
   });
@@ -193,7 +193,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
 });
 
 it("a view opens only if the user still waits for it; a failure shows an error", async () => {
-  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   const open = vi.fn();
   const late = openWhenLoaded(Promise.resolve("settings"), open);
   await openWhenLoaded(Promise.resolve("requests"), open);

@@ -10,7 +10,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { countEarlierHistoryEntries, screens } from "../../app/screens.ts";
+import { countEarlierHistoryEntries, pageUi } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
@@ -29,8 +29,8 @@ installErrorHandler();
 ignoreTapsOnNewControls();
 resizeTextareasOnRotate();
 reloadPageWhenRestored();
-screens.loadMask = new CLoadMask();
-screens.showBox = async (box) => {
+pageUi.loadMask = new CLoadMask();
+pageUi.showBox = async (box) => {
   const isSameView = layers.peekView();
   const messageBoxes = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
@@ -39,10 +39,10 @@ screens.showBox = async (box) => {
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.
-screens.handleSessionEnd = () => {
+pageUi.handleSessionEnd = () => {
   const stepsBack = countEarlierHistoryEntries();
-  if (stepsBack === 0) return screens.goToLogin();
-  window.addEventListener("popstate", screens.goToLogin, { once: true });
+  if (stepsBack === 0) return pageUi.goToLogin();
+  window.addEventListener("popstate", pageUi.goToLogin, { once: true });
   history.go(-stepsBack);
 };
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });

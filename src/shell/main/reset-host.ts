@@ -2,7 +2,7 @@
 
 import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { screens, withLoadMask } from "../../app/screens.ts";
+import { pageUi, withLoadMask } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { saveHost } from "../../net/saved-login.ts";
@@ -41,7 +41,7 @@ export class ResetHostNamePanel implements ViewPanel {
       return;
     }
     const errorCode = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
-    screens.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${errorCode}`);
+    pageUi.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${errorCode}`);
   }
 }
 

@@ -7,7 +7,7 @@ import { GetLocale } from "../../app/locale.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { sanitizeServerPage } from "../../ui/markup.ts";
@@ -68,7 +68,7 @@ export class SettingPanel implements ViewPanel {
   }
 
   openDesktopVersion(): void {
-    void leavePageWhenSent(() => screens.goTo(`${serverUrl("/main")}?apt=n`));
+    void leavePageWhenSent(() => pageUi.goTo(`${serverUrl("/main")}?apt=n`));
   }
 
   updateNow = updateNow;

@@ -4,7 +4,7 @@ import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import type { MainApp } from "./main-app.ts";
 import { UnsavedInputStore } from "./unsaved-input-store.ts";
@@ -14,7 +14,7 @@ it.each(["a stored draft", "a new request"])(
   async (kind) => {
     const employee = 1;
     const server = startInProcessServer([createWorkflowRoutes]);
-    vi.spyOn(screens, "showBox").mockReturnValue();
+    vi.spyOn(pageUi, "showBox").mockReturnValue();
     const own = () =>
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
     const draft = () => own().find(({ state }) => state === RequestState.preparing)!;

@@ -1,5 +1,5 @@
 import { clientFileUrl, environment } from "../../app/address.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { makeSessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 
@@ -13,7 +13,7 @@ export async function updateNow(): Promise<void> {
     .catch(() => {});
   updateRequestFlag.set();
   await leavePageWhenSent(() =>
-    screens.goTo(`${clientFileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
+    pageUi.goTo(`${clientFileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
 }
 

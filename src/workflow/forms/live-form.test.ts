@@ -3,7 +3,7 @@ import { type InProcessServer, startInProcessServer } from "../../../server/for-
 import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
@@ -282,7 +282,7 @@ describe("rules", () => {
     await tables.BatchRetriveList();
     registerRequestType(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
     const boxes: string[] = [];
-    screens.showBox = ({ markup }) => boxes.push(markup);
+    pageUi.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
     moduleHooks.buildForm(
       at,

@@ -7,7 +7,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { type BoxContent, screens } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
@@ -76,7 +76,7 @@ const elsewhere = {
 beforeEach(() => {
   server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
-  screens.showBox = (box) => void boxes.push(box);
+  pageUi.showBox = (box) => void boxes.push(box);
   registerRequestType({ id: type, title: "Trip", model: CWftTrip } as never);
   serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] });
 });

@@ -7,7 +7,7 @@ import { inFlight } from "../../app/in-flight.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { timeoutErrorId } from "../../app/reply.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
@@ -87,7 +87,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
   const { schemeName, remarksOrComments, versionsLoadedOrSent, isInBackground } = unsaved;
   if (isUnchanged(serverVersion, versionsLoadedOrSent)) return true;
   // after a reload the load mask would cover the question
-  screens.loadMask.forceHide();
+  pageUi.loadMask.forceHide();
   if (versionsLoadedOrSent.step === null || !isAtSameStep(serverVersion, versionsLoadedOrSent)) {
     const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
     const savedTexts = ["", serverVersion.stRemarks, serverVersion.getDraftComments(), ...approvalComments].map(

@@ -6,7 +6,7 @@ import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
-import { type BoxContent, screens } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/screens.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
@@ -46,7 +46,7 @@ const countCalls = (name: string) => server.calls.filter((one) => one.endsWith(c
 beforeEach(async () => {
   server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
-  screens.showBox = (box) => void boxes.push(box);
+  pageUi.showBox = (box) => void boxes.push(box);
   registerRequestType({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
   scheme = serverRequests().addScheme({ name: "Trip by train", type, columns, steps: [{ approverCode: "M,1" }] }).id;

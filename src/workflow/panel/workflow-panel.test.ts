@@ -6,7 +6,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { getFlag } from "../../app/context.ts";
 import { defaultFormId, moduleHooks, type RequestActionHooks } from "../../app/hook-registry.ts";
-import { screens } from "../../app/screens.ts";
+import { pageUi } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/globals/precursor.ts";
 import { CWorkflowCtl } from "../controllers.ts";
@@ -38,7 +38,7 @@ async function as(userId: number): Promise<void> {
 beforeEach(async () => {
   server = startInProcessServer([createWorkflowRoutes]);
   boxes = [];
-  screens.showBox = ({ markup, done }) => {
+  pageUi.showBox = ({ markup, done }) => {
     boxes.push(markup);
     done?.("ok");
   };
@@ -535,10 +535,10 @@ describe('"Renew from this" and removing', () => {
     // the list isn't reloaded while the user has scrolled down
     panel.requestLists.requests.onTopChanged(false);
     await panel.openOrCreateRequest(draft!.id);
-    screens.showBox = ({ done }) => done?.("cancel");
+    pageUi.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
     expect([own().includes(draft!), panel.currentPage]).toEqual([true, "edit"]);
-    screens.showBox = ({ done }) => done?.("ok");
+    pageUi.showBox = ({ done }) => done?.("ok");
     server.refusedCalls.add(`DELETE ${call}Remove`);
     await panel.RemoveWfe();
     expect([isListed(), panel.currentPage]).toEqual([true, "edit"]);
