@@ -5,7 +5,7 @@ import shellPack from "../../lpk/en/main/shell.json";
 import { parseTree } from "../../server/for-tests/ini.ts";
 import { setLanguagePack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
-import { pageUi } from "../../src/app/screens.ts";
+import { pageUi } from "../../src/app/page-ui.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { setTransport } from "../../src/net/transport.ts";

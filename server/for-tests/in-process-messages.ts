@@ -2,8 +2,8 @@
 
 import { setMainPage } from "../../src/app/main-page.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
+import { pageUi } from "../../src/app/page-ui.ts";
 import { setPhone } from "../../src/app/phone.ts";
-import { pageUi } from "../../src/app/screens.ts";
 import { CInstantMessagerCtl } from "../../src/messaging/controller.ts";
 import { CInstantMessageMgr } from "../../src/messaging/message-mgr.ts";
 import { IMsgIFramePanel } from "../../src/messaging/panel.ts";

@@ -2,7 +2,7 @@
 import { readMainPack, readPackFolder } from "../../scripts/language-packs.ts";
 import { setLanguagePack } from "../../src/app/lpk.ts";
 import { type Models, models, setModels } from "../../src/app/models.ts";
-import { pageUi } from "../../src/app/screens.ts";
+import { pageUi } from "../../src/app/page-ui.ts";
 import type { CConfig } from "../../src/core/config.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";

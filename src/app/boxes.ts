@@ -3,10 +3,10 @@ import { escapeHtml } from "../core/text.ts";
 import { hasLanguagePack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsOrNull } from "./models.ts";
 import { IsOnAndroid, isNotFound } from "./page.ts";
+import { type BoxButton, pageUi } from "./page-ui.ts";
 import { phone } from "./phone.ts";
 import { offerReloadIfOutdated } from "./reload.ts";
 import { timeoutErrorId } from "./reply.ts";
-import { type BoxButton, pageUi } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
 
 export interface Failure {

@@ -7,7 +7,7 @@ import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
 import type { FormSubmission } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { ShowToPcProcess } from "./boxes.ts";
-import { pageUi } from "./screens.ts";
+import { pageUi } from "./page-ui.ts";
 
 export interface RequestTypeEntry {
   stName: string;

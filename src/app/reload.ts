@@ -6,7 +6,7 @@ import { reloadPage } from "./leave-page.ts";
 import { lpk } from "./lpk.ts";
 import { fetchText } from "./network.ts";
 import { isNotFound } from "./page.ts";
-import { pageUi } from "./screens.ts";
+import { pageUi } from "./page-ui.ts";
 
 export function offerReload(title: string, message: string, done?: () => void): void {
   const buttons = [

@@ -3,8 +3,8 @@ import { reactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { lpk, lpkMarkup } from "../app/lpk.ts";
+import { withLoadMask } from "../app/page-ui.ts";
 import { phone } from "../app/phone.ts";
-import { withLoadMask } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, makePhoneFileName, ShowAttDetail } from "./show-attachment.ts";
 

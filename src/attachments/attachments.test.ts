@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
-import { pageUi } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { getPicViewer } from "../ui/pic-viewer.ts";

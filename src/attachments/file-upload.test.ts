@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type BoxContent, pageUi } from "../app/screens.ts";
+import { type BoxContent, pageUi } from "../app/page-ui.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport, timeoutReply } from "../net/transport.ts";
 import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";

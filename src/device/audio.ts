@@ -1,8 +1,8 @@
 /** Plays audio attachments, one at a time. */
 import { clientFileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
+import { pageUi } from "../app/page-ui.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
-import { pageUi } from "../app/screens.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
 import { errorTextOf, urlOfPhoneFile } from "./native.ts";

@@ -1,4 +1,4 @@
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 
 const oneDayMs = 86_400_000;

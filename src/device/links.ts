@@ -1,7 +1,7 @@
 /** Opens links in the phone's browser, and links to attachments as files. */
 import { AppLauncher } from "@capacitor/app-launcher";
 import { attachmentPath, attachmentUrl, environment } from "../app/address.ts";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { viewFile } from "./downloads.ts";
 import { attempt, hasPlugin } from "./native.ts";
 

@@ -1,6 +1,6 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { currentUser } from "./current-user.ts";
 import { cancelNotification, listenToTaps, showNotification } from "./notifications.ts";
 

@@ -1,6 +1,6 @@
 import { Geolocation } from "@capacitor/geolocation";
 import { expect, it, vi } from "vitest";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { requestPermission } from "./permissions.ts";
 
 vi.mock("./native.ts", () => ({ hasPlugin: () => true }));

@@ -1,7 +1,7 @@
 /** Permissions of the phone. Callers use Android's names for them. */
 import { Geolocation } from "@capacitor/geolocation";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { attemptWithTimeout, hasPlugin } from "./native.ts";
 
 async function requestMicrophonePermission(): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { beforeEach, expect, test, vi } from "vitest";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { isBackButtonBlocked } from "./buttons.ts";
 import { makeRecorder } from "./recorder.ts";
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { setModels } from "../app/models.ts";
-import { type BoxContent, pageUi } from "../app/screens.ts";
+import { type BoxContent, pageUi } from "../app/page-ui.ts";
 import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport } from "../net/transport.ts";

@@ -3,7 +3,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import type { Routes } from "../../server/routes.ts";
 import { setLanguagePack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { getStartUpQueue, runQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";

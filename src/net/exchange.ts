@@ -3,8 +3,8 @@
  */
 import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
+import { pageUi, withLoadMask } from "../app/page-ui.ts";
 import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
-import { pageUi, withLoadMask } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../app/address.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
-import { pageUi } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
 import { networkErrorReply, type Reply, setTransport } from "./transport.ts";
 

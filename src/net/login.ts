@@ -1,8 +1,8 @@
 import { environment, makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
 import { retryOnTimeout } from "../app/network.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
-import { pageUi } from "../app/screens.ts";
 import { loadHostSettings, loadSettings } from "../app/settings.ts";
 import { addAliases } from "../core/aliases.ts";
 import { pause } from "../core/pause.ts";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { viewport } from "../ui/viewport.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 

@@ -1,4 +1,4 @@
-import { withLoadMask } from "../app/screens.ts";
+import { withLoadMask } from "../app/page-ui.ts";
 import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { runCancellable, showLoadingError } from "./lazy-view.ts";

@@ -1,4 +1,4 @@
-import { type BoxContent, pageUi } from "../app/screens.ts";
+import { type BoxContent, pageUi } from "../app/page-ui.ts";
 
 /** Loads the script of the message boxes, which only the first box needs. Resolves to null if it can't be loaded. */
 export const loadMessageBoxes = () => import("./message-boxes.ts").catch(() => null);

@@ -2,9 +2,9 @@ import { type AsyncComponentLoader, type Component, defineAsyncComponent, h, sha
 import { showException } from "../app/boxes.ts";
 import { reloadPage } from "../app/leave-page.ts";
 import { lpk } from "../app/lpk.ts";
+import { withLoadMask } from "../app/page-ui.ts";
 import { isPageOutdated } from "../app/reload.ts";
 import { retryLoadingUntilDone } from "../app/retry.ts";
-import { withLoadMask } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { startNavigation } from "./pending-navigation.ts";

@@ -1,4 +1,4 @@
-import type { LoadMask } from "../app/screens.ts";
+import type { LoadMask } from "../app/page-ui.ts";
 import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */

@@ -1,5 +1,5 @@
 import { h, shallowReactive } from "vue";
-import type { BoxContent } from "../app/screens.ts";
+import type { BoxContent } from "../app/page-ui.ts";
 import { mergeBoxesWithSameCause } from "./fallback-box.ts";
 import { layers } from "./layers.ts";
 import MessageBox from "./MessageBox.vue";

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { nextTick } from "vue";
-import { countEarlierHistoryEntries } from "../app/screens.ts";
+import { countEarlierHistoryEntries } from "../app/page-ui.ts";
 import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
 import { runCancellable } from "./lazy-view.ts";

@@ -1,5 +1,5 @@
 import { watch } from "vue";
-import { countEarlierHistoryEntries, readOwnHistoryState } from "../app/screens.ts";
+import { countEarlierHistoryEntries, readOwnHistoryState } from "../app/page-ui.ts";
 import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";

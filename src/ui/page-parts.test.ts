@@ -13,7 +13,7 @@ import {
 } from "../app/boxes.ts";
 import { setLanguagePack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
 import { showOrMergeBrowserBox } from "./fallback-box.ts";

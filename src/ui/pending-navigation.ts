@@ -1,5 +1,5 @@
 import { shallowRef } from "vue";
-import { pageUi } from "../app/screens.ts";
+import { pageUi } from "../app/page-ui.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 
 /**

@@ -1,7 +1,7 @@
 /** Check-in: contract dates, manager and first password. Checklists of check-ins and check-outs. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { type BoxContent, pageUi } from "../../../src/app/screens.ts";
+import { type BoxContent, pageUi } from "../../../src/app/page-ui.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkInRequestType } from "./check-in.ts";

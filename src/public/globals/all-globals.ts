@@ -5,7 +5,7 @@ import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
 import { getLanguagePack } from "../../app/lpk.ts";
 import { thirdPartyMessenger } from "../../app/messages.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CAttMgr } from "../../attachments/attachments.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";

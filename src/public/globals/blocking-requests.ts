@@ -1,7 +1,7 @@
 /** Synchronous requests, and helpers for requests that third-party code sends itself. */
 import { environment, makeCacheBustingQuery, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { MIMETYPE } from "../../net/content-types.ts";
 import { bodyOf } from "../../net/exchange.ts";

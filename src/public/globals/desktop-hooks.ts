@@ -1,6 +1,6 @@
 /** Functions by which business modules register parts for the desktop client. This client only stores them. */
 import { HookTable, moduleHooks } from "../../app/hook-registry.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { doNothing } from "./do-nothing.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { setModels } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, dayToMicroseconds, unsetTime } from "../../core/date-time.ts";
 import { colourText, HtmlDecode, linkWebAddresses } from "../../core/text.ts";

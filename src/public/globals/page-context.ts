@@ -13,7 +13,7 @@ import {
   RegistNotificationClickCb,
 } from "../../app/notifications.ts";
 import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
 import { addAliases } from "../../core/aliases.ts";

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { useAsPageOverView } from "../../ui/menu-layer.ts";

@@ -2,7 +2,7 @@
 import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
 import { StartHookMouseDown as addPressListener, StopHookMouseDown as removePressListener } from "./pointer-hooks.ts";

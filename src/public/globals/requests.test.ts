@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";

@@ -1,6 +1,6 @@
 import { GetQueryStringByName } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 
 export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
   // sends small screens to the mobile page, unless the address has "apt=n"

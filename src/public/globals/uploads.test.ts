@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { pageUi } from "../../app/page-ui.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
-import { pageUi } from "../../app/screens.ts";
 import { networkErrorReply, type ServerRequest, setTransport } from "../../net/transport.ts";
 import { RequestQueue } from "./task-queue.ts";
 import { CFileUpload, type FailedUpload } from "./uploads.ts";

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { lpk } from "../../app/lpk.ts";
 import { type Models, setModels } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
-import { type BoxContent, pageUi } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
 
@@ -78,7 +78,7 @@ it.each([
   vi.stubGlobal("matchMedia", () => ({ matches }));
   vi.stubGlobal("screen", { width: 768, height: 1024 });
   const { goToMobilePageOnSmallScreen } = await import("../../public/globals/small-screen.ts");
-  (await import("../../app/screens.ts")).pageUi.goTo = (address) => visited.push(address);
+  (await import("../../app/page-ui.ts")).pageUi.goTo = (address) => visited.push(address);
   goToMobilePageOnSmallScreen();
   expect(visited).toEqual(places);
   vi.unstubAllGlobals();
@@ -90,7 +90,7 @@ describe("the server's version", () => {
     vi.resetModules();
     const { loadServerVersion } = await import("./version.ts");
     const transport = await import("../../net/transport.ts");
-    const fresh = (await import("../../app/screens.ts")).pageUi;
+    const fresh = (await import("../../app/page-ui.ts")).pageUi;
     fresh.goTo = (address) => visited.push(address);
     const send = vi.fn(async () => replies.shift() ?? reply(600));
     transport.setTransport(send);

@@ -1,6 +1,6 @@
 import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { proxyPageErrorIdOf } from "../../net/foreign-html.ts";
 import { fetchServerVersion, readVersion } from "../../net/server-version.ts";
 

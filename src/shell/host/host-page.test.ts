@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { pageUi } from "../../app/page-ui.ts";
 import { phone, setPhone } from "../../app/phone.ts";
-import { pageUi } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { HostForm } from "./host-form.ts";

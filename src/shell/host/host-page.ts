@@ -1,5 +1,5 @@
 import { lpk } from "../../app/lpk.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import type { Settings } from "../../app/settings.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { readSavedHost, saveHost } from "../../net/saved-login.ts";

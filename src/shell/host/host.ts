@@ -9,7 +9,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { environment } from "../../app/address.ts";
 import { lpk, setLanguagePack } from "../../app/lpk.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { loadAppSettings } from "../../app/settings.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { clientLanguageOf } from "../../core/languages.ts";

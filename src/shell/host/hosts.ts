@@ -1,6 +1,6 @@
 /** Connects the phone app to a server. */
 import { environment } from "../../app/address.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
 import { hasSavedLogin, readSavedSession } from "../../net/saved-login.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
+import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
-import { type BoxContent, pageUi } from "../../app/screens.ts";
 import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";

@@ -10,7 +10,7 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/login-icons.css";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeVueApp } from "../../ui/make-app.ts";

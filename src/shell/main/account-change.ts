@@ -2,7 +2,7 @@
 import { ShowInfo } from "../../app/boxes.ts";
 import { lpk, lpkTip, runWhenTextsLoaded } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
 import { waitForTypingAndRequests } from "../../app/typing.ts";
 import { shareInFlight } from "../../core/shared-work.ts";

@@ -2,7 +2,7 @@
 import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { alertOncePerDay } from "../../device/daily-alert.ts";
 import { type UpdateResult, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { saveOpenedNotification } from "./opened-notification.ts";

@@ -5,8 +5,8 @@ import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem }
 import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { removePendingUploads } from "../../app/pending-uploads.ts";
-import { pageUi } from "../../app/screens.ts";
 import { discardUnsavedInput } from "../../app/unsaved-input.ts";
 import { pause } from "../../core/pause.ts";
 import { runSafely } from "../../core/rethrow.ts";

@@ -9,8 +9,8 @@ import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } fro
 import { inFlight } from "../../app/in-flight.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
-import { pageUi } from "../../app/screens.ts";
 import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { CConfig } from "../../core/config.ts";

@@ -10,7 +10,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { countEarlierHistoryEntries, pageUi } from "../../app/screens.ts";
+import { countEarlierHistoryEntries, pageUi } from "../../app/page-ui.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadMessageBoxes, showOrMergeBrowserBox } from "../../ui/fallback-box.ts";

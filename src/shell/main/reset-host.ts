@@ -2,7 +2,7 @@
 
 import { environment } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { pageUi, withLoadMask } from "../../app/screens.ts";
+import { pageUi, withLoadMask } from "../../app/page-ui.ts";
 import type { Settings } from "../../app/settings.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { saveHost } from "../../net/saved-login.ts";

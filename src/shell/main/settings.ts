@@ -7,7 +7,7 @@ import { GetLocale } from "../../app/locale.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { sanitizeServerPage } from "../../ui/markup.ts";

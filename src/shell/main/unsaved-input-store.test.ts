@@ -4,7 +4,7 @@ import { startInProcessServer } from "../../../server/for-tests/in-process.ts";
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { readUnsavedInput } from "../../app/unsaved-input.ts";
 import type { MainApp } from "./main-app.ts";
 import { UnsavedInputStore } from "./unsaved-input-store.ts";

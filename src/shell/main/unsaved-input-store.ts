@@ -5,7 +5,7 @@
 import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { withLoadMask } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/page-ui.ts";
 import { sessionLostFlag } from "../../app/session-end.ts";
 import { collectUnsavedInput, restoreUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { makeSessionFlag } from "../../app/web-storage.ts";

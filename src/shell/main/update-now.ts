@@ -1,5 +1,5 @@
 import { clientFileUrl, environment } from "../../app/address.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { makeSessionFlag } from "../../app/web-storage.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 

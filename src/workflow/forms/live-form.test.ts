@@ -3,7 +3,7 @@ import { type InProcessServer, startInProcessServer } from "../../../server/for-
 import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";

@@ -3,7 +3,7 @@ import { askYesNo } from "../../app/boxes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { withLoadMask } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/page-ui.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";

@@ -7,7 +7,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { makeTree } from "../../../server/trees.ts";
-import { type BoxContent, pageUi } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";

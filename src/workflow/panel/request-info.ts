@@ -3,7 +3,7 @@ import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { withLoadMask } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { withNumber } from "../../core/text.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";

@@ -6,7 +6,7 @@ import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
-import { type BoxContent, pageUi } from "../../app/screens.ts";
+import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";

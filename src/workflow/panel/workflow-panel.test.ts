@@ -6,7 +6,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { getFlag } from "../../app/context.ts";
 import { defaultFormId, moduleHooks, type RequestActionHooks } from "../../app/hook-registry.ts";
-import { pageUi } from "../../app/screens.ts";
+import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/globals/precursor.ts";
 import { CWorkflowCtl } from "../controllers.ts";

@@ -6,7 +6,7 @@
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import { withLoadMask } from "../../app/screens.ts";
+import { withLoadMask } from "../../app/page-ui.ts";
 import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
