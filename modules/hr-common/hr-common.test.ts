@@ -103,7 +103,10 @@ describe("tables", () => {
       managers.GetJobPositionMgr().jobTitleOf(1),
       managers.GetBankAcctMgr().listBankAccountSetChoices(true),
     ]).toEqual(["A", []]);
-    expect([managers.GetBankAcctMgr().IsLoadAdvOpt(), managers.GetBankAcctMgr().listBanks()]).toEqual([true, []]);
+    expect([managers.GetBankAcctMgr().areAdvancedOptionsLoaded(), managers.GetBankAcctMgr().listBanks()]).toEqual([
+      true,
+      [],
+    ]);
   });
 
   it("refresh one after another until the first failure, which is reported", async () => {

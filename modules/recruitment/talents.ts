@@ -14,8 +14,8 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   apiPath = "HR/STF/SVO/Talent";
   rowClass = CPartTalent;
   recordClass = CTalent;
-  private tableOptions = new CConfig();
-  private hasLoadedTableOptions = false;
+  private advancedOptions = new CConfig();
+  private hasLoadedAdvancedOptions = false;
 
   mayEditTalents = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
   mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
@@ -51,14 +51,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  updateAllSearchPhrases = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
-  loadTableOptions = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
-    this.tableOptions = response;
-    this.hasLoadedTableOptions = true;
+  recalculateSearchPhrases = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  loadAdvancedOptions = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
+    this.advancedOptions = response;
+    this.hasLoadedAdvancedOptions = true;
   });
-  saveTableOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.tableOptions);
-  getTableOptions = () => this.tableOptions;
-  areTableOptionsLoaded = () => this.hasLoadedTableOptions;
+  saveAdvancedOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
+  getAdvancedOptions = () => this.advancedOptions;
+  areAdvancedOptionsLoaded = () => this.hasLoadedAdvancedOptions;
   loadDefaultTalentOptions = this.currentRecord.updateWith((update) =>
     this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
@@ -103,11 +103,11 @@ addAliases(CTalentMgr, {
   EditPortrait: "cropPortrait",
   Add: "addCurrentTalent",
   Reset: "saveCurrentTalent",
-  RecalAllSp: "updateAllSearchPhrases",
-  GetAdvOpt: "loadTableOptions",
-  SetAdvOpt: "saveTableOptions",
-  GetAdvOptInfo: "getTableOptions",
-  IsLoadAdvOpt: "areTableOptionsLoaded",
+  RecalAllSp: "recalculateSearchPhrases",
+  GetAdvOpt: "loadAdvancedOptions",
+  SetAdvOpt: "saveAdvancedOptions",
+  GetAdvOptInfo: "getAdvancedOptions",
+  IsLoadAdvOpt: "areAdvancedOptionsLoaded",
   GetDefaultCust: "loadDefaultTalentOptions",
   GetListInfo: "makeTalentGridRows",
   RefreshTalentTbl: "setTalentPage",

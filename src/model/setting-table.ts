@@ -62,7 +62,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.advancedOptions;
   }
 
-  IsLoadAdvOpt(): boolean {
+  areAdvancedOptionsLoaded(): boolean {
     return this.hasLoadedAdvancedOptions;
   }
 
@@ -241,4 +241,5 @@ addAliases(SettingTable, {
   keepFound: "storeFoundRows",
   takeFound: "takeFoundRows",
   queryAt: "queryPastRows",
+  IsLoadAdvOpt: "areAdvancedOptionsLoaded",
 });
