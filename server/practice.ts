@@ -173,7 +173,8 @@ export async function createPracticeServer(options: PracticeServerOptions): Prom
     response.end(reply.body);
   }
 
-  const server = createServer((request, response) => {
+  // Node's 5 seconds are too short for a busy computer: a request that arrives late would find its connection closed
+  const server = createServer({ keepAliveTimeout: 60_000 }, (request, response) => {
     handleRequest(request, response).catch(() => response.destroy());
   });
   await new Promise<void>((resolve, reject) => {
