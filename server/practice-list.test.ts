@@ -16,7 +16,7 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
   apiPath = "HR/Slip";
   rowClass = CPartSlip;
   recordClass = CSlip;
-  RetriveList = this.list(filters);
+  RetriveList = this.defineListRequest(filters);
   Remove = this.defineRequest("DELETE Remove", qword("ID"));
   Query = this.defineRequest(
     "POST Query",

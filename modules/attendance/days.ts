@@ -27,7 +27,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   rowClass = CPartAttendantLog;
   recordClass = CAttendantLog;
 
-  RetriveList = this.list({
+  RetriveList = this.defineListRequest({
     /** Lists only days with these state letters, see states.ts. -1 lists all days. */
     mixStatus: sentIfGiven(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
     nEmployee: sentIfNonZero(dword("Employee")),

@@ -11,7 +11,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   rowClass = CPartDoc;
   recordClass = CDoc;
 
-  loadDocuments = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
+  loadDocuments = this.defineListRequest({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query(); // searches with conditions
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;

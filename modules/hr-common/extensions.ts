@@ -1,9 +1,9 @@
 /** The module's sections of users: education, earlier jobs, current job, bank cards. */
-import { ExtensionMgr, extension, lpkList, models } from "#client";
+import { defineExtension, ExtensionMgr, lpkList, models } from "#client";
 import { addAliases, withRights } from "#records";
 import { userHrColumns } from "./sections.ts";
 
-export class CUserExt extends withRights(extension(userHrColumns), {
+export class CUserExt extends withRights(defineExtension(userHrColumns), {
   HRCMNEducation: "#user.hr.edubak.",
   HRCMNJobHistory: "#user.hr.jobhis.",
   HRCMNWorkExp: "#user.hr.workexp.",

@@ -1,15 +1,15 @@
 /** The module's sections of users. The columns are sent in this order. */
 import {
-  certificateRow,
+  certificateColumns,
   day,
   double,
   dword,
   key,
-  languageRow,
+  languageColumns,
   nested,
   qword,
   rows,
-  schoolRow,
+  schoolColumns,
   section,
   sentIf,
   text,
@@ -19,8 +19,8 @@ const periodColumns = { BeginDate: day("Begin date"), EndDate: day("End date") }
 const educationPath = "#user.hr.edubak.\\";
 
 export const userHrColumns = {
-  gEdList: rows(`${educationPath}Educational Background`, schoolRow, "index"),
-  gLsList: rows(`${educationPath}Language Skill`, languageRow, "index"),
+  gEdList: rows(`${educationPath}Educational Background`, schoolColumns, "index"),
+  gLsList: rows(`${educationPath}Language Skill`, languageColumns, "index"),
   gJobHisList: rows(
     "#user.hr.jobhis.",
     {
@@ -74,5 +74,5 @@ export const userHrColumns = {
       text("SWIFT Code"),
     ]),
   }),
-  gVcList: rows(`${educationPath}Vocational Certificate`, certificateRow, "index"),
+  gVcList: rows(`${educationPath}Vocational Certificate`, certificateColumns, "index"),
 };

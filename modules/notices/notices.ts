@@ -33,9 +33,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   recordClass = CInfo;
   private isFirstPageComplete = true;
 
-  loadNotices = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
+  loadNotices = this.defineListRequest({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Returns unread notices without storing them as the latest page. */
-  loadUnreadNotices = this.list(
+  loadUnreadNotices = this.defineListRequest(
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
     { take: () => {} },
   );

@@ -1,5 +1,5 @@
 /** The module's sections of users and sites. Only third-party code uses them: no screen of this client shows them. */
-import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
+import { defineExtension, ExtensionMgr, type RecordExtInfo } from "#client";
 import {
   addAliases,
   type CConfig,
@@ -78,7 +78,7 @@ const userSectionColumns = {
   gDailyrecTmp: makeSendOnlyColumn(pendingRecordsPath),
 };
 
-export class CUserExt extends withRights(extension(userSectionColumns), {
+export class CUserExt extends withRights(defineExtension(userSectionColumns), {
   Settings: "#user.hr.pr.settings.",
   Ssob: "#user.hr.pr.ssob.",
   Dailyrec: dailyPayChangesPath,
@@ -116,7 +116,7 @@ const siteSectionColumns = {
   iPayroll: section("#site.hr.payroll.", { nDftPrd: dword("DftPrd"), nDftSoSec: dword("DftSoSec") }),
 };
 
-export class CExtSite extends withRights(extension(siteSectionColumns), {
+export class CExtSite extends withRights(defineExtension(siteSectionColumns), {
   Payroll: "#site.hr.payroll.",
 }) {}
 

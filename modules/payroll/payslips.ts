@@ -74,7 +74,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   private queryResults: CPartPayRoll[] = [];
 
   /** Filters of 0 are sent, too, because 0 is a valid state. */
-  loadPayslips = this.list({
+  loadPayslips = this.defineListRequest({
     nPeriod: sentIfNotEmpty(dword("Period")),
     nSSoB: sentIfNotEmpty(dword("SSoB")),
     nState: sentIfNotEmpty(dword("State")),

@@ -1,5 +1,5 @@
 /** Sections that this module adds to the records of departments and users. */
-import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
+import { defineExtension, ExtensionMgr, type RecordExtInfo, Service } from "#client";
 import { addAliases, computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
   departmentSectionPath,
@@ -11,7 +11,7 @@ import {
   noHireQuota,
 } from "./sections.ts";
 
-export class CExtGroup extends withRights(extension(hireQuotaColumns), {
+export class CExtGroup extends withRights(defineExtension(hireQuotaColumns), {
   Stf: departmentSectionPath,
 }) {
   get nDisabledCount(): number {
@@ -32,7 +32,7 @@ const interviewAndExamColumns = {
   ),
 };
 
-export class CUserExt extends withRights(extension(interviewAndExamColumns), {
+export class CUserExt extends withRights(defineExtension(interviewAndExamColumns), {
   Interview: interviewSectionPath,
 }) {
   override Export(targetRecord: RecordExtInfo): void {

@@ -35,7 +35,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   mayManagePostings = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
   maySearchPostings = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
 
-  RetriveList = this.list({
+  RetriveList = this.defineListRequest({
     stDpt: departmentColumn,
     nGPos: sentIfNonZero(dword("GPos")),
     nStatus: sentIfNonZero(dword("Status")),
@@ -46,8 +46,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
 
   // ---- actions on postings ----
 
-  SaveDraft = this.forCurrent("POST SaveDraft", "JobPosting");
-  Submit = this.forCurrent("POST Submit", "JobPosting");
+  SaveDraft = this.defineCurrentRecordRequest("POST SaveDraft", "JobPosting");
+  Submit = this.defineCurrentRecordRequest("POST Submit", "JobPosting");
   UpdateCandidates = this.defineRequest("POST UpdateCandidates", () => {
     const [tree, posting] = [new CConfig(), this.getCurrentPosting()];
     tree.WriteQWord("", "ID", posting.nId);

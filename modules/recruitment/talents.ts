@@ -21,15 +21,15 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
   maySearchTalents = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
 
-  RetriveList = this.list({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
+  RetriveList = this.defineListRequest({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
   findTalents = this.query();
 
   // ---- the current talent ----
 
   getCurrentTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
-  Create = this.forCurrent("POST Create", "Talent");
-  Update = this.forCurrent("POST Update", "Talent");
-  cropPortrait = this.editPortrait("TalentID");
+  Create = this.defineCurrentRecordRequest("POST Create", "Talent");
+  Update = this.defineCurrentRecordRequest("POST Update", "Talent");
+  cropPortrait = this.definePortraitCropRequest("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   addCurrentTalent = this.currentRecord.updateWith((update) =>

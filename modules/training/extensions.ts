@@ -1,5 +1,5 @@
 /** The training sections in the records of users and job positions. */
-import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
+import { defineExtension, ExtensionMgr, type RecordExtInfo } from "#client";
 import { addAliases, bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
 import { makeDayAndTimeColumn, makeMicrosecondTimeColumn } from "./display-columns.ts";
 
@@ -27,7 +27,7 @@ const attendedLessonColumns = [
 ] as const;
 
 export class CUserExt extends withRights(
-  extension({ gmixRecords: rows(attendedLessonsSection, attendedLessonColumns, 3) }),
+  defineExtension({ gmixRecords: rows(attendedLessonsSection, attendedLessonColumns, 3) }),
   {
     Records: attendedLessonsSection,
   },
@@ -38,7 +38,7 @@ export class CUserExt extends withRights(
   }
 }
 
-export class CJobPositionExt extends withRights(extension({ stCourses: text(`${coursesSection}\\Courses`) }), {
+export class CJobPositionExt extends withRights(defineExtension({ stCourses: text(`${coursesSection}\\Courses`) }), {
   Records: coursesSection,
 }) {
   override Export(targetRecord: RecordExtInfo): void {

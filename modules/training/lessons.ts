@@ -29,7 +29,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   mayEditLessons = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
   maySearchLessons = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
 
-  RetriveList = this.list({
+  RetriveList = this.defineListRequest({
     stDpt: sentIfNonZero(text("Dpt.")),
     nGPos: sentIfNonZero(dword("GPos")),
     nCourse: sentIfNonZero(dword("Course")),
@@ -40,13 +40,13 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   // ---- the current lesson ----
 
-  Create = this.forCurrent("POST Create", "Lesson");
-  SaveDraft = this.forCurrent("POST SaveDraft", "Lesson");
-  Submit = this.forCurrent("POST Submit", "Lesson");
-  SwitchToEvaluate = this.forCurrent("POST SwitchToEvaluate");
-  Close = this.forCurrent("POST Close");
-  ReOpen = this.forCurrent("POST ReOpen");
-  Cancel = this.forCurrent("POST Cancel");
+  Create = this.defineCurrentRecordRequest("POST Create", "Lesson");
+  SaveDraft = this.defineCurrentRecordRequest("POST SaveDraft", "Lesson");
+  Submit = this.defineCurrentRecordRequest("POST Submit", "Lesson");
+  SwitchToEvaluate = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
+  Close = this.defineCurrentRecordRequest("POST Close");
+  ReOpen = this.defineCurrentRecordRequest("POST ReOpen");
+  Cancel = this.defineCurrentRecordRequest("POST Cancel");
 
   private readonly sendEvaluation = this.defineRequest("POST Evaluate", {
     nId: qword("ID"),

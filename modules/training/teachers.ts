@@ -23,7 +23,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   mayManageTeachers = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
   maySearchTeachers = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
 
-  RetriveList = this.list({
+  RetriveList = this.defineListRequest({
     stDpt: sentIfNonZero(text("Dpt.")),
     nGPos: sentIfGiven(dword("GPos")),
     nOrg: sentIfGiven(dword("Ins.")),
@@ -34,9 +34,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the current teacher ----
 
-  Create = this.forCurrent("POST Create", "Teacher");
-  Update = this.forCurrent("POST Update", "Teacher");
-  cropPortrait = this.editPortrait("TeacherID");
+  Create = this.defineCurrentRecordRequest("POST Create", "Teacher");
+  Update = this.defineCurrentRecordRequest("POST Update", "Teacher");
+  cropPortrait = this.definePortraitCropRequest("TeacherID");
 
   // ---- the latest page ----
 

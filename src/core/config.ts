@@ -252,9 +252,9 @@ export class CConfig {
   }
 
   listValueNames(bRecursive = true): { stKey: string; stValue: string }[] {
-    const valueNames: { stKey: string; stValue: string }[] = [];
+    const valuePaths: { stKey: string; stValue: string }[] = [];
     const addValues = (node: KeyNode, stKey: string) => {
-      for (const key in node.tblValues) valueNames.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
+      for (const key in node.tblValues) valuePaths.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
       if (!bRecursive) return;
       for (const key in node.tblSubkeys) {
         const child = node.tblSubkeys[key]!;
@@ -262,7 +262,7 @@ export class CConfig {
       }
     };
     addValues(this.rootNode, "");
-    return valueNames;
+    return valuePaths;
   }
 
   HasValue(): boolean {
@@ -300,7 +300,7 @@ export class CConfig {
   CheckCircularReferernce(): void {
     const ownSubkeys = this.rootNode.tblSubkeys;
     const visitedSubkeys = new Set<Dictionary<KeyNode>>();
-    const checkSubkeys = (subkeys: Dictionary<KeyNode>) => {
+    const throwIfCircular = (subkeys: Dictionary<KeyNode>) => {
       visitedSubkeys.add(subkeys);
       for (const key in subkeys) {
         const child = subkeys[key]!;
@@ -309,10 +309,10 @@ export class CConfig {
             `TOLM.CConfig.CheckCircularReferernce - circular reference detected\n  subkey = ${child.stNameWithCase}`,
           );
         }
-        if (!visitedSubkeys.has(child.tblSubkeys)) checkSubkeys(child.tblSubkeys);
+        if (!visitedSubkeys.has(child.tblSubkeys)) throwIfCircular(child.tblSubkeys);
       }
     };
-    checkSubkeys(ownSubkeys);
+    throwIfCircular(ownSubkeys);
   }
 
   fillFromIni(text: string): boolean {

@@ -20,7 +20,7 @@ const isCompleteRequestBody = (query: Conditions): query is Exclude<Conditions, 
   "bWithCConfig" in query && query.bWithCConfig;
 
 /** Writes offset and limit into the conditions that have `bWithLimit`. */
-export function limitTo({ nStart = 0, nLimit = 0 }: Paging, query: Conditions): void {
+export function addPagingTo({ nStart = 0, nLimit = 0 }: Paging, query: Conditions): void {
   if (isCompleteRequestBody(query)) return;
   for (const { cfgQueryExprData, bWithLimit } of query) {
     if (!bWithLimit) continue;

@@ -27,7 +27,7 @@ export class Extension extends RecordBase {
 }
 
 /** Returns an `Extension` class that has a member for each column. */
-export const extension = <const C extends Columns>(
+export const defineExtension = <const C extends Columns>(
   columns: C,
 ): (new (
   info?: RecordExtInfo,

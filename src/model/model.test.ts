@@ -21,7 +21,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   apiPath = "HR/Slip";
   rowClass = CPartSlip;
   recordClass = CPartSlip;
-  RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
+  RetriveList = this.defineListRequest({ nState: sentIfNonZero(dword("State")) });
   GetListInfo = () => this.page.map(({ stName }) => stName);
   GetCurSlip = () => this.getCurrent();
 }

@@ -20,14 +20,14 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   apiPath = "Visit";
   rowClass = CPartVisit;
   recordClass = CVisit;
-  RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
+  RetriveList = this.defineListRequest({ nState: sentIfNonZero(dword("State")) });
   AdvQuery = this.query();
   GetVisitForTempUse = this.loadSeparately("iOutVisit");
   GetEntityById = this.find;
   AddOrUpdateEntity = this.updateListRow;
   RemoveEntityById = this.removeListRow;
-  SaveDraft = this.forCurrent("POST Create", "Visit");
-  Close = this.forCurrent("POST Close");
+  SaveDraft = this.defineCurrentRecordRequest("POST Create", "Visit");
+  Close = this.defineCurrentRecordRequest("POST Close");
   GetNameById = (id: string) => this.nameOf(id, ({ stHost }) => stHost);
   GetCmbInfo = () => this.choices(({ stHost }) => stHost, "<None>");
   FetchName = async (id: string) => (await this.lookUp(id))?.stHost;
@@ -217,7 +217,7 @@ class EarlierVisitMgr extends PagedService<CPartVisit, CVisit> {
   override path = "Visit";
   override row = CPartVisit;
   override record = CVisit;
-  RetriveList = this.list({});
+  RetriveList = this.defineListRequest({});
 }
 it("managers in business modules for earlier versions still work", async () => {
   const earlierManager = new EarlierVisitMgr();

@@ -1,9 +1,10 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, withDefault } from "../core/record.ts";
 import { IsEmpty } from "../core/text.ts";
-import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
+import { addPagingTo, type Conditions, conditions, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { idWithRights, type LoadQuery, type Operation, type RequestValues, type Result, Service } from "./service.ts";
 import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
@@ -46,7 +47,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
    * Loads a page. If the query has no offset or limit, the defaults are written into it.
    * @param take gets the rows; by default they become the current page
    */
-  list<const C extends Columns>(
+  defineListRequest<const C extends Columns>(
     filters: C,
     {
       call = "POST RetriveList",
@@ -78,7 +79,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       return newRows;
     });
     return (query, paging, ...rest) => {
-      limitTo(paging ?? {}, query);
+      addPagingTo(paging ?? {}, query);
       return requestMatchingRows(query, ...rest);
     };
   }
@@ -177,7 +178,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
-  forCurrent(call: string, part?: string): Operation<[]> {
+  defineCurrentRecordRequest(call: string, part?: string): Operation<[]> {
     const makeRecordRequestBody = (): CConfig => {
       const [record, tree] = [this.getCurrent()!, new CConfig()];
       if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
@@ -193,7 +194,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   }
 
   /** Crops the portrait of the current record. `idName` is the name under which the record's id is sent. */
-  editPortrait(idName: string) {
+  definePortraitCropRequest(idName: string) {
     const cropColumns = {
       nId: qword(idName),
       nX: dword("Opt.\\Crop\\x"),
@@ -208,3 +209,9 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     );
   }
 }
+
+addAliases(PagedService, {
+  list: "defineListRequest",
+  forCurrent: "defineCurrentRecordRequest",
+  editPortrait: "definePortraitCropRequest",
+});

@@ -81,14 +81,14 @@ export function outcomeOf(reply: Reply): ExchangeOutcome {
   if (reply === timeoutReply) return makeFailure(timeoutErrorId, "", reply);
   const proxyErrorId = proxyPageErrorIdOf(reply);
   if (proxyErrorId) return makeFailure(proxyErrorId, "", reply);
-  const stErrId = reply.header("X-HelpID") ?? "err.network";
-  if (reply.status !== 200) return { ...makeFailure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
+  const errorId = reply.header("X-HelpID") ?? "err.network";
+  if (reply.status !== 200) return { ...makeFailure(errorId, reply.text, reply), isFinal: isRefusal(reply) };
   try {
     const cfgResult = new CConfig();
     cfgResult.fillFromIni(reply.text);
     return { bOk: true, stErrId: "", stErrMsg: "", cfgResult, reply };
   } catch (error) {
-    return makeFailure(stErrId, String(error), reply);
+    return makeFailure(errorId, String(error), reply);
   }
 }
 

@@ -69,11 +69,13 @@ export class CLpWaitMessageMgr extends CBaseModel {
   restartLongPoll(): void {
     if (this.pollAbortController) this.mayHaveLostEvents = true;
     this.pollAbortController?.abort();
-    const pollController = new AbortController();
-    this.pollAbortController = pollController;
+    const pollAbortController = new AbortController();
+    this.pollAbortController = pollAbortController;
     // a page in the back/forward cache would keep its connection, but browsers open only six to a server
-    globalThis.addEventListener?.("pagehide", () => pollController.abort(), { signal: pollController.signal });
-    void this.pollUntilAborted(pollController.signal);
+    globalThis.addEventListener?.("pagehide", () => pollAbortController.abort(), {
+      signal: pollAbortController.signal,
+    });
+    void this.pollUntilAborted(pollAbortController.signal);
   }
 
   private async pollUntilAborted(signal: AbortSignal): Promise<void> {

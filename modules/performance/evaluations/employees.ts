@@ -1,4 +1,4 @@
-import { type Conditions, conditions, limitTo, models, type Paging } from "#client";
+import { addPagingTo, type Conditions, conditions, models, type Paging } from "#client";
 import {
   addAliases,
   BIT_MANAGE,
@@ -173,7 +173,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   distributeGrades = mapArgument(
     (distribution: GradeDistribution) => {
-      limitTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
+      addPagingTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
       return distribution;
     },
     this.defineRequest("POST GradeAutoDistribution", {

@@ -2,7 +2,7 @@
 import { day, dword, key, receiveOnly, text } from "../../core/record.ts";
 
 /** Third-party code reads the diploma and degree from the last two positions. */
-export const schoolRow = [
+export const schoolColumns = [
   key(),
   text("School"),
   text("Major"),
@@ -16,7 +16,7 @@ export const schoolRow = [
 ] as const;
 
 /** Third-party code reads the language and skill from the last two positions. */
-export const languageRow = [
+export const languageColumns = [
   key(),
   dword("Language"),
   dword("Skill"),
@@ -25,7 +25,7 @@ export const languageRow = [
   receiveOnly(dword("Skill")),
 ] as const;
 
-export const certificateRow = [
+export const certificateColumns = [
   key(),
   text("Category"),
   text("Name"),
