@@ -1,5 +1,5 @@
 /** The attendance sections in the records of employees and sites. */
-import { ExtensionMgr, extension, type Failure, models, type RecordExtInfo, Service } from "#client";
+import { defineExtension, ExtensionMgr, type Failure, models, type RecordExtInfo, Service } from "#client";
 import {
   addAliases,
   BIT_MANAGE,
@@ -20,12 +20,12 @@ import { siteRecordSections, userRecordSections } from "./sections.ts";
 // ---- employees ----
 
 /** An employee's schedule rule, attendance type and vacation balances. */
-export class CUserExt extends withRights(extension(userRecordSections), {
+export class CUserExt extends withRights(defineExtension(userRecordSections), {
   Vacation: "#user.hr.vacation.",
   Scheduling: "#user.hr.scheduling.",
   Attendtype: "#user.hr.attendtype.",
 }) {
-  /** `TranslateVacationInfo` updates the texts in these rows. */
+  /** `updateVisibleBalanceRows` updates the texts in these rows. */
   declare visibleBalanceRows: VacationBalance["desktopRow"][];
 
   override Import(info: RecordExtInfo): void {
@@ -71,7 +71,7 @@ addAliases(CHRAMUserExtMgr, {
 // ---- sites ----
 
 /** The site's schedule rules, and where employees may punch. */
-export class CExtSite extends withRights(extension(siteRecordSections), {
+export class CExtSite extends withRights(defineExtension(siteRecordSections), {
   Scheduling: "#site.hr.scheduling.",
   GpsAtt: "#site.hr.gps-att.",
 }) {}

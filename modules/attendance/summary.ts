@@ -138,14 +138,12 @@ const summaryFormats: Record<number, SummaryFormat> = {
 };
 
 export function summarizeRequest(requestTypeId: number, storedSummary: string, requestId: string): string {
-  // one-line summary for the request lists
   return !storedSummary
     ? ""
     : (summaryFormats[requestTypeId]?.format(new SummaryCells(storedSummary, requestId)) ?? "");
 }
 
 export function requestDayOf(requestTypeId: number, storedSummary: string): string {
-  // the day for which the request was made
   const summaryFormat = summaryFormats[requestTypeId];
   return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }

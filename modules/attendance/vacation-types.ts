@@ -28,7 +28,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   apiPath = "HR/AM/VA/Type";
   rowClass = CPartVacationType;
   recordClass = CVacationType;
-  /** Types that were loaded with `RetriveListByUID`. They may be missing in the user's own list. */
+  /** Types that were loaded with `loadVacationTypesOfEmployee`. They may be missing in the user's own list. */
   private readonly typesLoadedForEmployee = new Map<number, CPartVacationType>();
 
   /** Returns an array with the ids as indexes, so it has empty elements. */

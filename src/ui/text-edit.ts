@@ -31,8 +31,8 @@ export const GetSelectText = (box: TextBox): string => box.value.slice(box.selec
 export const getCaretLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
 export const getLineText = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
-  removeLineEnds(textLinesOf(txt)[nRowNumber]); // the line's text
-export const getCaretLineText = (box: TextBox): string => getLineText({ txt: box, nRowNumber: getCaretLineIndex(box) }); // the text of the caret's line
+  removeLineEnds(textLinesOf(txt)[nRowNumber]);
+export const getCaretLineText = (box: TextBox): string => getLineText({ txt: box, nRowNumber: getCaretLineIndex(box) });
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
 function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
@@ -49,7 +49,7 @@ function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
 export const isSelectionWrappedInMarkup = (markup: MarkupOptions): boolean =>
   isWrappedInMarkup(GetSelectText(markup.txt), markup);
 export const isCaretLineWrappedInMarkup = (markup: MarkupOptions): boolean =>
-  isWrappedInMarkup(getCaretLineText(markup.txt), markup); // does the caret's line begin and end with the markup?
+  isWrappedInMarkup(getCaretLineText(markup.txt), markup);
 
 export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
@@ -86,7 +86,6 @@ export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSele
 export const isSelectionMultiLine = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
 
 export function areWholeLinesSelected({ txt }: { txt: TextBox }): boolean {
-  // are whole lines selected, from the first character to the last?
   const selectedLines = GetSelectText(txt).split("\n");
   const firstSelectedLineIndex = getCaretLineIndex(txt);
   return (
@@ -131,7 +130,6 @@ export function replaceRange(box: TextBox, start: number, end: number, text: str
 }
 
 export function replaceSelection({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
-  // replaces the selected text
   const start = txt.selectionStart;
   replaceRange(txt, start, txt.selectionEnd, stInsertStr);
   SelectText(txt, start, start + stInsertStr.length);
@@ -199,7 +197,6 @@ function changeCaretLine(markup: MarkupOptions, change: (line: string) => string
 }
 
 export function addMarkupAroundLine(markup: MarkupOptions): void {
-  // adds text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "" } = markup;
   changeCaretLine(
     markup,
@@ -209,7 +206,6 @@ export function addMarkupAroundLine(markup: MarkupOptions): void {
 }
 
 export function removeMarkupAroundLine(markup: MarkupOptions): void {
-  // removes text at the beginning and the end of the caret's line
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = markup;
   const removeMarkup = (line: string) => {
     const lineAfterPrefix = line.slice(stBeforeStr.length);

@@ -77,7 +77,7 @@ it("another employee or range clears the list at once, and it stays empty after 
   head()["Begin Day"].input("2024-03-02");
   await form.isReadyToSave();
   expect([sheet(), practice.boxTexts.at(-1)]).toEqual([[], expect.stringContaining("loading the attendance records")]);
-  vi.spyOn(models().mdlHRAMMgr!.attendanceDayMgr, "computeDays").mockResolvedValue(fails as never);
+  vi.spyOn(models().mdlHRAMMgr!.attendanceDayMgr, "computeAttendanceDays").mockResolvedValue(fails as never);
   list.mockClear();
   head()["Begin Day"].input("2024-03-01");
   await form.isReadyToSave();

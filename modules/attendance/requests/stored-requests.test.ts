@@ -38,7 +38,7 @@ describe.each(Object.entries({ ...dayRequestTestCases, ...sheetRequestTestCases 
 it("third-party code reads empty values from an adjustment without sections", () => {
   const none = new CWftChangeVacation();
   const read = [none.getCarriedOverChangeInHoursOrDays(), none.getActualLeaveBeginTime(), none.getActualLeaveEndTime()];
-  expect([...read, none.getChangeInHoursOrDays()]).toEqual(["", "", "", 0]);
+  expect([...read, none.getBalanceChangeInHoursOrDays()]).toEqual(["", "", "", 0]);
 });
 
 it("third-party code can read HR's confirmation of a leave", () => {

@@ -32,25 +32,25 @@ const fieldWithUnitByOldName: Record<string, readonly [section: string, key: str
 };
 /** Members that aren't values of the form, with the getters that return them. */
 const getterByOldName = {
-  nBeforeAdjRemainingMinutes: "getRemainingMinutesBefore",
-  stBeforeAdjRemainingMinutesSRVTxt: "getRemainingTimeTextBefore",
-  nAdjDurationSaveValue: "getChangeInHoursOrDays",
-  stAdjDurationSaveRawValueTxt: "getChangeText",
-  nAdjDurationsResultSaveValue: "getRemainingMinutesAfter",
-  stAdjDurationsResultSaveRawValueTxt: "getRemainingTimeTextAfter",
-  nBeforeAdjRollRemainingMinutes: "getCarriedOverMinutesBefore",
-  stBeforeAdjRollRemainingMinutesSRVTxt: "getCarriedOverTimeTextBefore",
+  nBeforeAdjRemainingMinutes: "getRemainingMinutesBeforeAdjustment",
+  stBeforeAdjRemainingMinutesSRVTxt: "getRemainingTimeTextBeforeAdjustment",
+  nAdjDurationSaveValue: "getBalanceChangeInHoursOrDays",
+  stAdjDurationSaveRawValueTxt: "getBalanceChangeText",
+  nAdjDurationsResultSaveValue: "getRemainingMinutesAfterAdjustment",
+  stAdjDurationsResultSaveRawValueTxt: "getRemainingTimeTextAfterAdjustment",
+  nBeforeAdjRollRemainingMinutes: "getCarriedOverMinutesBeforeAdjustment",
+  stBeforeAdjRollRemainingMinutesSRVTxt: "getCarriedOverTimeTextBeforeAdjustment",
   nAdjRollDurationsSaveValue: "getCarriedOverChangeInHoursOrDays",
   stAdjRollDurationsSaveRawValueTxt: "getCarriedOverChangeText",
-  stAdjRollDurationsResultSaveRawValueTxt: "getCarriedOverTimeTextAfter",
-  nLeaveDurationSV: "getPlannedMinutes",
+  stAdjRollDurationsResultSaveRawValueTxt: "getCarriedOverTimeTextAfterAdjustment",
+  nLeaveDurationSV: "getPlannedLeaveMinutes",
   nDayLen: "getHoursPerDayOfPlannedLeave",
-  stLeaveDurationSRVTxt: "getPlannedDurationText",
+  stLeaveDurationSRVTxt: "getPlannedLeaveDurationText",
   nAdjBeginDay: "GetLeaveInfoAdjBeginDaySV",
   nAdjEndDay: "GetLeaveInfoAdjEndDaySV",
-  nLeaveAdjDurationSV: "getActualMinutes",
+  nLeaveAdjDurationSV: "getActualLeaveMinutes",
   nAdjDayLen: "getHoursPerDayOfActualLeave",
-  stLeaveAdjDurationSRVTxt: "getActualDurationText",
+  stLeaveAdjDurationSRVTxt: "getActualLeaveDurationText",
   stDaysSVTxt: "GetTravelDaysTxt",
   fCompMinutesSV: "getCompensationInHoursOrDays",
 } as const;
@@ -108,20 +108,20 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get balance() {
     return this.fields["Vacation Adj."];
   }
-  getRemainingMinutesBefore = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
-  getRemainingTimeTextBefore = () => this.balance["!Before Adj Remaining Minutes"].text;
-  getChangeInHoursOrDays = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
-  getChangeText = () => this.balance["Remaining Minutes Detla"].text;
-  getRemainingMinutesAfter = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
-  getRemainingTimeTextAfter = () => this.balance["!AdjDurationsResult"].text;
-  getCarriedOverMinutesBefore = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
-  getCarriedOverTimeTextBefore = () => this.balance["!Before Adj Roll Minutes"].text;
+  getRemainingMinutesBeforeAdjustment = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
+  getRemainingTimeTextBeforeAdjustment = () => this.balance["!Before Adj Remaining Minutes"].text;
+  getBalanceChangeInHoursOrDays = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
+  getBalanceChangeText = () => this.balance["Remaining Minutes Detla"].text;
+  getRemainingMinutesAfterAdjustment = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
+  getRemainingTimeTextAfterAdjustment = () => this.balance["!AdjDurationsResult"].text;
+  getCarriedOverMinutesBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
+  getCarriedOverTimeTextBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].text;
   getCarriedOverChangeInHoursOrDays = () => {
     const carriedOverChangeField = this.balance["Roll-in Minutes Detla"];
     return carriedOverChangeField.value === null ? "" : amountInUnitOf(carriedOverChangeField);
   };
   getCarriedOverChangeText = () => this.balance["Roll-in Minutes Detla"].text;
-  getCarriedOverTimeTextAfter = () => this.balance["!AdjRollDurationsResult"].text;
+  getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
   getRemainingUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
   getRemainingUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
   getChangeOfRemainingUses = () => this.balance["!AdjTimes"].value ?? "";
@@ -136,14 +136,14 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   getPlannedLeaveBeginTimeText = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
   getPlannedLeaveEndTimeText = () => this.leave["!End Offset"].text;
-  getPlannedMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
+  getPlannedLeaveMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
   getHoursPerDayOfPlannedLeave = () => dayLengthOf(this.leave["!LeaveDuration"]);
-  getPlannedDurationText = () => this.leave["!LeaveDuration"].text;
+  getPlannedLeaveDurationText = () => this.leave["!LeaveDuration"].text;
   getActualLeaveBeginTime = () => timeTextOf(this.leave["Begin Offset"]);
   getActualLeaveEndTime = () => timeTextOf(this.leave["End Offset"], true);
-  getActualMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
+  getActualLeaveMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
   getHoursPerDayOfActualLeave = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
-  getActualDurationText = () => this.leave["!AdjLeaveDuration"].text;
+  getActualLeaveDurationText = () => this.leave["!AdjLeaveDuration"].text;
 
   private get travel() {
     return this.fields["Travel Info"];
@@ -163,31 +163,31 @@ addAliases(CWftChangeVacation, {
   nAnyTimesFlag1: "unlimitedUsesInFields",
   nAnyTimesFlag2: "unlimitedUsesOnServer",
   GetEmployee: "getEmployeeId",
-  GetVacationAdjBeforeAdjRM: "getRemainingMinutesBefore",
-  GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBefore",
-  GetVacationAdj: "getChangeInHoursOrDays",
-  GetVacationAdjTxt: "getChangeText",
-  GetVacationAdjResultSV: "getRemainingMinutesAfter",
-  GetVacationAdjResultTxt: "getRemainingTimeTextAfter",
-  GetVacationRollInAdjBeforeAdjRM: "getCarriedOverMinutesBefore",
-  GetVacationRollInAdjBeforeAdjRMTxt: "getCarriedOverTimeTextBefore",
+  GetVacationAdjBeforeAdjRM: "getRemainingMinutesBeforeAdjustment",
+  GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBeforeAdjustment",
+  GetVacationAdj: "getBalanceChangeInHoursOrDays",
+  GetVacationAdjTxt: "getBalanceChangeText",
+  GetVacationAdjResultSV: "getRemainingMinutesAfterAdjustment",
+  GetVacationAdjResultTxt: "getRemainingTimeTextAfterAdjustment",
+  GetVacationRollInAdjBeforeAdjRM: "getCarriedOverMinutesBeforeAdjustment",
+  GetVacationRollInAdjBeforeAdjRMTxt: "getCarriedOverTimeTextBeforeAdjustment",
   GetVacationRollInAdj: "getCarriedOverChangeInHoursOrDays",
   GetVacationRollInAdjTxt: "getCarriedOverChangeText",
-  GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfter",
+  GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfterAdjustment",
   GetVacationAdjBeforeRemainingTimes: "getRemainingUsesBeforeAdjustment",
   GetVacationAdjBeforeRemainingTimesTxt: "getRemainingUsesTextBeforeAdjustment",
   GetVacationAdjAdjTimes: "getChangeOfRemainingUses",
   GetVacationAdjAdjResultTimes: "getRemainingUsesTextAfterAdjustment",
   GetLeaveInfoBeginOffsetTxt: "getPlannedLeaveBeginTimeText",
   GetLeaveInfoEndOffsetTxt: "getPlannedLeaveEndTimeText",
-  GetLeaveInfoLeaveDuration: "getPlannedMinutes",
+  GetLeaveInfoLeaveDuration: "getPlannedLeaveMinutes",
   GetLeaveInfoLeaveDayLen: "getHoursPerDayOfPlannedLeave",
-  GetLeaveInfoLeaveDurationTxt: "getPlannedDurationText",
+  GetLeaveInfoLeaveDurationTxt: "getPlannedLeaveDurationText",
   GetLeaveInfoAdjBeginOffset: "getActualLeaveBeginTime",
   GetLeaveInfoAdjEndOffset: "getActualLeaveEndTime",
-  GetLeaveInfoLeaveAdjDuration: "getActualMinutes",
+  GetLeaveInfoLeaveAdjDuration: "getActualLeaveMinutes",
   GetLeaveInfoLeaveAdjDayLen: "getHoursPerDayOfActualLeave",
-  GetLeaveInfoLeaveAdjDurationTxt: "getActualDurationText",
+  GetLeaveInfoLeaveAdjDurationTxt: "getActualLeaveDurationText",
   GetCompensationInfoCompMinutes: "getCompensationMinutes",
   GetCompensationInfoCompMinutesSV: "getCompensationInHoursOrDays",
 });
