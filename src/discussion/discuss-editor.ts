@@ -25,7 +25,7 @@ export interface DiscussionSource {
   read?(): Promise<Result<{ iDiz: CDiscuss }>>;
 }
 
-export type { UserSummaryRow as MiniUserRow } from "../ui/mini-users.ts";
+export type { UserSummaryRow } from "../ui/mini-users.ts";
 
 interface DiscussEditorOptions {
   /** View over which "@" opens the list of people. If it isn't set, "@" opens no list. */

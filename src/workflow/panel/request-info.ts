@@ -6,7 +6,7 @@ import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { withNumber } from "../../core/text.ts";
-import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
+import type { UserSummaryRow } from "../../discussion/discuss-editor.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import { describeApproverCode } from "../model/approve-path.ts";
 import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/workflow.ts";
@@ -24,7 +24,12 @@ export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
   return steps;
 }
 
-export function involvedPeopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
+export function involvedPeopleOf({
+  nApplicant,
+  nNextApprover,
+  nNextTruestee,
+  nTargetUID,
+}: CWorkFlow): UserSummaryRow[] {
   return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
     const user = models().GetUserMgr().GetUserEntityById(id);
     return user ? [[id, id, withNumber(user.stName, user.stNumber), "", "", "", "", "", user.stSp, user.stNumber]] : [];

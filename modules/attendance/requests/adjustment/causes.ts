@@ -141,12 +141,12 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
   fillFieldsFromPickedRequest(form, picker, [...plannedLeaveFields, vacationTypeField, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
-    fill({ fields }, holidayOption) {
+    fill({ fields }, holidayCountingMode) {
       const pickedLeave = fields["Leave Info"];
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = pickedLeave[name].value as never;
       }
-      schemeHolidayCountingMode.holidayCountingMode = holidayOption;
+      schemeHolidayCountingMode.holidayCountingMode = holidayCountingMode;
       vacationTypeField.value = pickedLeave["Vacation Type"].value;
       onTypeChange();
       lockTimesOfWholeDayLeaves();
