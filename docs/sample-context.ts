@@ -53,7 +53,7 @@ export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   apiPath = "Visit";
   rowClass = CPartVisit;
   recordClass = CVisit;
-  RetriveList = this.list({ stSearch: sentIfNonZero(text("Search")) });
+  RetriveList = this.defineListRequest({ stSearch: sentIfNonZero(text("Search")) });
 }
 
 const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };

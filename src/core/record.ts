@@ -45,6 +45,7 @@ export class Row extends RecordBase {
   }
 
   Export(tree = new CConfig()): CConfig {
+    // returns the record as a config tree
     return this.write(tree);
   }
 
@@ -72,7 +73,7 @@ const formatTimestamp = (value: string): string => (value === "0" ? "" : formatS
 /** Base class for rows of setting tables. */
 export class ListRow extends Row {
   declare nId: number;
-  declare _stSp: string; // search phrase
+  declare _stSp: string; // search phrase: keywords by which users find the record
   declare stTimestamp: string;
   declare stCreated: string;
   declare stDeprecated: string; // time from which the record is out of use, or "0"

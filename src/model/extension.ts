@@ -38,8 +38,7 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract recordClass: new (
     info?: RecordExtInfo,
   ) => E;
-  /** Business modules for earlier versions use this name for `recordClass`. */
-  declare record?: unknown;
+  declare record?: unknown; // name of `recordClass` in earlier versions
   private currentExtension: E | undefined;
 
   select = (info: RecordExtInfo): E => {

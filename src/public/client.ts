@@ -23,11 +23,15 @@ export { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 export { LatestOnly } from "../core/latest-only.ts";
 export { rethrowLater, runSafely } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
+// names of earlier versions, which other repositories import
+export { addPagingTo as limitTo } from "../model/conditions.ts";
 export { CurrentRecord } from "../model/current-record.ts";
 export * from "../model/extension.ts";
+export { defineExtension as extension } from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
+export { revisionAuthorNameOf as TransRevOperator } from "../model/setting-table.ts";
 export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";

@@ -21,5 +21,10 @@ export * from "../core/text.ts";
 export { removeDirectionMarks as plainFileName } from "../core/text.ts";
 export { CDiscuss } from "../discussion/discuss.ts";
 export * from "../model/records/education.ts";
+export {
+  certificateColumns as certificateRow,
+  languageColumns as languageRow,
+  schoolColumns as schoolRow,
+} from "../model/records/education.ts";
 export * from "../model/records/partners.ts";
 export * from "./earlier-names.ts";
