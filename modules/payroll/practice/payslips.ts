@@ -1,5 +1,15 @@
 /** Payslips on the practice server: computed, confirmed and paid. */
-import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, formatStoredTime, defineRecord, roundDecimals } from "#records";
+import {
+  AddUTCMonth,
+  BITS_READ,
+  CConfig,
+  defineRecord,
+  dword,
+  formatStoredTime,
+  GetNowDate,
+  qword,
+  roundDecimals,
+} from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
 import { PracticeList } from "../../../server/practice-list.ts";

@@ -1,14 +1,5 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
-import {
-  addAliases,
-  BIT_MANAGE,
-  CConfig,
-  dword,
-  addTooltip,
-  readDisplayValue,
-  qword,
-  sentIfNonZero,
-} from "#records";
+import { addAliases, addTooltip, BIT_MANAGE, CConfig, dword, qword, readDisplayValue, sentIfNonZero } from "#records";
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
@@ -49,7 +40,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     // payslips have rule names like "[Formula set]:Rule", of which this returns "Rule"
     /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
-  CalcSalary = this.request(
+  CalcSalary = this.defineRequest(
     "POST CalcSalary",
     {
       nUserId: dword("UID"),
