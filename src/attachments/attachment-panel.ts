@@ -5,6 +5,7 @@ import { ShowInfo } from "../app/boxes.ts";
 import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { withLoadMask } from "../app/page-ui.ts";
 import { phone } from "../app/phone.ts";
+import { addAliases } from "../core/aliases.ts";
 import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, makePhoneFileName, ShowAttDetail } from "./show-attachment.ts";
 
@@ -80,3 +81,5 @@ export class AttPanel {
     this.ShowRemoveBtn(this.state.canRemove);
   }
 }
+
+addAliases(AttPanel, { LoadAttData: "showAttachments" });

@@ -15,6 +15,8 @@ export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { postToThirdPartyPages } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
+// name of earlier versions, which other repositories import
+export { eventCountByType as tblScheduleCount } from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { timeoutErrorId } from "../app/reply.ts";
 export { refreshWithRetry, retryUntilDone } from "../app/retry.ts";

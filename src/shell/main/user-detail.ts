@@ -8,6 +8,7 @@ import { registerUnsavedInput } from "../../app/unsaved-input.ts";
 import { listUserDetailButtons } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
@@ -80,3 +81,5 @@ export class UserDetailPanel implements ViewPanel {
     else mainPage()?.showMainList();
   }
 }
+
+addAliases(UserDetailPanel, { SetValues: "showUser" });
