@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
@@ -35,7 +36,7 @@ export const toXhrMembers = (reply: Reply | null) => ({
 
 /** Base class of all managers of business data. It sends their requests, and checks the user's rights. */
 export class CBaseModel {
-  m_xhrReq = toXhrMembers(null); // the latest response: third-party callbacks read it
+  latestResponse = toXhrMembers(null); // the latest response: third-party callbacks read it
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
@@ -52,7 +53,7 @@ export class CBaseModel {
       bShowLoadMask,
       bNeedDealWith401: !bLoginInvoke,
     });
-    this.m_xhrReq = toXhrMembers(outcome.reply);
+    this.latestResponse = toXhrMembers(outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
     runSafely(() => fnCallBack?.call(iCallbackScope, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;
@@ -66,3 +67,7 @@ export class CBaseModel {
     this.userRights = userRights;
   }
 }
+
+addAliases(CBaseModel, {
+  m_xhrReq: "latestResponse",
+});

@@ -103,7 +103,12 @@ describe("requests", () => {
       iCallbackScope: scope,
       iHeader: { "X-Locale": "en" },
       fnCallBack(this: unknown, bOk, _id, _text, tree) {
-        calls.push([this === scope, bOk, tree.ReadString("", "Echo"), model.m_xhrReq.getResponseHeader("X-Locale")]);
+        calls.push([
+          this === scope,
+          bOk,
+          tree.ReadString("", "Echo"),
+          model.latestResponse.getResponseHeader("X-Locale"),
+        ]);
       },
     });
     expect(calls).toEqual([[true, true, "ID:DWORD=5 en", "chs"]]);

@@ -107,7 +107,7 @@ it.each([
   }
   CPlainMgr.prototype = Object.assign(prototype, { SetPermInfo: () => "own" });
   const [first, second] = [1, 2].map(() => new (CPlainMgr as unknown as new () => CBaseModel)());
-  expect(first!.m_xhrReq).not.toBe(second!.m_xhrReq);
+  expect(first!.latestResponse).not.toBe(second!.latestResponse);
   expect([first!.BIT_MANAGE, first!.BITS_READ, first!.HasPermission("a", 1)]).toEqual([8, 7, false]);
   expect(first!.SetPermInfo(new CKeywordTree())).toBe("own");
 });

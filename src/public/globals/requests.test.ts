@@ -77,7 +77,7 @@ it("third-party managers with a shared prototype have their own requests", async
   const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
   const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
   await Promise.all([ask(first!), ask(second!)]);
-  expect([first, second, prototype].map((one) => one!.m_xhrReq.status)).toEqual([500, 200, 0]);
+  expect([first, second, prototype].map((one) => one!.latestResponse.status)).toEqual([500, 200, 0]);
 });
 
 it("only the phone app can log in again automatically", async () => {
