@@ -100,5 +100,5 @@ it("keeps a record unchanged if a change throws half way", () => {
     throw new Refusal("err.test");
   };
   expect(() => slips.change(id, edit)).toThrow(Refusal);
-  expect(slips.getRecord(id).nState).toBe(1);
+  expect(slips.get(id).nState).toBe(1);
 });

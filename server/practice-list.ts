@@ -48,7 +48,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   /** Throws if there is no such record, or if `user` may not read it. */
-  getRecord(id: string, user?: Person): F {
+  get(id: string, user?: Person): F {
     const tree = this.recordTreeById.get(id);
     if (!tree || (user && !this.mayRead(id, user))) {
       throw new Refusal("err.websvo.no_record", id, 404);
@@ -64,7 +64,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   /** If `edit` throws, the record stays as it was. */
   change(id: string, edit: (record: F) => void): F {
-    const record = this.getRecord(id);
+    const record = this.get(id);
     edit(record);
     this.storeRecord(id, record, Date.now());
     return record;
@@ -97,12 +97,12 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       },
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
-        this.getRecord(id, call.user);
+        this.get(id, call.user);
         return redactForReader(call, right, restrictedParts, this.recordTreeById.get(id)!);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
-        this.getRecord(id, call.user);
+        this.get(id, call.user);
         requirePermission(call, right, BIT_MANAGE);
         this.remove(id);
       },

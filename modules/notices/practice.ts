@@ -45,11 +45,7 @@ export default function createNoticesRoutes(company: Company): Routes {
     async (call) => {
       const page = (await notices.routes[`POST ${apiPath}/${name}`]!(call)) as CConfig;
       for (const key of page.GetAllSubkeys(false)) {
-        page.WriteDWord(
-          key,
-          "PendingState",
-          noticeBoard.stateOf(notices.getRecord(page.ReadQWord(key, "ID")), call.user),
-        );
+        page.WriteDWord(key, "PendingState", noticeBoard.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
       }
       return page;
     };
@@ -93,13 +89,13 @@ export default function createNoticesRoutes(company: Company): Routes {
       recordIdKey: "MsgID",
       recordIdParameter: "msg_id",
       threadOf: (id, user) => {
-        notices.getRecord(id, user);
+        notices.get(id, user);
         const thread = noticeBoard.discussionByNotice.get(id);
         if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
         return thread;
       },
       notificationFor: (id) => {
-        const { nAuthor, stTitle: Title } = notices.getRecord(id);
+        const { nAuthor, stTitle: Title } = notices.get(id);
         return { recipientIds: [nAuthor], stType: "IPub/Msg/Diz", args: { Title } };
       },
     }),

@@ -123,7 +123,7 @@ export default function createPayrollRoutes(company: Company): Routes {
       for (const id of payslipIds) payroll.changeState(id, payslipStatus.PAID, call.user.id);
     }),
     [`POST ${payslipPath}/Remove`]: makeRouteWithManageRight((call) => {
-      if (payroll.payslips.getRecord(idIn(call)).nState === payslipStatus.PAID)
+      if (payroll.payslips.get(idIn(call)).nState === payslipStatus.PAID)
         throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),

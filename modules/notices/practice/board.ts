@@ -33,7 +33,7 @@ export class NoticeBoard {
   }
 
   listPermittedReaders(id: string): Person[] {
-    const notice = this.notices.getRecord(id);
+    const notice = this.notices.get(id);
     return notice.stSubmitTime === "" ? [] : this.listAudience(notice);
   }
 
@@ -49,7 +49,7 @@ export class NoticeBoard {
 
   /** Marks a notice as read. Tells the reader's other devices, so that they update their lists. */
   markRead(id: string, { user, push, session }: ApiCall): void {
-    if (this.stateOf(this.notices.getRecord(id), user) !== noticeState.unread) return;
+    if (this.stateOf(this.notices.get(id), user) !== noticeState.unread) return;
     this.readerIdsByNotice.set(id, new Set([...(this.readerIdsByNotice.get(id) ?? []), user.id]));
     push(user.id, "IPubMsg.Status", id, session);
   }
@@ -86,7 +86,7 @@ export class NoticeBoard {
   }
 
   publishNotice(id: string, stSubmitTime: string, push: Push): void {
-    const audience = this.listAudience(this.notices.getRecord(id));
+    const audience = this.listAudience(this.notices.get(id));
     if (audience.length === 0) throw new Refusal("err.gen.ipub.msg.no_valid_audience", "", 409);
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));

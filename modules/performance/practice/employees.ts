@@ -89,7 +89,7 @@ export class EmployeeEvaluations {
   }
 
   readEvaluation(call: ApiCall): CConfig {
-    return this.evaluations.getRecord(idIn(call), call.user).tree;
+    return this.evaluations.get(idIn(call), call.user).tree;
   }
 
   editEvaluation(call: ApiCall, edit: (evaluation: CConfig) => void): void {
@@ -176,7 +176,7 @@ export class EmployeeEvaluations {
     const matchingEntry = this.evaluations.entries().find(([, evaluation]) => {
       return evaluation.tree.ReadDWord("", "Employee") === user && evaluation.period === period;
     });
-    return this.evaluations.getRecord(matchingEntry?.[0] ?? "0", call.user).tree;
+    return this.evaluations.get(matchingEntry?.[0] ?? "0", call.user).tree;
   }
 
   private makeEvaluationResponse(call: ApiCall): CConfig {
@@ -209,7 +209,7 @@ export class EmployeeEvaluations {
           requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         const evaluationId = this.beginEvaluation(employee);
         call.body.WriteQWord("", "ID", evaluationId);
-        this.updateTodo(this.evaluations.getRecord(evaluationId).tree, call);
+        this.updateTodo(this.evaluations.get(evaluationId).tree, call);
         return makeTree({ ID: BigInt(evaluationId) });
       },
       [`PUT ${apiPath}/BackToState`]: (call) =>

@@ -77,7 +77,7 @@ export class ReviewedEvaluations {
     edit: (tree: CConfig) => void,
   ): void {
     const evaluationId = idIn(call);
-    this.storedEvaluations.getRecord(evaluationId, call.user);
+    this.storedEvaluations.get(evaluationId, call.user);
     this.storedEvaluations.change(evaluationId, ({ tree }) => {
       requireState(tree, states);
       if (roles.length > 0) requireRole(tree, call, roles, this.evaluationType.right);
@@ -136,7 +136,7 @@ export class ReviewedEvaluations {
 
   /** Returns the evaluation with the user's own sheet, but without the sheets of other reviewers. */
   private makeEvaluationResponse(call: ApiCall): CConfig {
-    const { tree } = this.storedEvaluations.getRecord(idIn(call), call.user);
+    const { tree } = this.storedEvaluations.get(idIn(call), call.user);
     const ownSheetPath = `Sheets\\${call.user.id}`;
     const response = tree.copySubtree();
     if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));

@@ -60,7 +60,7 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
   function checkedPostingIdIn(call: ApiCall, states: readonly number[]): string {
     requirePermission(call, postingRight, BITS_WRITE);
     const id = idIn(call);
-    if (!states.includes(postings.getRecord(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
+    if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
   const { preparing, submitted, closed } = postingState;
@@ -155,7 +155,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     routes: makePostingRoutes(company, postings, talents),
     add: addPosting,
     makePlaceValues,
-    get: (id: string) => postings.getRecord(id),
+    get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) =>
       postings.entries().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],

@@ -125,7 +125,7 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
     ),
     [`POST ${lessonPath}/Get`]: async (call) => {
       const tree = (await lessons.routes[`POST ${lessonPath}/Get`]!(call)) as CConfig;
-      const lesson = lessons.getRecord(idIn(call));
+      const lesson = lessons.get(idIn(call));
       tree.WriteBool("", "_SignedIn", findParticipant(lesson, call.user.id)?.[2] ?? false);
       const ownEvaluation = evaluations.evaluationsOf(lesson.nId).get(call.user.id);
       if (ownEvaluation) tree.Replace("Eval", ownEvaluation);

@@ -43,13 +43,13 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     targetIdOf: (form) => employeeIdIn({ form }),
     checkRequest(request) {
       if (lessonIdIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
-      const lesson = lessons.getRecord(lessonIdIn(request));
+      const lesson = lessons.get(lessonIdIn(request));
       requireBeforeDeadline(lesson);
       requirePossibleRegistration(lesson, employeeIdIn(request));
     },
     // the lesson may have filled up since the request was submitted
     checkDecision(request, { result }) {
-      if (result === 0) requirePossibleRegistration(lessons.getRecord(lessonIdIn(request)), employeeIdIn(request));
+      if (result === 0) requirePossibleRegistration(lessons.get(lessonIdIn(request)), employeeIdIn(request));
     },
     makeSummaryValues(request) {
       const [, lesson] = lessons.entries().find(([id]) => id === lessonIdIn(request)) ?? [];

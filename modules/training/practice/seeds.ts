@@ -47,7 +47,7 @@ export function makeSampleLessons(company: Company): LessonList {
   lessons.add(makeLesson(1, 60, planning));
   lessons.add({ ...makeLesson(2, 0, executing), ...participation });
   const finishedLessonId = lessons.add({ ...makeLesson(3, -92, evaluating), ...participation });
-  addFeedbackTodos(company, lessons.getRecord(finishedLessonId), skipPush, undefined, Date.now() - 91 * oneDayMs);
+  addFeedbackTodos(company, lessons.get(finishedLessonId), skipPush, undefined, Date.now() - 91 * oneDayMs);
   lessons.add({ ...makeLesson(6, -400, closed), ...participation });
   lessons.add(makeLesson(4, -30, canceled));
   lessons.add({ ...makeLesson(5, 3), nMaxRegistrable: 2, ...participation });

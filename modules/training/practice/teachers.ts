@@ -68,7 +68,7 @@ export function makeTeacherRoutes(company: Company): Routes {
     },
     [`PUT ${teacherPath}/EditPortrait`]: (call) => {
       requireWriteRight(call);
-      return makeTree({ ID: BigInt(teachers.getRecord(idIn(call, "TeacherID")).stPortrait) });
+      return makeTree({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
     },
   };
 }
