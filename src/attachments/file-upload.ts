@@ -10,7 +10,7 @@ import { timeoutErrorId } from "../app/reply.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
 import { sendInSession } from "../net/exchange.ts";
-import { proxyPageErrorIdOf } from "../net/foreign-html.ts";
+import { proxyPageErrorIdOf } from "../net/proxy-page.ts";
 import { type Reply, timeoutReply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 

@@ -36,7 +36,7 @@ export const toXhrMembers = (reply: Reply | null) => ({
 
 /** Base class of all managers of business data. It sends their requests, and checks the user's rights. */
 export class CBaseModel {
-  latestResponse = toXhrMembers(null); // the latest response: third-party callbacks read it
+  latestResponse = toXhrMembers(null); // third-party callbacks read it
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;

@@ -8,7 +8,7 @@ import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./foreign-html.ts";
+import { proxyPageErrorIdOf } from "./proxy-page.ts";
 import { makeSameSessionCheck, relogin } from "./session.ts";
 import {
   type Reply,

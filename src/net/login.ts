@@ -9,7 +9,7 @@ import { pause } from "../core/pause.ts";
 import { HexHmacSha1, sha1AsBinaryString } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./foreign-html.ts";
+import { proxyPageErrorIdOf } from "./proxy-page.ts";
 import { forgetLogin, hasSavedLogin, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { setSessionCookie } from "./session.ts";
 import { type Reply, send, type Transport } from "./transport.ts";

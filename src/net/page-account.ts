@@ -9,7 +9,7 @@ import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./foreign-html.ts";
+import { proxyPageErrorIdOf } from "./proxy-page.ts";
 import { sessionCookieName } from "./session.ts";
 import { networkErrorReply, type Reply, sendUnchecked, setRequestBlocker, timeoutReply } from "./transport.ts";
 

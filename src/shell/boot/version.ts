@@ -1,7 +1,7 @@
 import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
-import { proxyPageErrorIdOf } from "../../net/foreign-html.ts";
+import { proxyPageErrorIdOf } from "../../net/proxy-page.ts";
 import { fetchServerVersion, readVersion } from "../../net/server-version.ts";
 
 export interface ServerProbeResult {
