@@ -88,7 +88,6 @@ async function loadUserAndSettings(): Promise<boolean> {
     return false;
   }
   appMgr.applyUserRights();
-  appMgr.InitUCLInfo();
   return true;
 }
 
