@@ -150,10 +150,10 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   exportSection(name: string, tree: CConfig): void {
     const sectionContext = this.contextOfSection(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
-    const context = sectionContext.tree
+    const contextWithColumns = sectionContext.tree
       ? sectionContext
       : { ...sectionContext, tree: this.columnsOf(name), isBlank: true };
-    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(context.form)[name]!;
+    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(contextWithColumns.form)[name]!;
     if (isNeverSent) return;
     const targetTree = tree.GainSubkey(name);
     const treeSetByThirdParty = this.thirdPartyTrees[name];
@@ -164,9 +164,9 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const key of order) {
       const field = this.fields[name]![key]!;
       if (treeSetByThirdParty && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
-      else fields[key]!.write(field, targetTree, { ...context, key });
+      else fields[key]!.write(field, targetTree, { ...contextWithColumns, key });
     }
-    const otherValues = treeSetByThirdParty ?? (keepsOthers && context.tree?.copySubtree("", false));
+    const otherValues = treeSetByThirdParty ?? (keepsOthers && contextWithColumns.tree?.copySubtree("", false));
     if (otherValues) addMissingValues(targetTree, otherValues);
   }
 

@@ -2,6 +2,7 @@
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { ownValueAllowedMarker } from "../model/records.ts";
+import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldType, FormContext, Label, Options } from "./field.ts";
 import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
 
@@ -64,7 +65,7 @@ export function schemeFieldType(
 }
 
 /** The variables of a scheme's formulas and scripts. */
-export const schemeInputs = ({ request, scheme }: FormContext) => ({
+export const schemeInputs = ({ request, scheme }: FormContext): ScriptInputs => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
   nTargetUID: request.nTargetUID,
