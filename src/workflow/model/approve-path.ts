@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 const approverCodesWithFixedName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 
 export function nameOfGroupRoleOrPerson(type: string, argument: string): string {
-  // the name of the group, role or person in an approver code
+  // "D" and "12" give the name of department 12
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
   if (type === "D") return models().GetUserMgr().GetGroupNameById(argument);

@@ -39,14 +39,13 @@ export interface ApprovalDecision {
 
 /** Columns that depend on the request's type. Computed again if a module registers the type after the list has loaded. */
 export function makeDisplayTexts({ Type, Scheme, ExtInfo, ID }: ValuesOf<typeof requestRowColumns>) {
-  const extraInfoFormatterOfType = moduleHooks.summaryFormatterOf(Type);
-  const describeExtraInfo = () =>
-    extraInfoFormatterOfType?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
+  const summaryFormatter = moduleHooks.summaryFormatterOf(Type);
+  const describeExtraInfo = () => summaryFormatter?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
     TypeDisValue: moduleHooks.GetWftEntityById(Type)?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
     ExtInfoDesc: (ExtInfo !== "" && runSafely(describeExtraInfo)) || "",
-    bAlignRight: extraInfoFormatterOfType?.bAlignRight ?? false,
+    bAlignRight: summaryFormatter?.bAlignRight ?? false,
   };
 }
 

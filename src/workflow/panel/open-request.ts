@@ -52,7 +52,7 @@ export class OpenRequest {
     /** An action is running, so further taps are ignored. */
     isBusy: false,
   });
-  onLeave: (() => void) | null = null; // called when the user leaves the request
+  onLeave: (() => void) | null = null;
   private areFormsBuilt = false;
   versionsLoadedOrSent: KnownVersions;
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */

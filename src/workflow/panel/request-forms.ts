@@ -25,9 +25,9 @@ const isWaitingForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean 
 const schemeOptionsOf = (request: CWorkFlow): CConfig => request.cfgScheme.getSubkeyOrEmpty("CUST");
 
 /** Some types define their fields in the scheme's options: adds these fields to the form. */
-function addFieldsOfSchemeOptions(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
-  const cfgForm = stored.copySubtree();
-  moduleHooks.runApplicantFormHook(type, { cfgForm, cfgCust });
+function addFieldsOfSchemeOptions(type: number, storedForm: CConfig, schemeOptions: CConfig): CConfig {
+  const cfgForm = storedForm.copySubtree();
+  moduleHooks.runApplicantFormHook(type, { cfgForm, cfgCust: schemeOptions });
   return cfgForm;
 }
 
