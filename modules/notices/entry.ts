@@ -48,14 +48,14 @@ const noticesView = defineModule<NoticesPanel>({
       const notice = new CConfig();
       notice.fillFromIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
-      view.use((panel) => panel.markAsStale());
+      view.runWhenLoaded((panel) => panel.markAsStale());
       notifyAboutNotice(notice);
     },
     "IPubMsg.Remove"(_, view) {
-      view.use((panel) => panel.markAsStale());
+      view.runWhenLoaded((panel) => panel.markAsStale());
       CancelNotification(NotificationType.INFOPUB);
     },
-    "IPubMsg.Status": (_, view) => view.use((panel) => panel.markAsStale()),
+    "IPubMsg.Status": (_, view) => view.runWhenLoaded((panel) => panel.markAsStale()),
   },
   notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.openNotice(id)) },
 });
@@ -63,4 +63,4 @@ const noticesView = defineModule<NoticesPanel>({
 // refresh when the long poll may have missed events
 models()
   .getServerEventMgr()
-  .addLostEventsListener(() => noticesView.use((panel) => panel.markAsStale()));
+  .addLostEventsListener(() => noticesView.runWhenLoaded((panel) => panel.markAsStale()));

@@ -36,9 +36,9 @@ it("a tap before the view has loaded waits for the first load, and only the late
 });
 
 it("pushed events wait until the view has loaded", async () => {
-  view.use(({ shown }) => shown.push("first"));
+  view.runWhenLoaded(({ shown }) => shown.push("first"));
   await view.attachPanel(panel, false);
-  view.use(({ shown }) => shown.push("second"));
+  view.runWhenLoaded(({ shown }) => shown.push("second"));
   expect(panel.shown).toEqual(["first", "second"]);
   expect([viewport.active, panel.LoadFirst.mock.calls.length]).toEqual([null, 0]);
 });
@@ -59,7 +59,7 @@ it("each opening retries the first load until it has succeeded", async () => {
 it("a view that can't be loaded shows an error only when the user taps its row, and then each time", () => {
   const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   showBox.mockClear();
-  view.use(() => {});
+  view.runWhenLoaded(() => {});
   view.fail("404");
   expect(showBox).not.toHaveBeenCalled();
   view.open();

@@ -36,7 +36,7 @@ export class ModuleView<P extends Panel = Panel> {
   }
 
   /** Runs the action when the panel has loaded. Used for pushed events. */
-  use(actionWhenLoaded: PanelAction<P>): void {
+  runWhenLoaded(actionWhenLoaded: PanelAction<P>): void {
     if (this.loadingStatus.isLoaded) this.runWithPanel(actionWhenLoaded);
     else this.waitingActions.push(actionWhenLoaded);
   }
@@ -79,4 +79,5 @@ export class ModuleView<P extends Panel = Panel> {
 
 addAliases(ModuleView, {
   GetContainerStatus: "getLoadingStatus",
+  use: "runWhenLoaded",
 });

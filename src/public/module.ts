@@ -139,10 +139,10 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     models().getServerEventMgr().setEventCallback({ stKey, fnCallback });
   }
   for (const [mixType, run] of Object.entries(notifications)) {
-    const handleTap = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
-    RegistNotificationClickCb({ mixType, fnCb: handleTap });
+    const handleNotificationTap = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
+    RegistNotificationClickCb({ mixType, fnCb: handleNotificationTap });
   }
-  for (const desktopOnlyType of desktopOnly) moduleHooks.addFormBuilder(desktopOnlyType, null);
+  for (const desktopOnlyRequestType of desktopOnly) moduleHooks.addFormBuilder(desktopOnlyRequestType, null);
   if (summary) addSummary(module.name, summary);
 }
 

@@ -38,7 +38,7 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
-import { addQueueStepsToManagers } from "./queue-steps.ts";
+import { addTaskQueueStepsToManagers } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
@@ -92,10 +92,10 @@ const thirdPartyMessageTypes = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const postThirdPartyMessage = (name: string, message: unknown): boolean =>
+const deliverMessage = (name: string, message: unknown): boolean =>
   thirdPartyMessenger.deliverOrQueueMessage(name, message);
-const constantsAndHelpers = {
-  PostCall: postThirdPartyMessage,
+const thirdPartyConstantsAndHelpers = {
+  PostCall: deliverMessage,
   ...permissions,
   MIMETYPE,
   ...configValues,
@@ -122,13 +122,13 @@ interface AppGlobal {
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
   extendBuiltInPrototypes();
-  addQueueStepsToManagers();
+  addTaskQueueStepsToManagers();
   addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();
   exposeGlobals({
     TOLM: coreLibrary,
     TOOLS: thirdPartyTools,
-    QXMS: constantsAndHelpers,
+    QXMS: thirdPartyConstantsAndHelpers,
     BASENS: { MIMETYPE },
     ...makeAppGlobals(controllers),
     "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallableWithoutNew(CBaseModel) },

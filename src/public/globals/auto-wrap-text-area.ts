@@ -4,7 +4,7 @@ import { addAliases } from "../../core/aliases.ts";
 const adjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
-  skipsNextAdjustment = false;
+  skipsNextHeightAdjustment = false;
   bBlurResetHeight: boolean; // shrinks to one line at each blur, not only if it is empty
   private readonly lineHeight: number;
   private readonly maxHeight: number;
@@ -31,8 +31,8 @@ export class AutoWrapTextArea {
   };
 
   private adjustHeight(): void {
-    if (this.skipsNextAdjustment) {
-      this.skipsNextAdjustment = false;
+    if (this.skipsNextHeightAdjustment) {
+      this.skipsNextHeightAdjustment = false;
       return;
     }
     if (!this.input) return;
@@ -43,7 +43,7 @@ export class AutoWrapTextArea {
 
   private readonly onBlur = (): void => {
     if (this.input?.value !== "" && !this.bBlurResetHeight) return;
-    this.skipsNextAdjustment = true;
+    this.skipsNextHeightAdjustment = true;
     this.setHeight(this.lineHeight);
   };
 
@@ -57,6 +57,6 @@ export class AutoWrapTextArea {
 }
 
 addAliases(AutoWrapTextArea, {
-  bStopAdjustHeight: "skipsNextAdjustment",
+  bStopAdjustHeight: "skipsNextHeightAdjustment",
   reset: "shrinkIfEmpty",
 });

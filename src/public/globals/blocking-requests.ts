@@ -72,8 +72,8 @@ function requestSync(options: BlockingRequest, request: XMLHttpRequest): Request
   const { status } = request;
   if (status === 410) reportRefusedHost();
   const result = readRequestResult(request, options.bLoginInvoke);
-  const isHandledFailure = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
-  return isHandledFailure ? makeFailure() : result;
+  const hidesFailureDetails = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
+  return hidesFailureDetails ? makeFailure() : result;
 }
 
 function sendBlockingRequest(options: BlockingRequest): RequestResult {

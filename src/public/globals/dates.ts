@@ -27,13 +27,13 @@ function parseThreeNumbers(text: string, separator: string): [number, number, nu
 }
 
 function parseDateParts(text: string, separator = "-"): { nYear: number; nMonth: number; nDay: number } | false {
-  const numbers = parseThreeNumbers(text, separator);
-  return numbers && { nYear: numbers[0], nMonth: numbers[1] - 1, nDay: numbers[2] };
+  const yearMonthAndDay = parseThreeNumbers(text, separator);
+  return yearMonthAndDay && { nYear: yearMonthAndDay[0], nMonth: yearMonthAndDay[1] - 1, nDay: yearMonthAndDay[2] };
 }
 
 function parsePickerDate(text: string, separator = "-"): { year: number; month: number; day: number } | false {
-  const numbers = parseThreeNumbers(text, separator);
-  return numbers && { year: numbers[0], month: numbers[1], day: numbers[2] };
+  const yearMonthAndDay = parseThreeNumbers(text, separator);
+  return yearMonthAndDay && { year: yearMonthAndDay[0], month: yearMonthAndDay[1], day: yearMonthAndDay[2] };
 }
 
 function parseTimeParts(text: string, separator = ":") {

@@ -27,7 +27,7 @@ type FunctionsByName<T extends readonly (readonly [string, string])[], N extends
   [P in T[number] as P[N]]: F;
 };
 
-const callbackHookNamePairs = [
+const addAndRunFunctionNames = [
   ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
   ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
   ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
@@ -46,7 +46,7 @@ const callbackHookNamePairs = [
   ["AddRoleUCLData", "DoRoleUCLData"],
 ] as const;
 
-const itemHookNamePairs = [
+const addAndGetFunctionNames = [
   ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
   ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
@@ -61,22 +61,22 @@ const itemHookNamePairs = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type PairedHooks = FunctionsByName<typeof callbackHookNamePairs, 0, (callback?: Callback | null) => void> &
-  FunctionsByName<typeof callbackHookNamePairs, 1, (scope?: unknown, arg?: unknown) => void> &
-  FunctionsByName<typeof itemHookNamePairs, 0, (item: unknown) => void> &
-  FunctionsByName<typeof itemHookNamePairs, 1, () => unknown[]>;
+type PairedHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
+  FunctionsByName<typeof addAndRunFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
+  FunctionsByName<typeof addAndGetFunctionNames, 0, (item: unknown) => void> &
+  FunctionsByName<typeof addAndGetFunctionNames, 1, () => unknown[]>;
 
 function makePairedHooks(): PairedHooks {
-  const functionsByName: Record<string, unknown> = {};
-  for (const [add, run] of callbackHookNamePairs) {
+  const hookFunctionsByName: Record<string, unknown> = {};
+  for (const [add, run] of addAndRunFunctionNames) {
     const callbackList = makeCallbackList();
-    Object.assign(functionsByName, { [add]: callbackList.add, [run]: callbackList.run });
+    Object.assign(hookFunctionsByName, { [add]: callbackList.add, [run]: callbackList.run });
   }
-  for (const [add, get] of itemHookNamePairs) {
-    const itemList = makeItemList();
-    Object.assign(functionsByName, { [add]: itemList.add, [get]: itemList.get });
+  for (const [add, get] of addAndGetFunctionNames) {
+    const registeredItems = makeItemList();
+    Object.assign(hookFunctionsByName, { [add]: registeredItems.add, [get]: registeredItems.get });
   }
-  return functionsByName as unknown as PairedHooks;
+  return hookFunctionsByName as unknown as PairedHooks;
 }
 
 interface ReportEditor {
@@ -93,7 +93,7 @@ function makeDesktopHooks() {
   const parametersByReportEditor: Record<string, unknown> = {};
   const valueSettersByName: Record<string, unknown> = {};
   const menuItemsByName: Record<string, unknown[]> = {};
-  const requestLinkCallbacks = new Map<unknown, Callback>();
+  const callbacksForLinkingNewRequest = new Map<unknown, Callback>();
   const requestCopyCallbacks = new HookTable<number, Callback>();
   const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
@@ -136,8 +136,8 @@ function makeDesktopHooks() {
     GetUserAdvRhsValueFnSetValue: () => valueSettersByName,
     GetBModSelfMgrCb: getMenuItems,
     AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown =>
-      requestLinkCallbacks.set(key, callback),
-    GetCreateWfeSetRefByCallback: (key: unknown) => requestLinkCallbacks.get(key),
+      callbacksForLinkingNewRequest.set(key, callback),
+    GetCreateWfeSetRefByCallback: (key: unknown) => callbacksForLinkingNewRequest.get(key),
   };
 }
 

@@ -40,10 +40,10 @@ function writeFourDigitsInChinese(digits: string): string {
 
 function writeWholeAmountInChinese(whole: string): string {
   const paddedDigits = whole.padStart(12, "0");
-  const fourDigitTexts = [paddedDigits.slice(0, 4), paddedDigits.slice(4, 8), paddedDigits.slice(8)].map(
+  const chineseTextsOfDigitGroups = [paddedDigits.slice(0, 4), paddedDigits.slice(4, 8), paddedDigits.slice(8)].map(
     writeFourDigitsInChinese,
   );
-  const [hundredMillions, tenThousands, ones] = fourDigitTexts as [string, string, string];
+  const [hundredMillions, tenThousands, ones] = chineseTextsOfDigitGroups as [string, string, string];
   const higherDigitsText = (hundredMillions && `${hundredMillions}亿`) + (tenThousands && `${tenThousands}万`);
   const zeroBetween = hundredMillions && !tenThousands && ones && !ones.startsWith("零") ? "零" : "";
   return (higherDigitsText + zeroBetween + ones).replace(/^零/, "");
@@ -57,12 +57,12 @@ function writeAmountInChinese(amount?: string | number | null): string {
     ShowInfo("提示", `数据${escapeHtml(String(amount))}过大，无法处理！`);
     return "";
   }
-  const wholeAmountText = writeWholeAmountInChinese(signed.replace("-", ""));
+  const integerPartText = writeWholeAmountInChinese(signed.replace("-", ""));
   const [tenth = "0", cent = "0"] = decimals;
   const tenthsText =
-    tenth === "0" ? (cent !== "0" && wholeAmountText ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
+    tenth === "0" ? (cent !== "0" && integerPartText ? "零" : "") : `${financialDigits[Number(tenth)]}角`;
   const centsText = cent === "0" ? "整" : `${financialDigits[Number(cent)]}分`;
-  const text = (wholeAmountText && `${wholeAmountText}元`) + tenthsText + centsText;
+  const text = (integerPartText && `${integerPartText}元`) + tenthsText + centsText;
   return (signed.startsWith("-") ? "负" : "") + (text === "整" ? "零元整" : text);
 }
 

@@ -28,7 +28,7 @@ import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { thirdPartyHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
-import { registrationDispatcher } from "./registrations.ts";
+import { thirdPartyMessageDispatcher } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
 import { pickerFactory } from "./widget-creator.ts";
 
@@ -75,12 +75,12 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  approverTextOf = describeApproverCode;
+  describeApproverCode = describeApproverCode;
   approverNameOf = nameOfGroupRoleOrPerson;
 }
 
 addAliases(CWfsCtl, {
-  TranslateApprovePath: "approverTextOf",
+  TranslateApprovePath: "describeApproverCode",
   TranslateApprovePathScope: "approverNameOf",
 });
 
@@ -93,7 +93,7 @@ function setAllReloadFlags(flag: unknown): void {
 export function makeAppGlobals(controllers: Record<string, () => unknown>): Record<string, ValuesByName> {
   const pageTip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
   pageUi.hideInfoTip = () => pageTip.Hide();
-  const pageFunctions = {
+  const membersOfGlobalApp = {
     ...pageStateFunctions,
     nOneDayMs: oneDayMicroseconds,
     nOneHourMs,
@@ -111,7 +111,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     HideMenu: () => void layers.closeTop("PopMenu"),
   };
   const [advancedOptions, schemeCtl] = [{}, new CWfsCtl()];
-  const pageServices = {
+  const membersOfGlobalAppImpl = {
     ...pageStateFunctions,
     ggDAYS_IN_MONTH,
     GetPageNav: getPageNav,
@@ -122,13 +122,13 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     ...makeGetterAndSetter("TblCodeMapping", () => null),
     ...makeGetterAndSetter("IAdvCfgOpt", () => advancedOptions),
   };
-  const controllersAndModels = {
+  const membersOfGlobalAppImplBase = {
     ...pageStateFunctions,
     // evaluated at each call, because modules register their request types later
     ...makeGetterAndSetter("WfsType", () => thirdPartyHooks.listRequestTypes({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
-    ...makeGetterAndSetter("AppCtl", () => registrationDispatcher),
+    ...makeGetterAndSetter("AppCtl", () => thirdPartyMessageDispatcher),
     ...makeGetterAndSetter("WfsCtl", () => schemeCtl),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
@@ -141,7 +141,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
   };
   for (const [name, get] of Object.entries(controllers)) {
     if (/^Get\w+Ctl$/.test(name))
-      Object.assign(controllersAndModels, makeGetterAndSetter(name.slice("Get".length), get));
+      Object.assign(membersOfGlobalAppImplBase, makeGetterAndSetter(name.slice("Get".length), get));
   }
-  return { app: pageFunctions, "app.IMPL": pageServices, "app.IMPL.BASE": controllersAndModels };
+  return { app: membersOfGlobalApp, "app.IMPL": membersOfGlobalAppImpl, "app.IMPL.BASE": membersOfGlobalAppImplBase };
 }

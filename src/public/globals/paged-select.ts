@@ -49,8 +49,8 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       return false;
     }
     const loadedRows = this.rows.filter((row) => this.valueOf(row) !== loadMoreValue);
-    const loadMoreRow: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
-    this.setChoiceRows([...loadedRows, ...result.value, ...loadMoreRow]);
+    const moreButtonRows: ChoiceRow[] = result.value.length >= pageSize ? [[loadMoreValue, lpk("More..."), ""]] : [];
+    this.setChoiceRows([...loadedRows, ...result.value, ...moreButtonRows]);
     return true;
   }
 

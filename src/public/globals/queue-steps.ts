@@ -29,7 +29,7 @@ function makeQueueStep<G, V>(
 ): QueueStep<G> {
   return async (manager, queue, args) => {
     const result = await send(args);
-    queue.storeRequestSuccess(result.bOk);
+    queue.storeRequestOutcome(result.bOk);
     if (result.bOk) {
       done?.(manager, args, result.value, queue);
     } else {
@@ -40,7 +40,7 @@ function makeQueueStep<G, V>(
   };
 }
 
-const groupRequestSender = new GroupRequests();
+const conversationGroupRequests = new GroupRequests();
 
 interface UserOptionQuery {
   nUserId: number;
@@ -63,7 +63,7 @@ async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: Us
 }
 
 /** Adds methods to the managers that only third-party code calls. */
-export function addQueueStepsToManagers(): void {
+export function addTaskQueueStepsToManagers(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     RetriveUserPortraitByIds: loadMissingUsers,
     GetUserFendOptValue: loadUserOption,
@@ -89,14 +89,15 @@ export function addQueueStepsToManagers(): void {
       });
     },
     Create: makeQueueStep(
-      ({ stMembers }: { stMembers: string }) => groupRequestSender.createGroup({ stMembers, stToken: makeToken() }),
+      ({ stMembers }: { stMembers: string }) =>
+        conversationGroupRequests.createGroup({ stMembers, stToken: makeToken() }),
       (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
     ),
-    AddMembers: makeQueueStep(groupRequestSender.addMembers),
-    RemoveMembers: makeQueueStep(groupRequestSender.removeMembers),
-    Rename: makeQueueStep(groupRequestSender.renameGroup, (manager, { stGID, stName }) =>
+    AddMembers: makeQueueStep(conversationGroupRequests.addMembers),
+    RemoveMembers: makeQueueStep(conversationGroupRequests.removeMembers),
+    Rename: makeQueueStep(conversationGroupRequests.renameGroup, (manager, { stGID, stName }) =>
       manager.UpdateConJInfo({ stConJId: stGID, stGrpName: stName }),
     ),
-    ChangeLeader: makeQueueStep(groupRequestSender.changeLeader),
+    ChangeLeader: makeQueueStep(conversationGroupRequests.changeLeader),
   });
 }

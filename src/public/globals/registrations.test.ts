@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { postToThirdPartyPages } from "../../app/messages.ts";
 import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
-import { acceptThirdPartyHooks, registrationDispatcher } from "./registrations.ts";
+import { acceptThirdPartyHooks, thirdPartyMessageDispatcher } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
   postToThirdPartyPages({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
@@ -15,7 +15,7 @@ it("messages wait until the third-party globals exist, and are then processed in
   acceptThirdPartyHooks();
   expect(hooks.hasPhoneForm(500)).toBe(true);
   late(2);
-  registrationDispatcher.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) =>
+  thirdPartyMessageDispatcher.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) =>
     seen.push(options.n),
   );
   expect([late(3), seen]).toEqual([true, [1, 2, 3]]);

@@ -11,7 +11,7 @@ const addGeneralMenuItem = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
 /** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
-const registrationRules: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
+const hookRegistrationRules: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
   ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
@@ -49,7 +49,7 @@ function storeThirdPartyHook(message: ThirdPartyMessage): void {
   const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
   const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
-  for (const [name, needs, operation, args] of registrationRules) {
+  for (const [name, needs, operation, args] of hookRegistrationRules) {
     const isMatch = name === message.type && needs.split(" ").every((one) => values[one]);
     if (isMatch) operation.apply(hooks, args.split(" ").map(readArgument));
   }
@@ -73,9 +73,13 @@ addAliases(CAppCtl, {
   BaseMsgProcessor: "dispatchMessage",
 });
 
-export const registrationDispatcher = new CAppCtl();
+export const thirdPartyMessageDispatcher = new CAppCtl();
 
 export function acceptThirdPartyHooks(): void {
-  for (const [name] of registrationRules) registrationDispatcher.RegisterProcessor(name, storeThirdPartyHook);
-  thirdPartyMessenger.RegisterProcessor("Base", registrationDispatcher.dispatchMessage, registrationDispatcher);
+  for (const [name] of hookRegistrationRules) thirdPartyMessageDispatcher.RegisterProcessor(name, storeThirdPartyHook);
+  thirdPartyMessenger.RegisterProcessor(
+    "Base",
+    thirdPartyMessageDispatcher.dispatchMessage,
+    thirdPartyMessageDispatcher,
+  );
 }

@@ -11,14 +11,14 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
       fnTopRemoveBottom: (count) => removed.push(`bottom ${count}`),
       fnBottomRemoveTop: (count) => removed.push(`top ${count}`),
     });
-    paging.advanceAfterLoading({ nLoadCount });
+    paging.advanceNextPageOffset({ nLoadCount });
   };
   const scroll = (nCurrentY: number) => paging.handleScroll({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
-  expect(paging.scrollDirection).toBe(paging.beforeFirstScroll);
+  expect(paging.scrollDirection).toBe(paging.directionBeforeFirstScroll);
   take(20);
   scroll(0);
   scroll(500);
-  expect(paging.scrollDirection).toBe(paging.scrollingDown);
+  expect(paging.scrollDirection).toBe(paging.directionDown);
   for (let page = 0; page < 5; page += 1) {
     scroll(900);
     take(20);
@@ -27,7 +27,7 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
   paging.hasNextPage = false;
   scroll(0);
-  expect([loads.at(-1), paging.getPreviousPageOffset(), paging.getPreviousPageSize()]).toEqual([
+  expect([loads.at(-1), paging.getPreviousPageOffset(), paging.countRowsToLoadAbove()]).toEqual([
     { bIsTopLoad: true },
     0,
     20,

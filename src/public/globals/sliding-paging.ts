@@ -8,8 +8,8 @@ class PagingStatus {
   rowCountOnPage = 0;
   hasNextPage = true;
   scrollDirection = -1; // a constant such as `scrollingUp`
-  scrollPositionOfTop = 0; // of the list
-  scrollPositionOfEnd = 0; // of the list
+  scrollPositionOfListTop = 0; // of the list
+  scrollPositionOfListEnd = 0; // of the list
   lastScrollPosition = 0;
 }
 
@@ -20,8 +20,8 @@ addAliases(PagingStatus, {
   nDisplayCount: "rowCountOnPage",
   bHasNext: "hasNextPage",
   nScrollDirection: "scrollDirection",
-  nMinTop: "scrollPositionOfTop",
-  nMaxBottom: "scrollPositionOfEnd",
+  nMinTop: "scrollPositionOfListTop",
+  nMaxBottom: "scrollPositionOfListEnd",
   nLastScrollY: "lastScrollPosition",
 });
 
@@ -29,10 +29,10 @@ type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => 
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly beforeFirstScroll = -1;
-  readonly notScrolling = 0;
-  readonly scrollingUp = 1;
-  readonly scrollingDown = 2;
+  readonly directionBeforeFirstScroll = -1;
+  readonly directionNone = 0;
+  readonly directionUp = 1;
+  readonly directionDown = 2;
   declare fnLoadMore?: LoadMore;
 
   constructor(options: Partial<PagingStatus> & { fnLoadMore?: LoadMore } = {}) {
@@ -40,30 +40,30 @@ export class SlidingPagingStruct extends PagingStatus {
     Object.assign(this, options);
   }
 
-  resetStatus(): void {
+  resetPagingStatus(): void {
     Object.assign(this, new PagingStatus());
   }
 
   updateScrollDirection(y: number): number {
     const lastY = this.lastScrollPosition;
     this.scrollDirection =
-      y < lastY || (y === 0 && lastY === 0) ? this.scrollingUp : y > lastY ? this.scrollingDown : this.notScrolling;
+      y < lastY || (y === 0 && lastY === 0) ? this.directionUp : y > lastY ? this.directionDown : this.directionNone;
     return this.scrollDirection;
   }
-  hasNotScrolledYet = (): boolean => this.scrollDirection === this.beforeFirstScroll;
-  isScrollingUp = (): boolean => this.scrollDirection === this.scrollingUp;
-  isScrollingDown = (): boolean => this.scrollDirection === this.scrollingDown;
+  hasNotScrolledYet = (): boolean => this.scrollDirection === this.directionBeforeFirstScroll;
+  isScrollingUp = (): boolean => this.scrollDirection === this.directionUp;
+  isScrollingDown = (): boolean => this.scrollDirection === this.directionDown;
 
   private get top(): number {
     return this.nextPageOffset - this.rowCountOnPage;
   }
   getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest);
   getNextPageOffset = (): number => this.nextPageOffset;
-  getPreviousPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
-  getNextPageSize = (): number => this.rowsPerRequest;
+  countRowsToLoadAbove = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
+  countRowsToLoadBelow = (): number => this.rowsPerRequest;
 
-  advanceAfterLoading({ nLoadCount }: { nLoadCount: number }): void {
-    if (this.isScrollingUp() || this.scrollDirection === this.notScrolling) return;
+  advanceNextPageOffset({ nLoadCount }: { nLoadCount: number }): void {
+    if (this.isScrollingUp() || this.scrollDirection === this.directionNone) return;
     this.hasNextPage = nLoadCount >= this.rowsPerRequest;
     this.nextPageOffset += nLoadCount;
   }
@@ -73,13 +73,13 @@ export class SlidingPagingStruct extends PagingStatus {
   isFirstPage = (): boolean => this.nextPageOffset === 0;
 
   /** Returns how many rows the caller must remove. */
-  dropExcessTopRows(): number {
+  subtractExcessRows(): number {
     const excessCount = Math.max(0, this.rowCountOnPage - this.maxRowsOnPage);
     this.rowCountOnPage -= excessCount;
     return excessCount;
   }
-  dropExcessBottomRows(): number {
-    const excessCount = this.dropExcessTopRows();
+  countBottomRowsToRemove(): number {
+    const excessCount = this.subtractExcessRows();
     if (excessCount > 0) {
       this.nextPageOffset -= excessCount;
       this.hasNextPage = true;
@@ -88,8 +88,8 @@ export class SlidingPagingStruct extends PagingStatus {
   }
 
   handleScroll({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
-    this.scrollPositionOfTop = nMinTop;
-    this.scrollPositionOfEnd = nMaxBottom;
+    this.scrollPositionOfListTop = nMinTop;
+    this.scrollPositionOfListEnd = nMaxBottom;
     this.updateScrollDirection(nCurrentY);
     if (this.isScrollingUp() && nCurrentY === nMinTop && this.hasPreviousPage())
       this.fnLoadMore?.({ bIsTopLoad: true });
@@ -105,33 +105,33 @@ export class SlidingPagingStruct extends PagingStatus {
     fnAfterProcessLoadData?: () => void;
   }): void {
     this.rowCountOnPage += change.nLoadCount;
-    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.dropExcessBottomRows());
-    else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.dropExcessTopRows());
+    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.countBottomRowsToRemove());
+    else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.subtractExcessRows());
     change.fnAfterProcessLoadData?.();
   }
 }
 
 addAliases(SlidingPagingStruct, {
-  ResetStatus: "resetStatus",
-  INIT_NOSCROLL: "beforeFirstScroll",
-  NOSCROLL: "notScrolling",
-  SCROLLUP: "scrollingUp",
-  SCROLLDOWN: "scrollingDown",
+  ResetStatus: "resetPagingStatus",
+  INIT_NOSCROLL: "directionBeforeFirstScroll",
+  NOSCROLL: "directionNone",
+  SCROLLUP: "directionUp",
+  SCROLLDOWN: "directionDown",
   SetScrollDirection: "updateScrollDirection",
   IsScrollInit: "hasNotScrolledYet",
   IsScrollUp: "isScrollingUp",
   IsScrollDown: "isScrollingDown",
   GetTopStartPosition: "getPreviousPageOffset",
   GetBottomStartPosition: "getNextPageOffset",
-  GetPrevPageSize: "getPreviousPageSize",
-  GetNextPageSize: "getNextPageSize",
-  UpdateStatus: "advanceAfterLoading",
+  GetPrevPageSize: "countRowsToLoadAbove",
+  GetNextPageSize: "countRowsToLoadBelow",
+  UpdateStatus: "advanceNextPageOffset",
   ExistPrevPage: "hasPreviousPage",
   ExistNextPage: "existsNextPage",
   IsFirstPage: "isFirstPage",
-  GetRemoveTopCount: "dropExcessTopRows",
-  GetRemoveBottomCount: "dropExcessBottomRows",
+  GetRemoveTopCount: "subtractExcessRows",
+  GetRemoveBottomCount: "countBottomRowsToRemove",
   OnScrollChange: "handleScroll",
   OnAfterLoadData: "dropRowsAfterLoading",
-  InitStatus: "resetStatus",
+  InitStatus: "resetPagingStatus",
 });

@@ -59,7 +59,7 @@ export class RequestQueue extends CTaskQueue {
     return this.GetVar("bReqIsOk") === true;
   }
 
-  storeRequestSuccess(bOk: boolean, bNewResult = true): void {
+  storeRequestOutcome(bOk: boolean, bNewResult = true): void {
     this.SetVar("bReqIsOk", bOk);
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
@@ -82,7 +82,7 @@ export class RequestQueue extends CTaskQueue {
 }
 
 addAliases(RequestQueue, {
-  SetAjaxOk: "storeRequestSuccess",
+  SetAjaxOk: "storeRequestOutcome",
   GetRetryWaitTime: "takeNextRetryDelay",
 });
 

@@ -27,7 +27,7 @@ export interface FailedUpload {
 export class CFileUpload extends FileUpload {
   stDomId = ""; // id of the element whose tap opens the file dialog
   stUrl = ""; // address to which files are sent
-  preparesChooserAtOnce = true; // in the constructor
+  preparesFileDialogInConstructor = true; // in the constructor
   bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
   nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;
@@ -57,7 +57,7 @@ export class CFileUpload extends FileUpload {
       },
     });
     Object.assign(this, options);
-    if (this.stDomId && this.preparesChooserAtOnce) this.prepareFileChooser();
+    if (this.stDomId && this.preparesFileDialogInConstructor) this.prepareFileChooser();
   }
 
   private get callbackScope(): unknown {
@@ -87,11 +87,11 @@ export class CFileUpload extends FileUpload {
   }
 
   prepareFileChooser(): void {
-    if (shouldUsePhonePicker(this.options)) this.openPhoneDialogOnTap();
+    if (shouldUsePhonePicker(this.options)) this.openPhoneFilePickerOnTap();
     else this.addFileInput();
   }
 
-  openPhoneDialogOnTap(): void {
+  openPhoneFilePickerOnTap(): void {
     document.getElementById(this.stDomId)?.addEventListener("click", () => this.chooseFile(() => {}));
   }
 
@@ -115,12 +115,12 @@ export class CFileUpload extends FileUpload {
 }
 
 addAliases(CFileUpload, {
-  bCreateRegist: "preparesChooserAtOnce",
+  bCreateRegist: "preparesFileDialogInConstructor",
   fnBeforeChangeCb: "fnBeforeUpload",
   imgMimetype: "mimeTypeByExtension",
   GetResponse: "parseResponse",
   FormatUrl: "makeUploadUrl",
-  RegistFileUploadForNativeFileSystem: "openPhoneDialogOnTap",
+  RegistFileUploadForNativeFileSystem: "openPhoneFilePickerOnTap",
   RegistFileUploadForFormData: "addFileInput",
   RegistFileUpload: "prepareFileChooser",
 });

@@ -40,10 +40,10 @@ export function isTimeOfDay(text: string): boolean {
 /** Picks an earlier request to link. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   /** True if the user has chosen a request, or "<None>", and the server hasn't linked it yet. */
-  mustLinkRequest = false;
+  mustLinkChosenRequest = false;
 
   override choose(row: ChoiceRow): void {
-    this.mustLinkRequest = this.valueOf(row) !== loadMoreValue;
+    this.mustLinkChosenRequest = this.valueOf(row) !== loadMoreValue;
     super.choose(row);
   }
   /** Loads one more page each time the field gets the focus. */
@@ -53,7 +53,7 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
 }
 
 addAliases(RequestSelectField, {
-  bNeedSetRefBy: "mustLinkRequest",
+  bNeedSetRefBy: "mustLinkChosenRequest",
 });
 
 /** Selects a time of day. */
