@@ -4,7 +4,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { writePhoneManifest } from "../scripts/manifests.ts";
+import { writePhoneAppFileList } from "../scripts/manifests.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser } from "./harness.ts";
@@ -153,7 +153,7 @@ test("'Update now' repairs damaged files, and keeps the app's own settings", asy
   const page = await start();
   await chooseHost(page, hostOf(servers[0]!));
   await changeFile(join(app.state.pages, settings), (text) => JSON.stringify({ ...JSON.parse(text), ...own }));
-  await writePhoneManifest(app.state.pages);
+  await writePhoneAppFileList(app.state.pages);
   await logInAs(page, "employee");
   await changeFile(join(app.state.pages, sound), () => "");
   expect(await updateNow(page)).toContain("has been updated");

@@ -64,6 +64,6 @@ export async function listFilesInManifests(root: string): Promise<string[]> {
 }
 
 /** Writes the list for the phone app's folder: one list of all files, with those of the modules. */
-export async function writePhoneManifest(root: string): Promise<void> {
+export async function writePhoneAppFileList(root: string): Promise<void> {
   await writeManifest(root, await makeManifest(root, (file) => file === "index.html"));
 }

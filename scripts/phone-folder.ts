@@ -1,6 +1,6 @@
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { listFilesInManifests, writePhoneManifest } from "./manifests.ts";
+import { listFilesInManifests, writePhoneAppFileList } from "./manifests.ts";
 
 /** Copies the built client for the phone app, with the host selection as its first page. */
 export async function makePhoneFolder(clientFolder: string, phoneFolder: string): Promise<void> {
@@ -10,5 +10,5 @@ export async function makePhoneFolder(clientFolder: string, phoneFolder: string)
     await copyFile(join(clientFolder, file), join(phoneFolder, file));
   }
   await copyFile(join(phoneFolder, "local_select_host.html"), join(phoneFolder, "index.html"));
-  await writePhoneManifest(phoneFolder);
+  await writePhoneAppFileList(phoneFolder);
 }

@@ -67,7 +67,7 @@ async function collectNames(program: ts.Program): Promise<NameIndex> {
 
 export async function findUncalledMembers(program: ts.Program): Promise<string[]> {
   const { members, accessesByName, usedWords } = await collectNames(program);
-  const thirdPartyNames = new Set((await readFixedNames()).flatMap(({ names }) => names));
+  const namesUsedByThirdParties = new Set((await readFixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
   /** False if the call is of another class's member with the same name. A call through an interface may mean both. */
   const mayCall = (call: ts.Node, member: Member) => {
@@ -81,7 +81,7 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
     const { text } = member.name;
     return (
       usedWords.has(text) ||
-      thirdPartyNames.has(text) ||
+      namesUsedByThirdParties.has(text) ||
       accessesByName.get(text)?.some((call) => mayCall(call, member))
     );
   };

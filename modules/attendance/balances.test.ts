@@ -16,7 +16,7 @@ describe("vacation balances", () => {
     models().getLoggedInUserMgr().applyUserRights();
     await attendanceModel().loadTables();
     await models().GetUserMgr().GetUserById(1);
-    return attendanceModel().getEmployeeAttendanceMgr().select(models().GetUserMgr().getLastLoadedUser());
+    return attendanceModel().getEmployeeAttendanceMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {

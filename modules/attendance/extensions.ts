@@ -62,8 +62,8 @@ export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRAMUserExtMgr, {
-  GetCurUserExt: "getSelected",
-  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelectedExtension",
+  SetCurSelUserExtInfo: "selectExtension",
   CreateTempUseExtUser: "readExtension",
   IsVacationValid: "hasUsableBalance",
 });
@@ -138,7 +138,7 @@ export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
 }
 
 addAliases(CHRAMSiteExtMgr, {
-  GetCurSiteExt: "getSelected",
+  GetCurSiteExt: "getSelectedExtension",
   CreateTempUseExtSite: "readExtension",
-  SetCurSelSiteExtInfo: "select",
+  SetCurSelSiteExtInfo: "selectExtension",
 });

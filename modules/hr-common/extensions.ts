@@ -51,9 +51,9 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRCMNUserExtMgr, {
-  SetCurSelUserNEIExtInfo: "select",
-  SetCurSelUserExtInfo: "select",
-  GetCurUserExt: "getSelected",
+  SetCurSelUserNEIExtInfo: "selectExtension",
+  SetCurSelUserExtInfo: "selectExtension",
+  GetCurUserExt: "getSelectedExtension",
   CreateTempUseExtUser: "readExtension",
   GetHRCMNLanguage: "listLanguages",
   GetHRCMNSkill: "listLanguageSkillLevels",

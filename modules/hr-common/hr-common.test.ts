@@ -171,7 +171,7 @@ describe("tables", () => {
     await jobs.query([condition]);
     expect([jobs.takeFoundJobPositionRows().map(([id]) => id), jobs.takeFoundJobPositionRows()]).toEqual([[41], []]);
     expect(jobs.jobTitleOf(41)).toBe("Found");
-    await jobs.queryPastRows([condition], "5");
+    await jobs.queryRowsAtTime([condition], "5");
     expect(jobs.takeFoundJobPositionRows({ bIncDeprecated: true }).length).toBe(2);
     const [now, past] = bodies;
     expect(now!.ReadString("Base", "Expr")).toBe("a");
@@ -210,9 +210,9 @@ describe("tables", () => {
 describe("a user's sections", () => {
   it("are loaded together with the permissions for them", async () => {
     await models().GetUserMgr().GetUserById(1);
-    const user = managers.getUserHrDataMgr().select(models().GetUserMgr().getLastLoadedUser());
+    const user = managers.getUserHrDataMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
-    expect(managers.getUserHrDataMgr().getSelected()).toBe(user);
+    expect(managers.getUserHrDataMgr().getSelectedExtension()).toBe(user);
   });
 
   it("are empty if the user has no data", () => {

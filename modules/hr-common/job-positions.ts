@@ -164,7 +164,7 @@ addAliases(CHRCMNJobPositionMgr, {
   RefreshJpTbl: "refill",
   GetTitleWidthNumById: "nameOf",
   GetMobileJobPositionInfo: "choices",
-  QueryRev: "queryPastRows",
+  QueryRev: "queryRowsAtTime",
   GetTitleById: "jobTitleOf",
   GetGrade: "listJobGrades",
   GetSalaryType: "listSalaryTypes",

@@ -16,6 +16,6 @@ export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHREMUserExtMgr, {
-  GetCurUserExt: "getSelected",
-  SetCurSelUserExtInfo: "select",
+  GetCurUserExt: "getSelectedExtension",
+  SetCurSelUserExtInfo: "selectExtension",
 });

@@ -56,8 +56,8 @@ describe("the data of users and sites", () => {
   it("is loaded with the user and the site", async () => {
     await models().GetUserMgr().GetUserById(1);
     const extensions = new CHRPRUserExtMgr();
-    extensions.select(models().GetUserMgr().getLastLoadedUser());
-    expect(extensions.getSelected()!.getAmountBySalaryItem()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
+    extensions.selectExtension(models().GetUserMgr().getLastLoadedUser());
+    expect(extensions.getSelectedExtension()!.getAmountBySalaryItem()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.sections!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });

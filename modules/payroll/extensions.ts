@@ -105,8 +105,8 @@ export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHRPRUserExtMgr, {
-  SetCurSelUserExtInfo: "select",
-  GetCurUserExt: "getSelected",
+  SetCurSelUserExtInfo: "selectExtension",
+  GetCurUserExt: "getSelectedExtension",
   CreateTempUseExtUser: "readExtension",
 });
 
@@ -125,6 +125,6 @@ export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {
 }
 
 addAliases(CHRPRSiteExtMgr, {
-  SetCurSelSiteExtInfo: "select",
-  GetCurSiteExt: "getSelected",
+  SetCurSelSiteExtInfo: "selectExtension",
+  GetCurSiteExt: "getSelectedExtension",
 });

@@ -46,8 +46,8 @@ export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CHrStaffingUserExtMgr, {
-  SetCurSelUserExtInfo: "select",
-  GetCurUserExt: "getSelected",
+  SetCurSelUserExtInfo: "selectExtension",
+  GetCurUserExt: "getSelectedExtension",
 });
 
 export class CHrStaffingGroupExtMgr extends Service {

@@ -99,7 +99,7 @@ addAliases(CCourseMgr, {
   RefreshCourceTbl: "refill",
   Add: "add",
   Reset: "save",
-  QueryRev: "queryPastRows",
+  QueryRev: "queryRowsAtTime",
   CourseCanManage: "mayManageCourses",
   CourseQuery: "maySearchCourses",
   CourseCanImport: "mayImportCourses",

@@ -52,8 +52,8 @@ export class CTRNUserExtMgr extends ExtensionMgr<CUserExt> {
 }
 
 addAliases(CTRNUserExtMgr, {
-  SetCurSelUserExtInfo: "select",
-  GetCurUserExt: "getSelected",
+  SetCurSelUserExtInfo: "selectExtension",
+  GetCurUserExt: "getSelectedExtension",
 });
 
 export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
@@ -61,6 +61,6 @@ export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
 }
 
 addAliases(CTRNJobPositionExtMgr, {
-  SetCurSelJobPositionExtInfo: "select",
-  GetCurJobPositionExt: "getSelected",
+  SetCurSelJobPositionExtInfo: "selectExtension",
+  GetCurJobPositionExt: "getSelectedExtension",
 });

@@ -74,8 +74,8 @@ it("a user's training records are sent with consecutive keys; without records th
     CourseID:DWORD=2`);
   const info = { cfgExt, cfgPermInfo: new CConfig() };
   info.cfgPermInfo.WriteDWord("", section, 1);
-  extensions.select(info);
-  const extension = extensions.getSelected()!;
+  extensions.selectExtension(info);
+  const extension = extensions.getSelectedExtension()!;
   expect(extension.gmixRecords.map((row) => [row[0], row[3], row[8]])).toEqual([
     ["000", "", " "],
     ["002", 2, " "],
@@ -92,8 +92,8 @@ it("a user's training records are sent with consecutive keys; without records th
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
   const jobs = managers.getJobPositionTrainingDataMgr();
-  jobs.select(info);
-  jobs.getSelected()!.Export(info);
+  jobs.selectExtension(info);
+  jobs.getSelectedExtension()!.Export(info);
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 

@@ -20,7 +20,7 @@ const writeResponse = (columns: Parameters<typeof writeColumns>[0], values: obje
   writeColumns(columns, new CConfig(), values, true);
 
 /** Reads the duration of a voice message from the request's header. Other files have none. */
-function readAttachmentSupplements({ header }: ApiCall): ValueTree {
+function readVoiceDuration({ header }: ApiCall): ValueTree {
   const tree = new CConfig();
   try {
     tree.fillFromIni(decodeURIComponent(header("x-supplements") ?? ""));
@@ -108,14 +108,14 @@ export default function createMessageRoutes(company: Company): Routes {
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const conversationId = call.query.get("to_id") ?? "";
-      const attachmentSupplements = readAttachmentSupplements(call);
+      const voiceDuration = readVoiceDuration(call);
       // throws if the user isn't in the conversation
       const conversationKey = messageStore.conversationKeyOf(call.user.id, conversationId);
       return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),
         ([ID, Name, Type], tree) => {
-          const messageArguments = { ID: BigInt(ID), Name, Type, ...attachmentSupplements };
+          const messageArguments = { ID: BigInt(ID), Name, Type, ...voiceDuration };
           const message = messageStore.sendMessage(call, conversationId, {
             stType: messageTypes.ATT,
             args: messageArguments,

@@ -122,7 +122,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     { from: manager, to: employee, minutesAgo: 70, stType: "WF/Diz", args: { WfScheme: 2 } },
     { from: employee, to: manager, minutesAgo: 60, stBody: localize("谢谢 [##D00-up]|Thanks [##D00-up]") },
   ];
-  const moduleAndHtmlMessages: SampleMessage[] = [
+  const messagesWithModuleLinksOrHtml: SampleMessage[] = [
     {
       from: 5,
       to: employee,
@@ -158,7 +158,7 @@ export function addSampleMessages(store: MessageStore, company: Company): void {
     ...longConversation,
     ...colleagueMessages,
     ...unreadMessages,
-    ...moduleAndHtmlMessages,
+    ...messagesWithModuleLinksOrHtml,
     ...todaysMessages,
   ];
   const sendMessage = ({ from, to, ...content }: SampleMessage) =>

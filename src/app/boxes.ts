@@ -141,7 +141,7 @@ export function installErrorHandler(): void {
   });
 }
 
-export const ShowToPcProcess = (): void =>
+export const showDesktopVersionNeeded = (): void =>
   // tells the user that a function exists only in the desktop client
   ShowInfo(lpk("Message"), lpkMarkup("Please login the desktop version to continue"));
 

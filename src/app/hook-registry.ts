@@ -6,7 +6,7 @@ import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { makeFormBuilder } from "../workflow/forms/register-workflow.ts";
 import type { FormSubmission } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
-import { ShowToPcProcess } from "./boxes.ts";
+import { showDesktopVersionNeeded } from "./boxes.ts";
 import { pageUi } from "./page-ui.ts";
 
 export interface RequestTypeEntry {
@@ -104,7 +104,7 @@ export class CBModeWindowMgrCtl {
   /** True also for types that have no form for phones: see `hasPhoneForm`. */
   isTypeRegistered = this.formBuilders.has;
   hasPhoneForm = (requestType: number): boolean => this.formBuilders.get(requestType) !== null;
-  buildForm = this.formBuilders.run;
+  runFormBuilder = this.formBuilders.run;
 
   addActionHook<E extends keyof RequestActionHooks>(requestType: number, name: E, hook: RequestActionHooks[E]): void {
     this.actionHooks.set(requestType, { ...this.actionHooks.get(requestType), [name]: hook });
@@ -139,8 +139,8 @@ export class CBModeWindowMgrCtl {
     return this.summaryFormatters.get(this.categoryByType.get(requestType) ?? "");
   }
 
-  forbidCreatingType = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
-  getTypesUsersCannotCreate = (): number[] => this.typesUsersCannotCreate;
+  forbidCreatingRequestsOfType = (requestType: number): unknown => this.typesUsersCannotCreate.push(requestType);
+  getRequestTypesUsersCannotCreate = (): number[] => this.typesUsersCannotCreate;
 
   // ---- to-dos and messages ----
   private readonly todoEditorHooks = new HookTable<number, IdHook>();
@@ -155,7 +155,7 @@ export class CBModeWindowMgrCtl {
   openTodoEditor = (type: number, id: string): unknown => {
     pageUi.hideInfoTip();
     // a to-do may belong to a module that isn't installed
-    return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : ShowToPcProcess();
+    return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : showDesktopVersionNeeded();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
   addTodoTextHook = this.todoTextHooks.add;
@@ -173,7 +173,7 @@ addAliases(CBModeWindowMgrCtl, {
   AddWfsTypeRenderFormCallback: "addFormBuilder",
   IsWftExist: "isTypeRegistered",
   IsSupportWft: "hasPhoneForm",
-  GetFormFieldByWfsType: "buildForm",
+  GetFormFieldByWfsType: "runFormBuilder",
   AddWftEventCb: "addActionHook",
   GetEventCb: "getActionHook",
   AddEditWfeFromModelCallback: "addFollowUpRequestHook",
@@ -184,8 +184,8 @@ addAliases(CBModeWindowMgrCtl, {
   DoEditWfeGetApproveFormCallback: "runApproveFormHook",
   AddWftExtInfoTransObj: "addSummaryFormatter",
   GetWftExtInfoTransObj: "getSummaryFormatter",
-  AddCanNotCreateWft: "forbidCreatingType",
-  GetCanNotCreateWft: "getTypesUsersCannotCreate",
+  AddCanNotCreateWft: "forbidCreatingRequestsOfType",
+  GetCanNotCreateWft: "getRequestTypesUsersCannotCreate",
   AddTodoTypeForShowEditor: "addTodoEditor",
   ShowEditorByTodoType: "openTodoEditor",
   AddTodoTypeForRetrieveCauseBy: "addTodoTextHook",

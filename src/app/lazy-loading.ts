@@ -5,7 +5,7 @@
  * - the browser would wait for minutes on a dead connection
  */
 import { pause } from "../core/pause.ts";
-import { once, wrapWorkPerKey } from "../core/shared-work.ts";
+import { once, shareWorkPerKey } from "../core/shared-work.ts";
 import { environment } from "./address.ts";
 import { fetchClientText } from "./page.ts";
 
@@ -40,7 +40,7 @@ async function runScript(src: string): Promise<void> {
 }
 
 /** Runs a classic script, but each address only once. */
-export const loadScript = wrapWorkPerKey(once, (src: string) => {
+export const loadScript = shareWorkPerKey(once, (src: string) => {
   const promise = runScript(src);
   requestedScripts.set(src, promise);
   return promise;
@@ -52,7 +52,7 @@ const linksByHref = new Map<string, HTMLLinkElement>();
  * Loads a style sheet, but each address only once. The sheets are in the order of the calls, because a later sheet
  * overrides the earlier ones.
  */
-export const loadStyle = wrapWorkPerKey(once, async (href: string): Promise<void> => {
+export const loadStyle = shareWorkPerKey(once, async (href: string): Promise<void> => {
   const earlierLink = linksByHref.get(href);
   const isOnPage = !earlierLink && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOnPage) return;
@@ -67,7 +67,7 @@ export const loadStyle = wrapWorkPerKey(once, async (href: string): Promise<void
   await loadingPromise;
 });
 
-const fetchModule = wrapWorkPerKey(once, async (address: string): Promise<void> => {
+const fetchModule = shareWorkPerKey(once, async (address: string): Promise<void> => {
   const isOnPage = [...document.scripts].some(({ src }) => src === address);
   if (!isOnPage) await fetchClientText(address);
 });

@@ -97,8 +97,8 @@ export const pageUi = {
 
 /** Shows the load mask until `work` has settled. */
 export function withLoadMask<T>(work: Promise<T>): Promise<T> {
-  const maskHolder = {};
-  pageUi.loadMask.Show(maskHolder);
+  const maskToken = {};
+  pageUi.loadMask.Show(maskToken);
   // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
-  return work.finally(() => setTimeout(() => pageUi.loadMask.Hide(maskHolder)));
+  return work.finally(() => setTimeout(() => pageUi.loadMask.Hide(maskToken)));
 }

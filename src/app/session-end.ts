@@ -12,5 +12,5 @@ export const hasLoggedOut = (): boolean => sessionEndReason === "loggedOut";
 export function recordSessionEnd(reason: "lost" | "loggedOut"): void {
   if (hasLoggedOut()) return;
   sessionEndReason = reason;
-  sessionLostFlag.set(reason === "lost");
+  sessionLostFlag.setFlag(reason === "lost");
 }

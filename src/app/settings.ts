@@ -1,4 +1,4 @@
-import { once, wrapWorkPerKey } from "../core/shared-work.ts";
+import { once, shareWorkPerKey } from "../core/shared-work.ts";
 import { clientFileUrl, environment, mediaUrl } from "./address.ts";
 import { fetchClientText, isNotFound } from "./page.ts";
 
@@ -46,7 +46,7 @@ export const defaultSettings: Settings = {
 
 const settingsPath = "/mobile/settings.json";
 
-const loadSettingsFile = wrapWorkPerKey(
+const loadSettingsFile = shareWorkPerKey(
   once,
   async (address: string): Promise<Partial<Settings>> => JSON.parse(await fetchClientText(address)),
 );

@@ -31,13 +31,13 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
   const makeFailureSafeTask = (entry: TaskEntry): TaskEntry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
-      const runningTask = {};
-      runningTaskByQueue.set(queue, runningTask);
+      const taskToken = {};
+      runningTaskByQueue.set(queue, taskToken);
       try {
         await entry.task.call(this, queue, args);
       } catch (error) {
         report(error);
-        if (runningTaskByQueue.get(queue) === runningTask) queue.GoNext();
+        if (runningTaskByQueue.get(queue) === taskToken) queue.GoNext();
       }
     },
   });

@@ -35,7 +35,7 @@ export const isTyping = (): boolean => getTypingTimeLeft() > 0;
 /**
  * Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight.
  */
-export async function waitForTypingAndRequests(timeout: number): Promise<void> {
+export async function waitUntilTypingAndRequestsEnd(timeout: number): Promise<void> {
   do {
     while (isTyping()) await pause(getTypingTimeLeft());
     await inFlight.waitUntilDone(timeout);

@@ -40,7 +40,7 @@ export const makeSessionFlag = (key: string) => ({
   get isSet(): boolean {
     return readSessionStorage(key) === "true";
   },
-  set(isFlagSet = true): void {
+  setFlag(isFlagSet = true): void {
     writeSessionStorage(key, isFlagSet ? "true" : null);
   },
 });

@@ -10,7 +10,7 @@ import { timeoutErrorId } from "../app/reply.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
 import { sendInSession } from "../net/exchange.ts";
-import { proxyPageErrorIdOf } from "../net/proxy-page.ts";
+import { findProxyErrorId } from "../net/proxy-page.ts";
 import { type Reply, timeoutReply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
@@ -67,7 +67,7 @@ function errorTextOf(reply: Reply): string {
   if (reply === timeoutReply) return lpk(timeoutErrorId);
   if (reply.status === 0) return connectionRefusedText;
   // the server may wrap its response in HTML
-  const proxyErrorId = reply.text.includes('"success"') ? "" : proxyPageErrorIdOf(reply);
+  const proxyErrorId = reply.text.includes('"success"') ? "" : findProxyErrorId(reply);
   if (proxyErrorId || reply.status === 200) return proxyErrorId && lpk(proxyErrorId);
   const errorId =
     reply.header("X-HelpID") ?? errorIdsByStatus[reply.status] ?? (reply.text === "" ? "err.network" : "");

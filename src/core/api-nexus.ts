@@ -31,7 +31,7 @@ export class CApiNexus {
     return false;
   }
 
-  callProcessor(name: string, message: unknown): unknown {
+  callApi(name: string, message: unknown): unknown {
     const registration = this.registrationsByApiName.get(name);
     if (!registration) throw new Error(`TOLM.CApiNexus.MakeCall - api does not exist\n  api = ${name}`);
     return registration.processor.call(registration.scope, message as never);
@@ -51,6 +51,6 @@ addAliases(CApiNexus, {
   m_tblApiProc: "registrationsByApiName",
   m_tblBufferQueue: "waitingMessagesByApiName",
   PostCall: "deliverOrQueueMessage",
-  MakeCall: "callProcessor",
+  MakeCall: "callApi",
   ClearBufferQueue: "clearWaitingMessages",
 });

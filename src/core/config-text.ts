@@ -117,18 +117,18 @@ function makeNameAndType(name: string, typeName: string): NameAndType {
 
 /** Parses value lines. Heads are cached, because all records of a list have the same names and types. */
 class ValueLineParser {
-  private readonly namesAndTypesByLineStart = new Map<string, NameAndType>();
+  private readonly nameAndTypeByTextBeforeEquals = new Map<string, NameAndType>();
 
   parseLineInto(node: KeyNode, line: string): void {
     const equalsIndex = line.indexOf("=");
     const textBeforeEquals = line.slice(0, equalsIndex);
-    let nameAndType = equalsIndex < 0 ? undefined : this.namesAndTypesByLineStart.get(textBeforeEquals);
+    let nameAndType = equalsIndex < 0 ? undefined : this.nameAndTypeByTextBeforeEquals.get(textBeforeEquals);
     let valueStart = equalsIndex + 1;
     if (!nameAndType) {
       const colonIndex = line.indexOf(":");
       if (colonIndex >= 0 && colonIndex < equalsIndex && !/[~\0]/.test(textBeforeEquals)) {
         nameAndType = makeNameAndType(textBeforeEquals.slice(0, colonIndex), textBeforeEquals.slice(colonIndex + 1));
-        this.namesAndTypesByLineStart.set(textBeforeEquals, nameAndType);
+        this.nameAndTypeByTextBeforeEquals.set(textBeforeEquals, nameAndType);
       } else {
         const [name, behindName] = readEscapedText(line, 0, ":");
         const [typeName, behindType] = readEscapedText(line, behindName, "=");

@@ -1,17 +1,17 @@
 export type CsvCell = string | number | boolean;
 
-export const quoteIfNeeded = 0; // quotes only where needed
-export const quoteEmptyCells = 1; // also quotes empty cells
-export const quoteAllCells = 2; // quotes all cells
+export const quoteModeIfNeeded = 0; // quotes only where needed
+export const quoteModeEmptyCellsToo = 1; // also quotes empty cells
+export const quoteModeAllCells = 2; // quotes all cells
 
 function needsQuotes(cell: string, mode: number, specialCharacters: readonly string[]): boolean {
-  if (mode === quoteAllCells || (mode === quoteEmptyCells && cell === "")) return true;
+  if (mode === quoteModeAllCells || (mode === quoteModeEmptyCellsToo && cell === "")) return true;
   return specialCharacters.some((character) => cell.includes(character));
 }
 
 function formatCsv(
   rows: readonly (readonly CsvCell[])[],
-  mode = quoteIfNeeded,
+  mode = quoteModeIfNeeded,
   lineBreak = "\r\n",
   delimiter = ",",
   quote = '"',
@@ -74,9 +74,9 @@ function parseCsv(text: string, lineBreak?: string, delimiter?: string, quote?: 
 }
 
 export const CSV = {
-  QT_IN_DEMAND: quoteIfNeeded,
-  QT_WITH_EMPTY: quoteEmptyCells,
-  QT_ALWAYS: quoteAllCells,
+  QT_IN_DEMAND: quoteModeIfNeeded,
+  QT_WITH_EMPTY: quoteModeEmptyCellsToo,
+  QT_ALWAYS: quoteModeAllCells,
   Import: parseCsv,
   Export: formatCsv,
 };

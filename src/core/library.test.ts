@@ -65,7 +65,7 @@ describe("message bus and keyword tree", () => {
     expect(() => bus.RegisterProcessor("Base", failing)).toThrow("no");
     bus.RegisterProcessor("Base", (message: number) => seen.push(message * 10));
     expect([bus.deliverOrQueueMessage("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
-    expect(() => bus.callProcessor("Other", 1)).toThrow("api = Other");
+    expect(() => bus.callApi("Other", 1)).toThrow("api = Other");
   });
 
   it("doesn't deliver queued messages after a processor has cleared the queue", () => {

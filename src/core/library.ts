@@ -34,13 +34,13 @@ export function makeSearchTest(typedPattern: string): (candidate: string) => boo
 let sortKeyOf: (text: string) => string = (text) => text;
 
 /** `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
-export function setSortOrder(map?: Record<string, string> | null): void {
-  if (!map) sortKeyOf = (text) => text;
-  else if (Object.keys(map).length === 0) sortKeyOf = (text) => text.toLowerCase();
+export function setTextSortOrder(sortTextByCharacter?: Record<string, string> | null): void {
+  if (!sortTextByCharacter) sortKeyOf = (text) => text;
+  else if (Object.keys(sortTextByCharacter).length === 0) sortKeyOf = (text) => text.toLowerCase();
   else {
     sortKeyOf = (text) =>
       Array.from(text.toLowerCase(), (character) =>
-        Object.hasOwn(map, character) ? `\u00ff${map[character]}` : character,
+        Object.hasOwn(sortTextByCharacter, character) ? `\u00ff${sortTextByCharacter[character]}` : character,
       ).join("");
   }
 }

@@ -22,7 +22,7 @@ export function shareInFlight<A extends unknown[], T>(work: (...args: A) => Prom
 }
 
 /** Applies `once` or `shareInFlight` separately for each value of the first argument, such as an address. */
-export function wrapWorkPerKey<K, A extends unknown[], T>(
+export function shareWorkPerKey<K, A extends unknown[], T>(
   wrap: typeof once | typeof shareInFlight,
   work: (name: K, ...args: A) => Promise<T>,
 ): (name: K, ...args: A) => Promise<T> {

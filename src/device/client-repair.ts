@@ -5,7 +5,7 @@
 import { WebView } from "@capacitor/core";
 import { environment } from "../app/address.ts";
 import { reloadPage } from "../app/leave-page.ts";
-import { waitForTypingAndRequests } from "../app/typing.ts";
+import { waitUntilTypingAndRequestsEnd } from "../app/typing.ts";
 import { readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { once } from "../core/shared-work.ts";
 import { findCurrentFolder, repairFolder } from "./client-files.ts";
@@ -46,7 +46,7 @@ export const repairClientAndReload = once(() =>
   attempt(async () => {
     const folder = await findUpdatedClientFolder();
     if (folder === "" || !(await repairClient(folder))) return;
-    await waitForTypingAndRequests(30_000);
+    await waitUntilTypingAndRequestsEnd(30_000);
     reloadPage();
   }),
 );

@@ -6,7 +6,7 @@ import { removeMediaProxy, serverUrl } from "../app/address.ts";
 import { pageUi, withLoadMask } from "../app/page-ui.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { readJson } from "../app/web-storage.ts";
-import { makeSerialQueue, shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
+import { makeSerialQueue, shareInFlight, shareWorkPerKey } from "../core/shared-work.ts";
 import { makeSameSessionCheck, relogin } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
@@ -97,7 +97,7 @@ function pathOf(fileName: string): string {
   return `${getUserFolder()}/${fileName}`;
 }
 
-const findOrDownload = wrapWorkPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
+const findOrDownload = shareWorkPerKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
   const fileLocation = { path: pathOf(fileName), directory: cacheDirectory };
   const existingFile = await attemptWithTimeout(() => Filesystem.stat(fileLocation));
   return existingFile && existingFile.size > 0

@@ -49,10 +49,10 @@ export function startRecordingPositions(): void {
 /** Turns tracking on if the user has allowed it in their settings. */
 export async function startTracking(): Promise<void> {
   const userMgr = models().GetUserMgr();
-  const query: Parameters<typeof userMgr.loadUserSeparately>[0] = {
+  const query: Parameters<typeof userMgr.loadUserWithoutSelecting>[0] = {
     nId: models().getLoggedInUserMgr().GetLoginUserId(),
   };
-  await retryUntilDone(() => userMgr.loadUserSeparately(query));
+  await retryUntilDone(() => userMgr.loadUserWithoutSelecting(query));
   const trackingOptionPath = [getTrackingSettingSection(), getTrackingSettingName()] as const;
   SetEnableGeoPosTracking(
     ["true", "1"].includes(String(query.iOutUser?.cfgFendOpt.ReadRawValue(...trackingOptionPath))),

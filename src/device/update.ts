@@ -1,6 +1,6 @@
 /** Updates the client's files on the phone when the server has another version of them. */
 import { environment, serverUrl } from "../app/address.ts";
-import { waitForTypingAndRequests } from "../app/typing.ts";
+import { waitUntilTypingAndRequestsEnd } from "../app/typing.ts";
 import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
@@ -157,7 +157,7 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
   const version = fingerprintOf(newFiles);
   if (!checkIfUpdateNeeded(version, fingerprintOf(usableFiles), isRequested, screen)) return;
   await fillNewFolder(newFiles, usableFiles, environment.serverBaseUrl);
-  await waitForTypingAndRequests(maxIdleWaitMs);
+  await waitUntilTypingAndRequestsEnd(maxIdleWaitMs);
   screen.prepareForReload();
   const path = await completeNewFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again

@@ -4,7 +4,7 @@ import { type RetryResult, refreshWithRetry, retryUntilDone } from "../app/retry
 import { addAliases } from "../core/aliases.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts";
-import { shareInFlight, wrapWorkPerKey } from "../core/shared-work.ts";
+import { shareInFlight, shareWorkPerKey } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
 import { type ConversationListRow, makeListRow } from "./conversation-rows.ts";
@@ -218,7 +218,7 @@ export abstract class ConversationRequests extends ConversationStore {
   }
 
   /** Loads the current state of a group: after overlapping changes the order of events isn't reliable. */
-  readonly refreshGroup = wrapWorkPerKey(shareInFlight, (groupId: string) =>
+  readonly refreshGroup = shareWorkPerKey(shareInFlight, (groupId: string) =>
     retryUntilDone(
       () => this.loadGroup(groupId),
       () => this.isRecentConversation(groupId),

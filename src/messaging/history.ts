@@ -11,7 +11,7 @@ export type HistoryPageTurn = "earlier" | "later" | "latest";
 function readPageSize(): number {
   const userSettingsMgr = models().getUserSettingsMgr();
   const customPageSize =
-    userSettingsMgr.getClientSettingNumber("Basic\\IMsg", "HistoryConJ_PageSize") ||
+    userSettingsMgr.getNumericClientSetting("Basic\\IMsg", "HistoryConJ_PageSize") ||
     userSettingsMgr.GetDefaultItemsPerPage();
   // with 0, even an empty page would count as full
   return customPageSize > 0 ? customPageSize : 50;

@@ -42,7 +42,7 @@ export class CAppMgr extends Service {
     return this.loggedInUser.nId;
   }
 
-  getLastEventNumber(): string {
+  getLastEventNumberAtStart(): string {
     // the last one before the user's data was loaded. The long poll starts with the next one
     return this.loggedInUser.stLastEvent;
   }

@@ -9,12 +9,12 @@ export class CBrowserMgr extends Service {
   apiPath = "/KVB/LCore/Settings";
   private userSettings: ValuesOf<typeof browserSettingsColumns> = readColumns(browserSettingsColumns, new CConfig());
 
-  private readonly loadUserSettings = this.defineRequest("GET Get", undefined, (response) => {
+  private readonly requestUserSettings = this.defineRequest("GET Get", undefined, (response) => {
     this.userSettings = readColumns(browserSettingsColumns, response);
   });
 
-  loadSettings(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
-    return this.loadUserSettings(fnCb, this, { bShowLoadMask: false });
+  loadUserSettings(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
+    return this.requestUserSettings(fnCb, this, { bShowLoadMask: false });
   }
 
   /** Wait for the result before reloading the page: the new page reads the settings from the server. */
@@ -38,7 +38,7 @@ export class CBrowserMgr extends Service {
   getClientSettingText(path: string, name: string): string {
     return this.userSettings.cfgCust.ReadString(path, name);
   }
-  getClientSettingNumber(path: string, name: string): number {
+  getNumericClientSetting(path: string, name: string): number {
     return this.userSettings.cfgCust.ReadDWord(path, name);
   }
   GetDefaultItemsPerPage(): number {
@@ -56,10 +56,10 @@ export class CBrowserMgr extends Service {
 }
 
 addAliases(CBrowserMgr, {
-  GetBrowserCfg: "loadSettings",
+  GetBrowserCfg: "loadUserSettings",
   GetCustKey: "getClientSettings",
   GetCustString: "getClientSettingText",
-  GetCustDWord: "getClientSettingNumber",
+  GetCustDWord: "getNumericClientSetting",
   GetMaxAutoComplete: "getMaxSuggestionCount",
   GetInfo: "getServerSettings",
 });

@@ -41,14 +41,19 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   declare record?: unknown; // name of `recordClass` in earlier versions
   private currentExtension: E | undefined;
 
-  select = (info: RecordExtInfo): E => {
+  selectExtension = (info: RecordExtInfo): E => {
     this.currentExtension = this.readExtension(info);
     return this.currentExtension;
   };
 
-  getSelected = (): E | undefined => this.currentExtension;
+  getSelectedExtension = (): E | undefined => this.currentExtension;
 
   readExtension = (info: RecordExtInfo): E => new this.recordClass(info);
 }
 
-addAliases(ExtensionMgr, { recordClass: "record", set: "select", get: "getSelected", create: "readExtension" });
+addAliases(ExtensionMgr, {
+  recordClass: "record",
+  set: "selectExtension",
+  get: "getSelectedExtension",
+  create: "readExtension",
+});

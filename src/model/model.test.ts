@@ -51,7 +51,7 @@ beforeEach(async () => {
   setModels(new CModelMgr());
   await models().getLoggedInUserMgr().loadLoggedInUser();
   models().getLoggedInUserMgr().applyUserRights();
-  await models().getUserSettingsMgr().loadSettings();
+  await models().getUserSettingsMgr().loadUserSettings();
   await models().BatchRetriveList();
 });
 
@@ -187,13 +187,13 @@ describe("people", () => {
     const current = users.getLastLoadedUser();
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
     expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
-    const query = { nId: 2 } as Parameters<typeof users.loadUserSeparately>[0];
-    expect(await users.loadUserSeparately(query)).toMatchObject({ bOk: true });
+    const query = { nId: 2 } as Parameters<typeof users.loadUserWithoutSelecting>[0];
+    expect(await users.loadUserWithoutSelecting(query)).toMatchObject({ bOk: true });
     expect([query.iOutUser?.nId, users.getLastLoadedUser()]).toEqual([2, current]);
     // another call reads into the record object that the query already contains
     const given = query.iOutUser!;
     query.nId = 1;
-    await users.loadUserSeparately(query);
+    await users.loadUserWithoutSelecting(query);
     expect([query.iOutUser === given, given.nId]).toEqual([true, 1]);
   });
 });
@@ -222,11 +222,11 @@ describe("the session", () => {
     await mgr.SetBrowserCfg("STD");
     setModels(new CModelMgr());
     const next = models().getUserSettingsMgr();
-    await next.loadSettings();
+    await next.loadUserSettings();
     expect([
       next.getClientSettingText("Mobile", "theme"),
       next.GetLocale(),
-      next.getClientSettingNumber("a", "b"),
+      next.getNumericClientSetting("a", "b"),
     ]).toEqual(["cust-red", "en", 0]);
   });
 

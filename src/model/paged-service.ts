@@ -6,7 +6,14 @@ import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, 
 import { IsEmpty } from "../core/text.ts";
 import { addPagingTo, type Conditions, conditions, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
-import { idWithRights, type LoadQuery, type Operation, type RequestValues, type Result, Service } from "./service.ts";
+import {
+  idWithRights,
+  type Operation,
+  type RecordToLoad,
+  type RequestValues,
+  type Result,
+  Service,
+} from "./service.ts";
 import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
 
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
@@ -168,8 +175,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   loadSeparately<const M extends string, const I extends string = "nId">(
     target: M,
     id = "nId" as I,
-  ): Operation<[LoadQuery<M, F, I>], F> {
-    return this.loadIntoQuery(() => new this.recordClass(), {
+  ): Operation<[RecordToLoad<M, F, I>], F> {
+    return this.defineLoadIntoMember(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,
       id,

@@ -5,7 +5,7 @@ import { models, setModels } from "../app/models.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { departmentEditor, numberEditor, type QueryEditor, siteEditor } from "./query-editors.ts";
-import { offerQueryFields, type QueryNode, queryFields } from "./query-fields.ts";
+import { offerQueryFields, type QueryFieldNode, queryFields } from "./query-fields.ts";
 
 const titled = (titles: Record<string, string[]>) =>
   new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, Title]) => [key, { Title }])));
@@ -41,7 +41,7 @@ const advanced = queryFields("visit.fields", [
 ]);
 
 /** Simulates the query editor before a cell is edited. */
-function edited({ fnBeforeEdit }: QueryNode, Field: number | string, Oper = 0) {
+function edited({ fnBeforeEdit }: QueryFieldNode, Field: number | string, Oper = 0) {
   let operators: readonly unknown[] = [];
   const store = {
     loadData: (rows: readonly unknown[]) => {
@@ -63,7 +63,7 @@ it("query fields are offered as a list and as trees, with the titles and ids of 
     [7, "Site"],
     [9, "Scores\\Hours"],
   ]);
-  const [number, , , scores] = manager.GetQueryFieldTreeData!() as QueryNode[];
+  const [number, , , scores] = manager.GetQueryFieldTreeData!() as QueryFieldNode[];
   expect(number).toEqual({ text: "Number", stId: 0, stSp: "Number", leaf: true, fnBeforeEdit: expect.any(Function) });
   expect(scores).toMatchObject({ leaf: false, bCanSelect: false, children: [{ stId: 9, stSp: "Scores\\Hours" }] });
   expect(manager.GetAdvQueryFieldCmbAndTreeData!()).toMatchObject({

@@ -7,21 +7,21 @@ import { plainText, type QueryEditor, type ValueEditor } from "./query-editors.t
 
 type OperatorRow = readonly [title: string, code: number];
 
-const codesByOperatorSet = {
+const operatorCodesBySet = {
   equality: [0, 1],
   comparison: [0, 1, 2, 3, 4, 5],
   text: [0, 1, 2, 3, 4, 5, 6, 7],
   membership: [0, 1, 8],
 };
 /** Codes of operators with titles of their own. */
-const inclusionCodesByOperatorSet = { include: [0], presence: [0, 1] };
+const inclusionOperatorCodesBySet = { include: [0], presence: [0, 1] };
 type OperatorSetOrFunction =
-  keyof typeof codesByOperatorSet | keyof typeof inclusionCodesByOperatorSet | (() => readonly OperatorRow[]);
+  keyof typeof operatorCodesBySet | keyof typeof inclusionOperatorCodesBySet | (() => readonly OperatorRow[]);
 
 function makeOperatorRows(operators: OperatorSetOrFunction): readonly OperatorRow[] {
   if (typeof operators === "function") return operators();
-  const titlesKey = operators in inclusionCodesByOperatorSet ? "chi.query.op.inc" : "chi.query.op";
-  return { ...codesByOperatorSet, ...inclusionCodesByOperatorSet }[operators].map((code) => [
+  const titlesKey = operators in inclusionOperatorCodesBySet ? "chi.query.op.inc" : "chi.query.op";
+  return { ...operatorCodesBySet, ...inclusionOperatorCodesBySet }[operators].map((code) => [
     lpk(titlesKey, null, code),
     code,
   ]);
@@ -49,13 +49,13 @@ interface CellEditEvent {
   record: { get(name: string): unknown };
 }
 
-export interface QueryNode {
+export interface QueryFieldNode {
   text: string;
   stId: number | string;
   stSp: string;
   leaf: boolean;
   bCanSelect?: boolean;
-  children?: QueryNode[];
+  children?: QueryFieldNode[];
   fnBeforeEdit(this: QueryEditor, event: CellEditEvent): void;
 }
 
@@ -106,7 +106,7 @@ export function queryFields(titlesKey: string, table: readonly QueryField[]) {
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
   }
 
-  const toQueryNode = ({ id, text, path, field, children }: FieldNode, isChoice: boolean): QueryNode => ({
+  const toQueryNode = ({ id, text, path, field, children }: FieldNode, isChoice: boolean): QueryFieldNode => ({
     text,
     stId: id,
     stSp: isChoice ? "" : path,

@@ -54,7 +54,7 @@ export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): 
 });
 
 /** A query object with a record's id and the member that receives the record. */
-export type LoadQuery<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
+export type RecordToLoad<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
 
 type RequestContent = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
 type ResponseReader = ((response: CConfig, ...args: never[]) => unknown) | Columns | undefined;
@@ -155,10 +155,10 @@ export abstract class Service extends CBaseModel {
   }
 
   /** Loads a record into the member `target` of the query object. After a failure, that member is an empty record. */
-  protected loadIntoQuery<F extends Row, const M extends string, const I extends string>(
+  protected defineLoadIntoMember<F extends Row, const M extends string, const I extends string>(
     makeRecord: () => F,
     request: { call: string; idColumn: Column<Id>; id: I; target: M },
-  ): Operation<[LoadQuery<M, F, I>], F> {
+  ): Operation<[RecordToLoad<M, F, I>], F> {
     return (query, ...rest) => {
       const record = makeRecord();
       Object.assign(query, { [request.target]: record });

@@ -19,7 +19,7 @@ import {
 import { type Conditions, conditions } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { RowTable } from "./row-table.ts";
-import { idWithRights, type LoadQuery, type Operation } from "./service.ts";
+import { idWithRights, type Operation, type RecordToLoad } from "./service.ts";
 import { markFormer, type PageRange } from "./table-rows.ts";
 
 /** Query of the views that show earlier revisions. Results are written into the same object. */
@@ -36,7 +36,7 @@ const idRequestColumn = dword("ID") as Column<Id>;
 const recordIdColumn = idWithRights(idRequestColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
 const pastRecordColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: sentIfNonZero(qword("To Point")) };
-const pastNameRequestColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const nameAtTimeRequestColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPageColumns = {
   nId: sentIfGiven(idRequestColumn),
   nOffset: withDefault(dword("Offset"), 0),
@@ -104,8 +104,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   readonly read = this.defineRequest("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
   /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
-  loadSeparately<const M extends string>(target: M): Operation<[LoadQuery<M, F>], F> {
-    return this.loadIntoQuery(() => new this.recordClass(), {
+  loadSeparately<const M extends string>(target: M): Operation<[RecordToLoad<M, F>], F> {
+    return this.defineLoadIntoMember(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,
       id: "nId",
@@ -154,7 +154,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
     (response) => void this.storeFoundRows(response),
   );
-  queryPastRows: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
+  queryRowsAtTime: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
     this.requestPastRows({ list, stToPoint }, ...rest);
 
   takeFoundRows(bIncDeprecated = false): R[] {
@@ -224,7 +224,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const requestPastValues = this.defineRequest(`POST ${call}`, pastNameRequestColumns, (response) => response);
+    const requestPastValues = this.defineRequest(`POST ${call}`, nameAtTimeRequestColumns, (response) => response);
     const pastValuesResult = await requestPastValues(query, null, null, { bShowLoadMask: false });
     if (!pastValuesResult.bOk) return lpk("<Invalid>");
     return markFormer(name(pastValuesResult.value), pastValuesResult.value.ReadQWord("", "Deprecated") !== "0");
@@ -240,6 +240,6 @@ addAliases(SettingTable, {
   SetAdvOpt: "saveAdvancedOptions",
   keepFound: "storeFoundRows",
   takeFound: "takeFoundRows",
-  queryAt: "queryPastRows",
+  queryAt: "queryRowsAtTime",
   IsLoadAdvOpt: "areAdvancedOptionsLoaded",
 });

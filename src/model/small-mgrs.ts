@@ -65,12 +65,12 @@ addAliases(CSiteGeoMgr, {
 
 class NamedTableMgr extends Service {
   apiPath = "/KVB/LCore";
-  protected readonly namedRecords = new NamedTable();
+  protected readonly recordNames = new NamedTable();
 
-  refill = (list: CConfig): void => this.namedRecords.refill(list);
+  refill = (list: CConfig): void => this.recordNames.refill(list);
 
   GetNameById(id: number): string {
-    return this.namedRecords.nameOf(id);
+    return this.recordNames.nameOf(id);
   }
 }
 
@@ -78,7 +78,7 @@ export class CRoleMgr extends NamedTableMgr {}
 
 export class CCostCenterMgr extends NamedTableMgr {
   listCostCenterChoices(): [value: number, text: string, sp: string][] {
-    return this.namedRecords.all.map((row) => [row.nId, row.stName, row.stSp]);
+    return this.recordNames.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }
 

@@ -4,7 +4,7 @@ import { refreshWithRetry } from "../app/retry.ts";
 import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import { once, wrapWorkPerKey } from "../core/shared-work.ts";
+import { once, shareWorkPerKey } from "../core/shared-work.ts";
 import { withNumber } from "../core/text.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
@@ -74,7 +74,7 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Loads a user's name by id, but each one only once. */
-  private readonly loadMissingUser = wrapWorkPerKey(once, (id: number) => {
+  private readonly loadMissingUser = shareWorkPerKey(once, (id: number) => {
     const loadUserWithRetry = refreshWithRetry(async (_, isRetry) => {
       const result = await this.requestUser(id, null, null, { bShowLoadMask: false });
       if (result.bOk && isRetry) void refreshAllLists();
@@ -213,9 +213,9 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Loads a user into `iOutUser`. The current user record doesn't change. */
-  loadUserSeparately: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
+  loadUserWithoutSelecting: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (query, fnCb, scope) => {
     const getRecordToFill = () => query.iOutUser ?? new CUser();
-    const requestUserRecord = this.loadIntoQuery(getRecordToFill, {
+    const requestUserRecord = this.defineLoadIntoMember(getRecordToFill, {
       call: "POST User/Get",
       idColumn: userIdColumn,
       id: "nId",
@@ -245,5 +245,5 @@ addAliases(CUserMgr, {
   GetUserAdvOptInfo: "getAdvancedOptions",
   GetUserDataForAutoCmp: "findMatchingUserRows",
   GetCurUser: "getLastLoadedUser",
-  GetUserForTempUse: "loadUserSeparately",
+  GetUserForTempUse: "loadUserWithoutSelecting",
 });

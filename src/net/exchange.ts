@@ -8,7 +8,7 @@ import { isPageStarting, timeoutErrorId } from "../app/reply.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./proxy-page.ts";
+import { findProxyErrorId } from "./proxy-page.ts";
 import { makeSameSessionCheck, relogin } from "./session.ts";
 import {
   type Reply,
@@ -79,7 +79,7 @@ function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = nu
 
 export function outcomeOf(reply: Reply): ExchangeOutcome {
   if (reply === timeoutReply) return makeFailure(timeoutErrorId, "", reply);
-  const proxyErrorId = proxyPageErrorIdOf(reply);
+  const proxyErrorId = findProxyErrorId(reply);
   if (proxyErrorId) return makeFailure(proxyErrorId, "", reply);
   const errorId = reply.header("X-HelpID") ?? "err.network";
   if (reply.status !== 200) return { ...makeFailure(errorId, reply.text, reply), isFinal: isRefusal(reply) };

@@ -9,7 +9,7 @@ import { pause } from "../core/pause.ts";
 import { HexHmacSha1, sha1AsBinaryString } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./proxy-page.ts";
+import { findProxyErrorId } from "./proxy-page.ts";
 import { forgetLogin, hasSavedLogin, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { setSessionCookie } from "./session.ts";
 import { type Reply, send, type Transport } from "./transport.ts";
@@ -32,7 +32,7 @@ async function leaveForProductSite(): Promise<LoginReply> {
 }
 
 function toLoginReply(reply: Reply): LoginReply {
-  const proxyErrorId = proxyPageErrorIdOf(reply);
+  const proxyErrorId = findProxyErrorId(reply);
   if (proxyErrorId) return { ...failedReply, stErrorId: proxyErrorId };
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }

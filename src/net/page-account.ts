@@ -9,7 +9,7 @@ import { readCookie } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
 import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { proxyPageErrorIdOf } from "./proxy-page.ts";
+import { findProxyErrorId } from "./proxy-page.ts";
 import { sessionCookieName } from "./session.ts";
 import { networkErrorReply, type Reply, sendUnchecked, setRequestBlocker, timeoutReply } from "./transport.ts";
 
@@ -37,7 +37,7 @@ const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: numbe
     if (currentSessionId !== readSessionId()) continue;
     // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
     if (reply === timeoutReply) return networkErrorReply;
-    if (reply.status !== 200 || proxyPageErrorIdOf(reply)) return reply;
+    if (reply.status !== 200 || findProxyErrorId(reply)) return reply;
     const loggedInUserId = readUserId(reply);
     if (loggedInUserId !== userId) {
       onOtherUser(loggedInUserId);

@@ -35,15 +35,15 @@ export async function saveHost(host: string): Promise<void> {
 }
 
 /** The mark of the login at the current host; "" if there is none. */
-async function readValidityMark(): Promise<string> {
-  const validityMark = (await phone()?.readSavedText(loginKey)) ?? "";
-  return validityMark.startsWith(`${environment.serverBaseUrl} `) ? validityMark : "";
+async function readSavedLoginMark(): Promise<string> {
+  const savedLoginMark = (await phone()?.readSavedText(loginKey)) ?? "";
+  return savedLoginMark.startsWith(`${environment.serverBaseUrl} `) ? savedLoginMark : "";
 }
 
-export const hasSavedLogin = async (): Promise<boolean> => (await readValidityMark()) !== "";
+export const hasSavedLogin = async (): Promise<boolean> => (await readSavedLoginMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, validityMark] = [phone(), await readValidityMark()];
+  const [device, validityMark] = [phone(), await readSavedLoginMark()];
   if (!device || validityMark === "" || (await device.readSecret(loginKey)) !== validityMark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
@@ -63,11 +63,11 @@ export async function saveLogin({ user, digest }: SavedLogin, sessionId: string)
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
-  const validityMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: validityMark };
+  const newLoginMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: newLoginMark };
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeSavedText(loginKey, validityMark);
+  await device.writeSavedText(loginKey, newLoginMark);
   await saveSession(sessionId);
 }
 

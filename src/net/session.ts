@@ -19,13 +19,13 @@ export const setRelogin = (newLogin: typeof logInAgain): void => {
   logInAgain = newLogin;
 };
 
-const latestSession = new LatestOnly();
+const sessionTracker = new LatestOnly();
 /** Call this before a request. The returned function returns true as long as the session is the same. */
-export const makeSameSessionCheck = latestSession.peek;
+export const makeSameSessionCheck = sessionTracker.peek;
 
 const loginOnce = shareInFlight(async () => {
   const hasSession = await logInAgain().catch(() => false);
-  if (hasSession) latestSession.cancel();
+  if (hasSession) sessionTracker.cancel();
   return hasSession;
 });
 

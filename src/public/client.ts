@@ -6,7 +6,7 @@ export {
   Confirm,
   ShowError,
   ShowInfo,
-  ShowToPcProcess,
+  showDesktopVersionNeeded as ShowToPcProcess,
   showException,
   showFailure,
   showSecret,

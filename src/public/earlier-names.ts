@@ -7,7 +7,7 @@ export {
   oneDayMicroseconds as nOneDayMs,
   unsetTime as NOT_VALID_Number,
 } from "../core/date-time.ts";
-export { makePatternTest as CompileRule, setSortOrder as ResetCharcodeMap } from "../core/library.ts";
+export { makePatternTest as CompileRule, setTextSortOrder as ResetCharcodeMap } from "../core/library.ts";
 export { padWithZeros as AssignLength, roundDecimals as ToFixed } from "../core/numbers.ts";
 export {
   addTooltip as FormatColumnQTip,

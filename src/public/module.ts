@@ -1,7 +1,7 @@
 /** Registers a business module with the shell. */
 import { watchEffect } from "vue";
 import { builtFileUrl } from "../app/address.ts";
-import { ShowToPcProcess, showException } from "../app/boxes.ts";
+import { showDesktopVersionNeeded, showException } from "../app/boxes.ts";
 import {
   type MainListItem,
   RegistInitMainViewCb,
@@ -129,7 +129,7 @@ function addMainRow(row: MainListRow, open: () => void): void {
 
 function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: ModuleView<P>): void {
   const { todos = {}, messages = {}, events = {}, notifications = {}, desktopOnly = [], summary } = module;
-  for (const [type, { title, text, open = ShowToPcProcess }] of Object.entries(todos)) {
+  for (const [type, { title, text, open = showDesktopVersionNeeded }] of Object.entries(todos)) {
     moduleHooks.addTodoEditor(Number(type), (id) => open(id, view), lpk(title));
     moduleHooks.addTodoTextHook(Number(type), text);
   }

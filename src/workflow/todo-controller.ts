@@ -153,7 +153,7 @@ export class CTodoTaskCtl {
     // how many to-dos a page of the list has
     const userSettingsMgr = models().getUserSettingsMgr();
     return (
-      userSettingsMgr.getClientSettingNumber("Base\\TodoTasks", "SortGrdHeader_PageSize") ||
+      userSettingsMgr.getNumericClientSetting("Base\\TodoTasks", "SortGrdHeader_PageSize") ||
       userSettingsMgr.GetDefaultItemsPerPage()
     );
   }

@@ -44,16 +44,16 @@ export class JournalPanel implements Panel {
   async loadPunchSite(): Promise<void> {
     const userResult = await models()
       .GetUserMgr()
-      .loadUserSeparately({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
+      .loadUserWithoutSelecting({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
     if (!userResult.bOk) return;
     const user = userResult.value;
-    const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().select(user);
+    const { iAttendType } = attendanceModel().getEmployeeAttendanceMgr().selectExtension(user);
     if (iAttendType.nAttendantType !== gpsAttendanceType) return;
     const siteResult = await models().getSiteAndPlaceMgr().loadSite(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
       .getSiteAttendanceMgr()
-      .select(siteResult.value).iGpsAtt;
+      .selectExtension(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))
       this.punchRangeNotification = new PunchRangeNotification();

@@ -15,9 +15,9 @@ export class VacationBalanceList {
       if (!tablesResult.bOk) return tablesResult;
       const userResult = await models()
         .GetUserMgr()
-        .loadUserSeparately({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
+        .loadUserWithoutSelecting({ nId: models().getLoggedInUserMgr().GetLoginUserId() });
       if (!userResult.bOk) return userResult;
-      this.balances = attendanceModel().getEmployeeAttendanceMgr().select(userResult.value).visibleBalances;
+      this.balances = attendanceModel().getEmployeeAttendanceMgr().selectExtension(userResult.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

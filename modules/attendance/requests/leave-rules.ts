@@ -60,7 +60,7 @@ function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
         // keep the employee of a saved draft
         if (!isSaved) employee.input(null);
       });
-      const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().select(person);
+      const employeeAttendanceData = attendanceModel().getEmployeeAttendanceMgr().selectExtension(person);
       hoursPerDay = attendanceModel().getScheduleRuleMgr().hoursPerDayOf(employeeAttendanceData.iSchd._nSchdRule);
       type.choices = listOfferedTypeChoices(vacationTypes, employeeAttendanceData, allowsTypesWithoutBalance(form));
       if (type.choices.some(({ value }) => value === previousTypeId)) type.input(previousTypeId);

@@ -62,11 +62,12 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
     needsRecord: true,
     filledFields: [currentRule],
     async fill(employeeRecord, _, ask) {
-      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().select(employeeRecord).iSchd._nSchdRule;
+      const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().selectExtension(employeeRecord)
+        .iSchd._nSchdRule;
       currentRule.value ??= currentRuleId;
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.getSiteAndPlaceMgr().loadSite(employeeRecord.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().select(site).iSchd;
+      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().selectExtension(site).iSchd;
       rule.choices = rowChoices(
         attendanceModel().getScheduleRuleMgr().listScheduleRuleChoicesByIds(stAvaRules, currentRuleId),
       );

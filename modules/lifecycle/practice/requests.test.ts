@@ -87,15 +87,15 @@ it.each([
 it("the client reads a user's contracts, and writes only columns that are set", () => {
   const users = new CHREMUserExtMgr();
   const read = (tree: ValueTree) =>
-    users.select({ cfgExt: makeTree(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();
-  expect([users.getSelected(), read({})]).toEqual([undefined, undefined]);
+    users.selectExtension({ cfgExt: makeTree(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();
+  expect([users.getSelectedExtension(), read({})]).toEqual([undefined, undefined]);
   const ended = { "End Date": 1609372800000000n };
   expect(read({ "#user.hr.contractinfo.": { "00": ended, "01": { Number: "2" } } })).toBe("");
   expect(read({ "#user.hr.contractinfo.": { "00": { Number: "1" }, "01": ended } })).toBe("2020-12-31");
   const written = new CConfig();
-  const [contract] = users.getSelected()!.gCtList;
+  const [contract] = users.getSelectedExtension()!.gCtList;
   Object.assign(contract!, { Period: "-", Probation: 3 });
-  users.getSelected()!.Export({ cfgExt: written, cfgPermInfo: new CConfig() });
+  users.getSelectedExtension()!.Export({ cfgExt: written, cfgPermInfo: new CConfig() });
   const names = written.ObtainSubkey("#user.hr.contractinfo.\\00").listValueNames(false);
   expect(names.map(({ stValue }) => stValue)).toEqual([
     "Number",

@@ -18,8 +18,8 @@ import { type CConfig, departmentPathInBranch } from "#records";
  * contracts and exits.
  */
 export function setCurrentPerson(person: Person) {
-  models().mdlHRCMNMgr?.getUserHrDataMgr().select(person);
-  return models().mdlHREMMgr!.getContractAndExitMgr().select(person);
+  models().mdlHRCMNMgr?.getUserHrDataMgr().selectExtension(person);
+  return models().mdlHREMMgr!.getContractAndExitMgr().selectExtension(person);
 }
 const contractEndOf = (person: Person): string => setCurrentPerson(person).GetLastContractEndDate() ?? "";
 

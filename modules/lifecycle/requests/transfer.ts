@@ -126,7 +126,8 @@ export class CWftTransfer extends formModel(transferSections, {
 function currentPositionStartOf(person: Person): string {
   setCurrentPerson(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
-  const previousPositionEnd = models().mdlHRCMNMgr?.getUserHrDataMgr().getSelected()?.gJobHisList[0]?.EndDate ?? "";
+  const previousPositionEnd =
+    models().mdlHRCMNMgr?.getUserHrDataMgr().getSelectedExtension()?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 

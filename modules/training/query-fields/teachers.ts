@@ -9,7 +9,7 @@ import {
   hasOrNot,
   numberEditor,
   offerQueryFields,
-  type QueryNode,
+  type QueryFieldNode,
   queryFields,
   siteEditor,
   titlesEditor,
@@ -129,7 +129,7 @@ export function addTeacherQueryFields(trainingModel: CTrnModelMgr): void {
   offerQueryFields(teachers, basic, advanced);
 
   /** The value of the field "courses" is a list of ids, but the editor shows titles. */
-  const showCourseTitles = (node: QueryNode) =>
+  const showCourseTitles = (node: QueryFieldNode) =>
     node.stId !== coursesFieldId
       ? node
       : {

@@ -70,7 +70,7 @@ function makeGetterAndSetter(name: string, ownValue: () => unknown): ValuesByNam
 
 export class CMobileAppCtl {
   constructor() {
-    Object.assign(this, notificationGlobals, { ShowToPcProcess: boxes.ShowToPcProcess });
+    Object.assign(this, notificationGlobals, { ShowToPcProcess: boxes.showDesktopVersionNeeded });
   }
 }
 

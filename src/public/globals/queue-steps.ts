@@ -56,7 +56,7 @@ async function loadMissingUsers(userMgr: CUserMgr, queue: RequestQueue, ids: num
 
 /** Stores the option's value in the variable "mixValue" of the queue. */
 async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: UserOptionQuery): Promise<void> {
-  const result = await userMgr.loadUserSeparately({ nId: option.nUserId });
+  const result = await userMgr.loadUserWithoutSelecting({ nId: option.nUserId });
   const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
   queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
   queue.GoNext();

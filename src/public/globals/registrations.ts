@@ -21,7 +21,7 @@ const hookRegistrationRules: readonly [name: string, needs: string, store: Regis
   ["WFS/AddWft", "iOption", hooks.addRequestType, "iOption"],
   ["WFS/AddWftFormDef", "bInnerExt", hooks.addFormBuilder, "nWft callback"],
   ["WFS/AddWftTransExtInfo", "bInnerExt", hooks.addSummaryFormatter, "options"],
-  ["WFS/AddCanNotCreateWft", "nWft", hooks.forbidCreatingType, "nWft"],
+  ["WFS/AddCanNotCreateWft", "nWft", hooks.forbidCreatingRequestsOfType, "nWft"],
   ["WFS/AddCanNotRefuseWft", "nWft", hooks.AddCanNotRefuseWft, "nWft"],
   ["WFS/AddCanNotOkWftOnceTime", "nWft", hooks.AddCanNotOkOnceTimeWft, "nWft"],
   ["WFS/AddCanNotRefuseWftOnceTime", "nWft", hooks.AddCanNotRefuseOnceTimeWft, "nWft"],

@@ -1,7 +1,7 @@
 import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
-import { proxyPageErrorIdOf } from "../../net/proxy-page.ts";
+import { findProxyErrorId } from "../../net/proxy-page.ts";
 import { fetchServerVersion, readVersion } from "../../net/server-version.ts";
 
 export interface ServerProbeResult {
@@ -23,7 +23,7 @@ async function probeServer(): Promise<ServerProbeResult> {
     return { version: 0, isWrongHost: true };
   }
   // an empty response or a captive portal's page doesn't mean that the host is wrong, so the phone app keeps it
-  if (reply.status !== 200 || reply.text === "" || proxyPageErrorIdOf(reply)) return { version: 0, isWrongHost: false };
+  if (reply.status !== 200 || reply.text === "" || findProxyErrorId(reply)) return { version: 0, isWrongHost: false };
   const version = readVersion(reply);
   return { version, isWrongHost: version === 0 };
 }

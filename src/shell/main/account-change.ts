@@ -4,7 +4,7 @@ import { lpk, lpkTip, runWhenTextsLoaded } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { recordSessionEnd } from "../../app/session-end.ts";
-import { waitForTypingAndRequests } from "../../app/typing.ts";
+import { waitUntilTypingAndRequestsEnd } from "../../app/typing.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
@@ -37,7 +37,7 @@ export function watchAccountChange(): void {
   pageUi.handleSessionEnd = shareInFlight(async () => {
     recordSessionEnd("lost");
     // wait only 5 s for requests in flight: without a session, the server refuses most of them
-    await waitForTypingAndRequests(5000);
+    await waitUntilTypingAndRequestsEnd(5000);
     pageUi.goToLogin();
   });
 }

@@ -1,6 +1,6 @@
 import { reloadPage } from "../../app/leave-page.ts";
 import { retryUntilDone } from "../../app/retry.ts";
-import { waitForTypingAndRequests } from "../../app/typing.ts";
+import { waitUntilTypingAndRequestsEnd } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
 
@@ -29,7 +29,7 @@ export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Pro
   do {
     while (!isReloadDue()) await pause(zoneCheckIntervalMs);
     if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
-    await waitForTypingAndRequests(30_000);
+    await waitUntilTypingAndRequestsEnd(30_000);
     // the user may have opened another view in the meantime
   } while (!isReloadDue());
   reloadPage();

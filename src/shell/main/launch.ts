@@ -81,7 +81,7 @@ async function englishTextOf({ stErrId, stErrMsg }: Failure): Promise<string> {
 /** Returns false and shows an error if the user's data or settings can't be loaded. */
 async function loadUserAndSettings(): Promise<boolean> {
   const appMgr = models().getLoggedInUserMgr();
-  const results = [await appMgr.loadLoggedInUser(), await models().getUserSettingsMgr().loadSettings()];
+  const results = [await appMgr.loadLoggedInUser(), await models().getUserSettingsMgr().loadUserSettings()];
   const failure = results.find((result) => !result.bOk);
   if (failure && !failure.bOk) {
     showStartError(`${failureTitle}\n${await englishTextOf(failure)}`);
@@ -180,7 +180,7 @@ async function startBackgroundWork(
   void phone()?.writeLocal("qx_islogin", "true");
   const longPollMgr = models().getServerEventMgr();
   // skip earlier events: the lists include them already
-  longPollMgr.lastEventNumber = models().getLoggedInUserMgr().getLastEventNumber() || "0";
+  longPollMgr.lastEventNumber = models().getLoggedInUserMgr().getLastEventNumberAtStart() || "0";
   longPollMgr.startLongPoll();
   reconnectAfterSleep(() => longPollMgr.restartLongPoll());
   const thirdPartyTasks = new CTaskQueue();

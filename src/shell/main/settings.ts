@@ -58,7 +58,7 @@ export class SettingPanel implements ViewPanel {
   /** Saves a setting and reloads the page. Reads the settings first, to keep changes from another device. */
   private async saveSetting(group: "STD" | "CUST", changeSettings: (browserMgr: CBrowserMgr) => void): Promise<void> {
     const userSettingsMgr = models().getUserSettingsMgr();
-    let requestResult = await userSettingsMgr.loadSettings();
+    let requestResult = await userSettingsMgr.loadUserSettings();
     if (requestResult.bOk) {
       changeSettings(userSettingsMgr);
       requestResult = await userSettingsMgr.SetBrowserCfg(group);

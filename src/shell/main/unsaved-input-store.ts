@@ -50,12 +50,12 @@ export class UnsavedInputStore {
     restoreUnsavedInput({ ...otherInput, requests: requestsToReopen });
     this.hasRequestsToRestore = requestsToReopen.length > 0;
     this.hasConversationToRestore = Boolean(otherInput.message?.to);
-    sessionLostFlag.set(false);
+    sessionLostFlag.setFlag(false);
     app.mainPanel.listUnsavedInput = () => this.describeUnsavedInput();
     inFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
-      if (viewport.active === app.pnlWorkFlow) requestsViewWasOpenFlag.set();
+      if (viewport.active === app.pnlWorkFlow) requestsViewWasOpenFlag.setFlag();
       this.save();
       // the browser aborts pending requests now; save nothing more, because they would be saved as failed
       document.removeEventListener("visibilitychange", this.save);
@@ -108,6 +108,6 @@ export class UnsavedInputStore {
       (await this.app.pnlWorkFlow?.restoreRequests(this.isLatestNavigation)) ?? this.isLatestNavigation;
     if (this.hasConversationToRestore)
       await (await this.app.loadMessagePanel()).panel.restoreConversation(isLatestNavigation);
-    requestsViewWasOpenFlag.set(false);
+    requestsViewWasOpenFlag.setFlag(false);
   }
 }

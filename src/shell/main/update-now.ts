@@ -11,7 +11,7 @@ export async function updateNow(): Promise<void> {
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  updateRequestFlag.set();
+  updateRequestFlag.setFlag();
   await leavePageWhenSent(() =>
     pageUi.goTo(`${clientFileUrl("/mobile/main.html")}?bIsNative=${environment.isNative}&cp=${Math.random()}`),
   );
@@ -20,6 +20,6 @@ export async function updateNow(): Promise<void> {
 /** Returns true only for the first call after `updateNow`. */
 export function checkAndClearUpdateRequest(): boolean {
   const wasRequested = updateRequestFlag.isSet;
-  updateRequestFlag.set(false);
+  updateRequestFlag.setFlag(false);
   return wasRequested;
 }

@@ -1,6 +1,6 @@
 /** Opens the user card, and lets business modules add buttons to it. */
 
-import { ShowToPcProcess } from "../../app/boxes.ts";
+import { showDesktopVersionNeeded } from "../../app/boxes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
@@ -34,7 +34,7 @@ export class CMobileUserCtl {
   }
 
   registerUserTodoTexts(): void {
-    moduleHooks.addTodoEditor(2, ShowToPcProcess, lpk("Edit User"));
+    moduleHooks.addTodoEditor(2, showDesktopVersionNeeded, lpk("Edit User"));
     moduleHooks.addTodoTextHook(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
       const User = todo ? models().GetUserMgr().GetUserNameById(todo.nTarget) : "";

@@ -14,7 +14,7 @@ beforeEach(() => startPracticeClient());
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new RequestFormPanel();
   const args = { nWft: defaultFormId, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
-  moduleHooks.buildForm({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultFormId, form, args, owner);
+  moduleHooks.runFormBuilder({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultFormId, form, args, owner);
   await vi.waitFor(() => expect(owner.editedForm?.state).toBe("ready"));
   return owner.forms[0]!;
 }

@@ -79,7 +79,7 @@ function panels(): Panels {
 async function open(form: CConfig | ApprovalStepRow[], bEditable = true, at = panels(), isApproval = false) {
   const owner = isApproval ? at.pnlApproveInfoForm : at.pnlRequestInfoForm;
   const args = { nWft: type, nGenerateStatus: isApproval ? 1 : 0, bEditable, cfgCust: new CConfig() };
-  moduleHooks.buildForm(at, type, form, args, owner);
+  moduleHooks.runFormBuilder(at, type, form, args, owner);
   await vi.waitFor(() => expect(owner.forms.every((one) => one.state !== "loading")).toBe(true));
   const live = owner.forms.at(-1)!;
   return { live, owner, at, fields: live.fields as unknown as CWftClaim["fields"] };
@@ -284,7 +284,7 @@ describe("rules", () => {
     const boxes: string[] = [];
     pageUi.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
-    moduleHooks.buildForm(
+    moduleHooks.runFormBuilder(
       at,
       778,
       stored(),

@@ -121,7 +121,7 @@ export class RequestForms {
     args: FormBuilderOptions,
     owner: RequestFormPanel,
   ): void {
-    runSafely(() => moduleHooks.buildForm(this.openRequest.panel, type, form, args, owner));
+    runSafely(() => moduleHooks.runFormBuilder(this.openRequest.panel, type, form, args, owner));
   }
 
   buildApprovalForms(): void {
@@ -152,7 +152,7 @@ export class RequestForms {
         showFailure("err.wfe.load", result, () => this.cmbScheme.OnCancel());
         return;
       }
-      schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.getTypesUsersCannotCreate());
+      schemeChoices.schemes = schemeMgr.listSchemeChoices(false, moduleHooks.getRequestTypesUsersCannotCreate());
     }
     this.cmbScheme.SetListData(schemeChoices.schemes, true);
   }
