@@ -99,7 +99,7 @@ export class CDoc extends withRights(DocumentRecord, {
   Basic: "#gen.dmgr.doc.basic.",
 }) {
   listAttachments() {
-    return this.iAttInfo.getRows();
+    return this.iAttInfo.getAttachmentRows();
   }
 }
 

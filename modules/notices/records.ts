@@ -23,7 +23,7 @@ import {
 } from "#records";
 import { noticeState } from "./states.ts";
 
-type AttachmentRow = ReturnType<CAttMgr["getRows"]>[number];
+type AttachmentRow = ReturnType<CAttMgr["getAttachmentRows"]>[number];
 
 const { none } = noticeState;
 const noticeStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
@@ -80,7 +80,7 @@ export class CInfo extends withRights(NoticeRecord, {
   }
 
   listAttachments(): AttachmentRow[] {
-    return this.iAttInfo.getRows();
+    return this.iAttInfo.getAttachmentRows();
   }
 
   /** `result` is the response to an upload. */

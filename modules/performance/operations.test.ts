@@ -113,7 +113,7 @@ it("a report's attachments can be added and removed", () => {
   ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
   departments.removeAttachment("7");
   departments.removeAttachment();
-  expect(record.iAttInfo.getRows().length).toBe(1);
+  expect(record.iAttInfo.getAttachmentRows().length).toBe(1);
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {

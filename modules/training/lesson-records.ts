@@ -160,7 +160,7 @@ export class CLesson extends withRights(LessonRecord, {
   }
 
   listAttachments() {
-    return this.iAttInfo.getRows();
+    return this.iAttInfo.getAttachmentRows();
   }
   listNewAttachments() {
     // rows of the files that were added since the lesson was loaded

@@ -19,7 +19,7 @@ export class CAttMgr {
   }
 
   /** Returns a copy, because callers may append to it. */
-  getRows(): AttachmentRow[] {
+  getAttachmentRows(): AttachmentRow[] {
     return this.attachmentRows.map((row) => [...row]);
   }
 
@@ -44,7 +44,7 @@ export class CAttMgr {
 
   getUploadedRows(): AttachmentRow[] {
     // only those that were added here, not those that came with the record
-    return this.getRows().filter(([id]) => this.uploadedIds.has(id));
+    return this.getAttachmentRows().filter(([id]) => this.uploadedIds.has(id));
   }
 
   GetAttImg(onlyId?: string): { src: string; text: string }[] {
@@ -56,7 +56,7 @@ export class CAttMgr {
 }
 
 addAliases(CAttMgr, {
-  GetAttInfo: "getRows",
+  GetAttInfo: "getAttachmentRows",
   GetCurAddAttInfo: "getUploadedRows",
 });
 
@@ -65,7 +65,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.getSubkeyOrEmpty(path)),
-  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getRows(), isServer),
+  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getAttachmentRows(), isServer),
 });
 
 export function uploadedRow({ result }: { result: string }): AttachmentRow {

@@ -151,9 +151,9 @@ export class CDiscussEditor {
   // ---- mentions ----
 
   hasJustTypedAtSign(key: string): boolean {
-    const keysWithoutMention = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
+    const keysThatTypeNoAtSign = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
     const { value, selectionStart } = this.editor.getTextBox();
-    return this.canMentionPeople && !keysWithoutMention.includes(key) && value[selectionStart - 1] === "@";
+    return this.canMentionPeople && !keysThatTypeNoAtSign.includes(key) && value[selectionStart - 1] === "@";
   }
 
   loadMentionableUsers = loadUserSummaryRows;

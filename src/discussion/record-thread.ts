@@ -151,13 +151,13 @@ const threadsByRecord = new Map<string, RecordThread>();
 let restoredComments: UnsavedComments | undefined;
 
 function collectUnsavedComments(): UnsavedComments {
-  const commentsInOpenThreads = [...threadsByRecord].map(
+  const unsavedCommentsInOpenThreads = [...threadsByRecord].map(
     ([record, { editor, lastPostAttempt, upload }]): [string, UnsavedComment] => [
       record,
       { text: editor.GetValue(), attempt: lastPostAttempt, files: [...upload.pendingUploads] },
     ],
   );
-  const allComments = Object.entries({ ...restoredComments, ...Object.fromEntries(commentsInOpenThreads) });
+  const allComments = Object.entries({ ...restoredComments, ...Object.fromEntries(unsavedCommentsInOpenThreads) });
   const hasContent = ({ text, attempt, files = [] }: UnsavedComment) =>
     text !== "" || attempt.content !== "" || files.length > 0;
   return Object.fromEntries(allComments.filter(([, comment]) => hasContent(comment)));

@@ -84,7 +84,7 @@ export class CInstantMessagerCtl {
     if (isGroupChange && !this.applyGroupChangeMessage(conversationId, message)) return;
     if (isAlreadyFetched) {
       // the message is already in the conversation, but the unread count may not include it
-      if (!isOwn) this.messageMgr.countUnreadMessage(conversationId, message.stSent);
+      if (!isOwn) this.messageMgr.addToUnreadCount(conversationId, message.stSent);
       return;
     }
     const isVisible = this.panel?.isConversationVisible(conversationId) ?? false;
@@ -108,12 +108,12 @@ export class CInstantMessagerCtl {
     const { messageMgr } = this;
     messageMgr.ensureListed({ stConJId });
     const isServerCountLoaded = messageMgr.GetConJById(stConJId)!.latestTime > 0n;
-    if (!isServerCountLoaded && messageMgr.hasMoreRecentConversations())
+    if (!isServerCountLoaded && messageMgr.hasMorePagesOfRecentConversations())
       this.enqueueOnce("recount", () => messageMgr.refreshNewestUnreadCounts());
     messageMgr.AddConJMsg({ stConJId, iMsg });
     messageMgr.updateLastContact(stConJId, iMsg.stSent);
-    if (isOwn) messageMgr.countMessageUnreadByOthers({ stConJId, stSent: iMsg.stSent });
-    else messageMgr.countUnreadMessage(stConJId, iMsg.stSent);
+    if (isOwn) messageMgr.addToCountUnreadByOthers({ stConJId, stSent: iMsg.stSent });
+    else messageMgr.addToUnreadCount(stConJId, iMsg.stSent);
     if (!isVisible) {
       if (!isOwn) messageMgr.setMustReportAsRead(stConJId, true);
       return;

@@ -34,11 +34,11 @@ class ListPaging {
   shouldLoadFirstPage = true;
   private readonly restartTracker = new LatestOnly();
   /** Returns false after the next `restartFromFirstPage`: responses to earlier requests are ignored. */
-  hasNotRestarted = this.restartTracker.start();
+  mayApplyResponse = this.restartTracker.start();
 
   restartFromFirstPage(): void {
     this.shouldLoadFirstPage = true;
-    this.hasNotRestarted = this.restartTracker.start();
+    this.mayApplyResponse = this.restartTracker.start();
   }
 }
 
@@ -54,7 +54,7 @@ export abstract class ConversationRequests extends ConversationStore {
     audit: [],
   };
 
-  restartRecentList = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
+  invalidateRecentConversations = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
 
   clearAuditedConversations = (): void => {
     this.pagingByList.audit.restartFromFirstPage();
@@ -70,7 +70,7 @@ export abstract class ConversationRequests extends ConversationStore {
     listName: ConversationListName,
   ): Operation<[options: RequestOptions & { nAsUID?: number }]> {
     const listPaging = this.pagingByList[listName];
-    const { hasNotRestarted, shouldLoadFirstPage } = listPaging;
+    const { mayApplyResponse, shouldLoadFirstPage } = listPaging;
     const nOffset = shouldLoadFirstPage ? 0 : listPaging.nextOffset;
     listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
@@ -78,7 +78,7 @@ export abstract class ConversationRequests extends ConversationStore {
       ? this.lists[listName].length - listPaging.locallyAddedCount
       : 0;
     const requestPage = this.defineRequest(call, requestColumns.conversations, (response) => {
-      if (!hasNotRestarted()) return;
+      if (!mayApplyResponse()) return;
       const { rows, bMore: hasMore } = readColumns(conversationPageColumns, response);
       this.applyConversationPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;
@@ -96,33 +96,33 @@ export abstract class ConversationRequests extends ConversationStore {
     changeCountAtRequest: number,
   ): void {
     const currentConversations = this.lists[listName];
-    const pageConversations = rows.flatMap((row) => {
+    const conversationsOnPage = rows.flatMap((row) => {
       const knownConversation = currentConversations.find(({ stId }) => stId === row.stConJId);
-      const isRemovedSince = (this.lastChangeNumberByRemovedConversation.get(row.stConJId) ?? 0) > changeCountAtRequest;
+      const isRemovedSince = (this.groupChangeCountAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
-      if (isFirstPage) conversation.bNeedRetrive = true;
+      if (isFirstPage) conversation.mustLoadMessages = true;
       return conversation;
     });
     this.lists[listName] = isFirstPage
-      ? this.keepConversationsMissingOnPage(pageConversations, rows, listName)
+      ? this.mergeFirstPageIntoList(conversationsOnPage, rows, listName)
       : [
           ...currentConversations,
-          ...pageConversations.filter((conversation) => !currentConversations.includes(conversation)),
+          ...conversationsOnPage.filter((conversation) => !currentConversations.includes(conversation)),
         ];
-    this.lastLoadedPages[listName] = pageConversations;
+    this.lastLoadedPages[listName] = conversationsOnPage;
   }
 
   /** Returns a new first page, together with older rows that it lacks but that must stay in the list. */
-  private keepConversationsMissingOnPage(
-    pageConversations: readonly CConJ[],
+  private mergeFirstPageIntoList(
+    conversationsOnPage: readonly CConJ[],
     rows: ConversationPageResponse["rows"],
     listName: ConversationListName,
   ): readonly CConJ[] {
-    if (listName !== "recent") return pageConversations;
-    const otherConversations = this.lists.recent.filter((conversation) => !pageConversations.includes(conversation));
-    for (const conversation of otherConversations) conversation.bNeedRetrive = true;
+    if (listName !== "recent") return conversationsOnPage;
+    const otherConversations = this.lists.recent.filter((conversation) => !conversationsOnPage.includes(conversation));
+    for (const conversation of otherConversations) conversation.mustLoadMessages = true;
     // true if the conversation has a message that is newer than the response
     const isNewerThanPage = ({ latestTime }: CConJ) => rows.every(({ stLast }) => latestTime > BigInt(stLast));
     const conversationsAbove = otherConversations.filter(
@@ -131,7 +131,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const conversationsBelow = otherConversations.filter(
       (conversation) => !conversationsAbove.includes(conversation) && conversation.unreadCount.isOnlyKnownHere,
     );
-    return [...conversationsAbove, ...pageConversations, ...conversationsBelow];
+    return [...conversationsAbove, ...conversationsOnPage, ...conversationsBelow];
   }
 
   loadRecentConversations: Operation<[options?: RequestOptions]> = (options = {}, ...rest) =>
@@ -143,14 +143,14 @@ export abstract class ConversationRequests extends ConversationStore {
     return this.makeListRequest("POST GetHistoryConJs", "history")(options, ...rest);
   };
 
-  hasMoreRecentConversations = (): boolean => this.pagingByList.recent.hasMorePages;
-  hasMoreAuditedConversations = (): boolean => this.pagingByList.audit.hasMorePages;
+  hasMorePagesOfRecentConversations = (): boolean => this.pagingByList.recent.hasMorePages;
+  hasMorePagesOfAuditedConversations = (): boolean => this.pagingByList.audit.hasMorePages;
 
   private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
     this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
-  makeRecentListRows = (): ConversationListRow[] => this.makeListRows("recent");
-  makeHistoryListRows = (): ConversationListRow[] => this.makeListRows("history");
-  makeAuditListRows = (): ConversationListRow[] => this.makeListRows("audit");
+  makeRecentConversationRows = (): ConversationListRow[] => this.makeListRows("recent");
+  makeHistoryConversationRows = (): ConversationListRow[] => this.makeListRows("history");
+  makeAuditedConversationRows = (): ConversationListRow[] => this.makeListRows("audit");
   GetConJListUserPortraitHtml = (id: ConversationId): string =>
     makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
@@ -249,20 +249,19 @@ export abstract class ConversationRequests extends ConversationStore {
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
   keepListed(id: ConversationId): void {
-    if (!ConJIDIsGrpID(id) || !this.lastChangeNumberByRemovedConversation.has(String(id)))
-      this.ensureListed({ stConJId: id });
+    if (!ConJIDIsGrpID(id) || !this.groupChangeCountAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }
 
 addAliases(ConversationRequests, {
-  ClearSessionConJCache: "restartRecentList",
+  ClearSessionConJCache: "invalidateRecentConversations",
   ClearAuditConJCache: "clearAuditedConversations",
   RetriveConJs: "loadRecentConversations",
   RetriveAuditUserConJs: "loadAuditedConversations",
   RetriveHistoryConJs: "loadHistoryConversations",
-  CanLoadSessionConJ: "hasMoreRecentConversations",
-  CanLoadAuditConJ: "hasMoreAuditedConversations",
-  GetSessionConjsArrayListInfo: "makeRecentListRows",
-  GetHistoryConjsArrayListInfo: "makeHistoryListRows",
-  GetAuditUserConjsArrayListInfo: "makeAuditListRows",
+  CanLoadSessionConJ: "hasMorePagesOfRecentConversations",
+  CanLoadAuditConJ: "hasMorePagesOfAuditedConversations",
+  GetSessionConjsArrayListInfo: "makeRecentConversationRows",
+  GetHistoryConjsArrayListInfo: "makeHistoryConversationRows",
+  GetAuditUserConjsArrayListInfo: "makeAuditedConversationRows",
 });

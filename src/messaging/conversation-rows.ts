@@ -10,8 +10,8 @@ export type ConversationListRow = [id: string, unread: number, time: string, nam
 export const portraitUserIdsOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
   isGroup ? gnMembers.slice(0, 4) : [Number(stId)];
 
-export const lastContactTextOf = ({ stTime }: CConJ): string =>
-  stTime === "" ? "" : lpk("Last contact at: {TIME}", { TIME: stTime });
+export const lastContactTextOf = ({ lastContactTime }: CConJ): string =>
+  lastContactTime === "" ? "" : lpk("Last contact at: {TIME}", { TIME: lastContactTime });
 
 function makePortraitMarkup(userId: number): string {
   const { src, colour, letter } = avatarOf(userId);

@@ -58,7 +58,7 @@ export abstract class ConversationStore extends Service {
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
   /** `groupChangeCount` when a conversation was removed, by id: older responses must not bring it back. */
-  protected readonly lastChangeNumberByRemovedConversation = new Map<string, number>();
+  protected readonly groupChangeCountAtRemoval = new Map<string, number>();
   private readonly messagesById = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
@@ -82,8 +82,8 @@ export abstract class ConversationStore extends Service {
     // puts a new conversation at the top of the recent ones
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
-    conversation.stTime = given.stTime ?? "";
-    conversation.lastGroupChangeNumber = this.lastChangeNumberByRemovedConversation.get(conversation.stId) ?? 0;
+    conversation.lastContactTime = given.stTime ?? "";
+    conversation.lastGroupChangeNumber = this.groupChangeCountAtRemoval.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
@@ -96,7 +96,7 @@ export abstract class ConversationStore extends Service {
   removeRecentConversation(id: ConversationId): void {
     this.lists.recent = this.lists.recent.filter(({ stId }) => stId !== String(id));
     this.groupChangeCount += 1;
-    this.lastChangeNumberByRemovedConversation.set(String(id), this.groupChangeCount);
+    this.groupChangeCountAtRemoval.set(String(id), this.groupChangeCount);
   }
 
   hasTooManyConversations = (): boolean => this.lists.recent.length > maxConversations;
@@ -104,12 +104,13 @@ export abstract class ConversationStore extends Service {
   findLeastRecentConversationId(): string {
     // returns the id of the least recently used conversation; new ones without a message are skipped
     const removableConversations = this.lists.recent.filter(
-      (conversation) => conversation.stTime !== "" && !this.mustStayListed(conversation),
+      (conversation) => conversation.lastContactTime !== "" && !this.mustStayListed(conversation),
     );
     // compare times instead of positions, because opening a conversation from the search also moves it to the top
     return (
       removableConversations.reduce(
-        (farthest, conversation) => (farthest && farthest.stTime < conversation.stTime ? farthest : conversation),
+        (farthest, conversation) =>
+          farthest && farthest.lastContactTime < conversation.lastContactTime ? farthest : conversation,
         removableConversations[0],
       )?.stId ?? ""
     );
@@ -120,7 +121,7 @@ export abstract class ConversationStore extends Service {
    * @param stSent the server's time of the message, because the phone's clock may be wrong
    */
   updateLastContact(id: ConversationId, stSent = ""): void {
-    this.updateConversation(id, () => ({ stTime: formatStoredTime(stSent) || GetNowDateTime() }));
+    this.updateConversation(id, () => ({ lastContactTime: formatStoredTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
 
@@ -159,7 +160,7 @@ export abstract class ConversationStore extends Service {
       conversation.stName = row.stName;
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
-    conversation.stTime = formatStoredTime(row.stLast) || conversation.stTime;
+    conversation.lastContactTime = formatStoredTime(row.stLast) || conversation.lastContactTime;
     conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
@@ -247,7 +248,7 @@ export abstract class ConversationStore extends Service {
   }
 
   /** @param sent the server's time, to find out whether the count already includes the message */
-  countUnreadMessage(id: ConversationId, sent?: string): void {
+  addToUnreadCount(id: ConversationId, sent?: string): void {
     this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.withNewMessage(sent) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
@@ -259,7 +260,7 @@ export abstract class ConversationStore extends Service {
   getUnreadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nUnread ?? 0;
   hasUnreadMessages = (): boolean => this.lists.recent.some(({ nUnread }) => nUnread > 0);
 
-  countMessageUnreadByOthers({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
+  addToCountUnreadByOthers({ stConJId, stSent }: { stConJId: ConversationId; stSent?: string }): void {
     // messages to the user's own account don't count
     if (String(stConJId) === String(models().getLoggedInUserMgr().GetLoginUserId())) return;
     this.updateConversation(stConJId, ({ unreadByOthers }) => ({
@@ -274,14 +275,14 @@ export abstract class ConversationStore extends Service {
   getCountUnreadByOthers = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
   setMustReportAsRead(id: ConversationId, isNeeded: boolean): void {
-    this.updateConversation(id, () => ({ bNeedSendAck: isNeeded }));
+    this.updateConversation(id, () => ({ mustReportAsRead: isNeeded }));
   }
-  mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
-  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedRetrive ?? false;
+  mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustReportAsRead ?? false;
+  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustLoadMessages ?? false;
 
-  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown;
+  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.isEncryptionTipShown;
   setEncryptionTipShown(id: ConversationId, isShown: boolean): void {
-    this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
+    this.updateConversation(id, () => ({ isEncryptionTipShown: isShown }));
   }
 }
 
@@ -290,11 +291,11 @@ addAliases(ConversationStore, {
   RemoveTblConJById: "removeRecentConversation",
   IsConJOverFlow: "hasTooManyConversations",
   GetFarContactConJ: "findLeastRecentConversationId",
-  AddOneConJUnReadCount: "countUnreadMessage",
+  AddOneConJUnReadCount: "addToUnreadCount",
   ClearConJUnReadCount: "markAsRead",
   GetConJUnReadCount: "getUnreadCount",
   HasUnreadMsgForView: "hasUnreadMessages",
-  AddOneConJDstUnReadCount: "countMessageUnreadByOthers",
+  AddOneConJDstUnReadCount: "addToCountUnreadByOthers",
   ClearConJDstUnReadCount: "markAsReadByOthers",
   GetConJDstUnReadCount: "getCountUnreadByOthers",
   MarkNeedSendAck: "setMustReportAsRead",

@@ -75,11 +75,11 @@ export class CConJ {
   unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
   unreadByOthers = new UnreadCount();
-  bNeedSendAck = false; // the server must be told that the user has read the messages
-  bNeedRetrive = true; // the messages must be loaded again
-  bSafeTipShown = false; // true if the note about encryption has been shown
+  mustReportAsRead = false; // the server must be told that the user has read the messages
+  mustLoadMessages = true; // the messages must be loaded again
+  isEncryptionTipShown = false; // true if the note about encryption has been shown
   giMsgs: readonly CImMsg[] = [];
-  stTime = ""; // local time of the last message; "" if there is none
+  lastContactTime = ""; // local time of the last message; "" if there is none
 
   constructor(id: ConversationId) {
     this.stId = String(id);

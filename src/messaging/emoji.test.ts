@@ -2,14 +2,20 @@ import { describe, expect, it } from "vitest";
 import { readMainPack } from "../../scripts/language-packs.ts";
 import { setLanguagePack } from "../app/lpk.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { emojiLabelOf, makeMessageMarkup, replaceEmojiCodes, replaceEmojiPictures, toPlainText } from "./emoji.ts";
+import {
+  emojiLabelOf,
+  makeMessageMarkup,
+  replaceEmojiCodesWithPictures,
+  replaceEmojiPicturesWithCodes,
+  toPlainText,
+} from "./emoji.ts";
 
 describe("emoji in texts", () => {
   it("are converted to pictures and back", () => {
-    const markup = replaceEmojiCodes("[##A00-smile] word");
+    const markup = replaceEmojiCodesWithPictures("[##A00-smile] word");
     expect(markup).toMatch(/^<img [^>]*src="\/images\/emoji\/A00-smile.png"[^>]*> word$/);
-    expect(replaceEmojiPictures(markup)).toBe("[##A00-smile] word");
-    expect(replaceEmojiPictures('<img src="a.png">')).toBe('<img src="a.png">');
+    expect(replaceEmojiPicturesWithCodes(markup)).toBe("[##A00-smile] word");
+    expect(replaceEmojiPicturesWithCodes('<img src="a.png">')).toBe('<img src="a.png">');
   });
 
   it.each(["[##]", "[", "[##a\nb]", "<b>", "a & b"])("%j is shown unchanged", (text) => {
@@ -22,7 +28,7 @@ describe("emoji in texts", () => {
     expect(markup).toContain('src="/images/emoji/x%22%20onerror%3D%22alert(1).png"');
     expect(markup).toContain('src="/images/emoji/..%2F..%2FKVB%2FAuth%2FLogout%3Fx%3D.png"');
     expect(markup).not.toMatch(/" onerror|<a /);
-    expect(replaceEmojiCodes("[##x&quot; onerror=1]")).not.toMatch(/"\s*onerror/);
+    expect(replaceEmojiCodesWithPictures("[##x&quot; onerror=1]")).not.toMatch(/"\s*onerror/);
   });
 });
 

@@ -32,12 +32,12 @@ export function makeEmojiMarkup(name: string): string {
 }
 
 /** Replaces the emoji in a text that is already escaped. */
-export const replaceEmojiCodes = (text: string): string =>
+export const replaceEmojiCodesWithPictures = (text: string): string =>
   text.replace(allEmojiPattern, (_, name: string) => makeEmojiMarkup(HtmlDecode(name)));
 
 const picturePattern = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
 
-export const replaceEmojiPictures = (markup: string): string =>
+export const replaceEmojiPicturesWithCodes = (markup: string): string =>
   markup.replace(picturePattern, (picture) => {
     const emojiName = /\srealsrc=["'][^"']*?\[##([^\]"']+)\]/i.exec(picture)?.[1];
     return emojiName === undefined ? picture : `[##${emojiName}]`;
@@ -60,6 +60,6 @@ const lineBreakPattern = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
 
 /** Converts the HTML of the input field to the text that is sent. */
 export function toPlainText(markup: string): string {
-  const text = HtmlDecode(replaceEmojiPictures(markup).replace(lineBreakPattern, "\n"));
+  const text = HtmlDecode(replaceEmojiPicturesWithCodes(markup).replace(lineBreakPattern, "\n"));
   return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");
 }

@@ -65,8 +65,8 @@ export class GroupEditor {
 
   async addMembers({ stId: stGID }: CConJ, memberIds: readonly number[]): Promise<boolean> {
     const memberIdText = memberIds.join(",");
-    const additionRequest = this.groupRequests.addMembers({ stGID, stMembers: memberIdText });
-    return this.applyOrShowFailure("err.im.Failed to add the group member", additionRequest, () =>
+    const addMembersRequest = this.groupRequests.addMembers({ stGID, stMembers: memberIdText });
+    return this.applyOrShowFailure("err.im.Failed to add the group member", addMembersRequest, () =>
       this.applyOwnGroupChange(stGID, { nAction: GroupAction.added, stMembers: memberIdText }),
     );
   }

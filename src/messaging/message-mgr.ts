@@ -81,7 +81,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const lastMessageTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().getLoggedInUserMgr().GetLoginUserId();
     const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
-    conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(
+    conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
       countAtRequest,
       lastMessageTime,
       timesFromOthers,
@@ -105,8 +105,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     );
     const newlyArrivedMessages = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
-    conversation.bNeedRetrive = false;
-    conversation.bNeedSendAck = newlyArrivedMessages.some(
+    conversation.mustLoadMessages = false;
+    conversation.mustReportAsRead = newlyArrivedMessages.some(
       ({ nFrom }) => nFrom !== models().getLoggedInUserMgr().GetLoginUserId(),
     );
   }
@@ -177,7 +177,7 @@ export class CInstantMessageMgr extends ConversationRequests {
     const sendAcknowledgement = this.defineRequest("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
       if (conversation && unreadCountAtRequest)
-        conversation.unreadCount = conversation.unreadCount.updatedAfterFetch(
+        conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
           unreadCountAtRequest,
           response.ReadQWord("", "Time"),
         );

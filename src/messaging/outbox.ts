@@ -60,7 +60,7 @@ export class Outbox {
   }
 
   private countSentMessage({ stTo: stConJId, stSent }: CImMsg): void {
-    this.messageMgr.countMessageUnreadByOthers({ stConJId, stSent });
+    this.messageMgr.addToCountUnreadByOthers({ stConJId, stSent });
     this.messageMgr.updateLastContact(stConJId, stSent);
   }
 

@@ -29,13 +29,13 @@ export class PanelLists {
     });
     this.recentList = new ConversationList({
       rows: () => messageMgr.lists.recent,
-      hasMore: messageMgr.hasMoreRecentConversations,
-      startOver: messageMgr.restartRecentList,
+      hasMore: messageMgr.hasMorePagesOfRecentConversations,
+      startOver: messageMgr.invalidateRecentConversations,
       load: messageMgr.loadRecentConversations,
     });
     const auditedConversationSource = {
       rows: () => messageMgr.lists.audit,
-      hasMore: messageMgr.hasMoreAuditedConversations,
+      hasMore: messageMgr.hasMorePagesOfAuditedConversations,
       startOver: messageMgr.clearAuditedConversations,
       load: async (options: RequestOptions): Promise<Result<unknown>> =>
         // 0 if the user has cleared the search while a retry was pending: there is nothing to load

@@ -44,7 +44,7 @@ const stored = async (id: number | string) => {
 describe("the list of conversations", () => {
   it("loads page by page, each conversation once", async () => {
     await write(hr, "moves a row while the user reads");
-    while (client.messageMgr.hasMoreRecentConversations())
+    while (client.messageMgr.hasMorePagesOfRecentConversations())
       await client.panel.loadRecentConversations(null, { bLoadMore: true });
     expect(ids().length).toBeGreaterThan(25);
     expect(new Set(ids()).size).toBe(ids().length);
@@ -64,7 +64,7 @@ describe("the list of conversations", () => {
   });
 
   it("reloads as many rows as before, not counting conversations that were added locally", async () => {
-    while (client.messageMgr.hasMoreRecentConversations())
+    while (client.messageMgr.hasMorePagesOfRecentConversations())
       await client.panel.loadRecentConversations(null, { bLoadMore: true });
     const others = ids().slice(-3);
     client = await startMessagingClient(employee, client.server);
@@ -104,13 +104,13 @@ describe("the list of conversations", () => {
   it("counts a message that arrives while it loads once, whether or not the response includes it", async () => {
     const { messageMgr: messages } = client;
     const before = row(hr).nUnread;
-    messages.restartRecentList();
+    messages.invalidateRecentConversations();
     const late = messages.loadRecentConversations();
     await write(hr, "not in the response");
     await late;
     expect(row(hr).nUnread).toBe(before + 1);
     await client.runAs(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the response" }));
-    messages.restartRecentList();
+    messages.invalidateRecentConversations();
     const knowing = messages.loadRecentConversations();
     await client.receiveEvents();
     await knowing;

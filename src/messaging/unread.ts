@@ -113,7 +113,7 @@ export class UnreadCount {
    * @param before the state when the request was sent
    * @param fetchedTimeTexts times of the fetched messages
    */
-  updatedAfterFetch(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
+  withFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
     const earlierUnreadCount = before.withoutMessagesSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new

@@ -2,7 +2,7 @@
 import { mainPage } from "../../app/main-page.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
-import { replaceEmojiCodes, replaceEmojiPictures } from "../../messaging/emoji.ts";
+import { replaceEmojiCodesWithPictures, replaceEmojiPicturesWithCodes } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
 import { messageTypes } from "../../messaging/records.ts";
@@ -24,8 +24,8 @@ function exposeMessageGlobals(): void {
     "app.IMPL.BASE": {
       ctlIMsg: controller,
       GetInstantMessagerCtl: () => controller,
-      IMsgReplaceEmj: replaceEmojiCodes,
-      IMsgReplaceImgToEmj: replaceEmojiPictures,
+      IMsgReplaceEmj: replaceEmojiCodesWithPictures,
+      IMsgReplaceImgToEmj: replaceEmojiPicturesWithCodes,
     },
     QXMS: { BASE_IMSG_BASETYPE: messageTypes },
     "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },

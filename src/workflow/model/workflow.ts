@@ -118,7 +118,7 @@ export class CWorkFlow extends defineRecord({
   }
 
   getAttachmentRows(): AttachmentRow[] {
-    return this.iAttInfo.getRows();
+    return this.iAttInfo.getAttachmentRows();
   }
 
   getAdditionalFieldDefinitions(): CConfig {
