@@ -101,7 +101,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
       stComments: comments,
       cfgForm: form,
     })),
-    iAttInfo: { getRows: () => request.files },
+    iAttInfo: { getAttachmentRows: () => request.files },
     cfgDiz: discussionTree,
   };
   return writeColumns(requestColumns, new CConfig(), requestValues, true);

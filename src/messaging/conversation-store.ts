@@ -164,7 +164,7 @@ export abstract class ConversationStore extends Service {
     conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
-    if (conversation.nUnread > 0) Object.assign(conversation, { bNeedSendAck: true, bNeedRetrive: true });
+    if (conversation.nUnread > 0) Object.assign(conversation, { mustReportAsRead: true, mustLoadMessages: true });
     return conversation;
   }
 
