@@ -5,7 +5,7 @@ import { timeOfDayColumn } from "./records.ts";
 /** The value of a missing time. Other times are minutes after midnight. */
 export const missingTimeMarker = -1440;
 
-const sharedColumnsBeforeTimes = {
+const dayAndStateColumns = {
   stTimestamp: time("Timestamp"),
   nEmployee: dword("Employee"),
   stAttendantDay: day("Attendant Day"),
@@ -13,7 +13,7 @@ const sharedColumnsBeforeTimes = {
   stStateDesc: text("StateDesc"),
   nAttendantType: dword("Attendant Type"),
 };
-const sharedColumnsAfterTimes = {
+const absenceAndEmployeeColumns = {
   nLateEarly: dword("Late & Early"),
   nAbsent: dword("Absent"),
   stEmployeeDpt: text("Employee Dpt."),
@@ -24,10 +24,10 @@ const sharedColumnsAfterTimes = {
 
 export class CPartAttendantLog extends defineRecord({
   nId: key(),
-  ...sharedColumnsBeforeTimes,
+  ...dayAndStateColumns,
   nStartAttendant: signed("Start Attendant", missingTimeMarker),
   nStopAttendant: signed("Stop Attendant", missingTimeMarker),
-  ...sharedColumnsAfterTimes,
+  ...absenceAndEmployeeColumns,
   nStartWork: signed("Punchs\\Start Work", missingTimeMarker),
   nStopWork: signed("Punchs\\Stop Work", missingTimeMarker),
 }) {}
@@ -36,10 +36,10 @@ const coordinateColumns = { fLongitude: double("Longitude"), fLatitude: double("
 
 /** The record of a single day. Unlike in the list, times are texts, and a missing start or end of attendance is "00:00". */
 export const detailedDayRecordClass = defineRecord({
-  ...sharedColumnsBeforeTimes,
+  ...dayAndStateColumns,
   nStartAttendant: timeOfDayColumn("Start Attendant"),
   nStopAttendant: timeOfDayColumn("Stop Attendant"),
-  ...sharedColumnsAfterTimes,
+  ...absenceAndEmployeeColumns,
   iPunch: nested("Punchs", {
     nStartWork: timeOfDayColumn("Start Work", missingTimeMarker),
     nStopWork: timeOfDayColumn("Stop Work", missingTimeMarker),

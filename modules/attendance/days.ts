@@ -64,8 +64,8 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
   mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
   maySearchAttendance = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
-  mayReadBasicValues = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
-  mayChangeDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
+  mayReadBasicAttendance = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
+  mayChangeAttendanceDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
 }
 
 addAliases(CAttendantLogMgr, {
@@ -76,6 +76,6 @@ addAliases(CAttendantLogMgr, {
   AttendantLogCanManage: "mayManageAttendance",
   AttendantLogCanWrite: "mayChangeAttendance",
   AttendantLogCanQuery: "maySearchAttendance",
-  BasicCanRead: "mayReadBasicValues",
-  DetailCanWrite: "mayChangeDetails",
+  BasicCanRead: "mayReadBasicAttendance",
+  DetailCanWrite: "mayChangeAttendanceDetails",
 });

@@ -6,18 +6,18 @@ type GradeAttendanceType = [grade: string, type: number];
 /** The attendance type of each job grade, for employees whose own record has none. */
 export class CDefaultCheckTypeMgr extends Service {
   apiPath = "HR/AM/DftAT";
-  private attendanceTypesByGrade: GradeAttendanceType[] = [];
+  private gradeAttendanceTypes: GradeAttendanceType[] = [];
   private advancedOptions = new CConfig();
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
   readAttendanceTypes(tree: CConfig, bWithGrade = true): void {
     const gradeTree = bWithGrade ? tree.getSubkeyOrEmpty("Grade") : tree;
-    this.attendanceTypesByGrade = [];
-    gradeTree.forEachValue((_, name) => this.attendanceTypesByGrade.push([name, gradeTree.ReadDWord("", name)]));
-    this.attendanceTypesByGrade.sort(([a], [b]) => Number(a) - Number(b));
+    this.gradeAttendanceTypes = [];
+    gradeTree.forEachValue((_, name) => this.gradeAttendanceTypes.push([name, gradeTree.ReadDWord("", name)]));
+    this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 
-  listAttendanceTypesByGrade = (): GradeAttendanceType[] => this.attendanceTypesByGrade.map((row) => [...row]);
+  listAttendanceTypesByGrade = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
   RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
 
   saveAttendanceTypes(

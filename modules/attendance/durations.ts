@@ -8,7 +8,7 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
 /** A vacation type that is granted in stages: a part of it every few months. */
-interface StagedVacationType {
+interface VacationTypeGrantedInParts {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
 }
@@ -17,7 +17,7 @@ interface StagedVacationType {
 export function formatMinutesAsDays(
   nMinutes: number | string,
   nDayLenHours = 0,
-  type?: StagedVacationType | null,
+  type?: VacationTypeGrantedInParts | null,
 ): string {
   const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);

@@ -9,11 +9,11 @@ import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  getViewStatus = () => attendanceView.getLoadingStatus();
+  getViewLoadingStatus = () => attendanceView.getLoadingStatus();
 }
 
 addAliases(CHrAmCtl, {
-  GetContainerStatus: "getViewStatus",
+  GetContainerStatus: "getViewLoadingStatus",
 });
 
 const attendanceView = defineModule<JournalPanel>({

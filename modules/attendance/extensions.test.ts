@@ -10,7 +10,7 @@ describe("a site", () => {
   it("without GPS settings has the punch range 0; the range's text has no unnecessary decimals", () => {
     const site = (text: string) =>
       attendanceModel()
-        .getSiteAttendanceMgr()
+        .getSiteAttendanceSettingsMgr()
         .readExtension({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
     expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=150.5").stPunchRange).toBe("150.5");
@@ -19,7 +19,7 @@ describe("a site", () => {
 
   it("is saved without unknown values in its sections", () => {
     const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
-    attendanceModel().getSiteAttendanceMgr().readExtension(info).Export(info);
+    attendanceModel().getSiteAttendanceSettingsMgr().readExtension(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
     expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
@@ -35,7 +35,7 @@ describe("a site", () => {
     };
     startInProcessServer([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
     const callbackArgs: unknown[][] = [];
-    const site = attendanceModel().getSiteAttendanceMgr();
+    const site = attendanceModel().getSiteAttendanceSettingsMgr();
     await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => callbackArgs.push(all.slice(0, 4)));
     isValid = "no";
     await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => callbackArgs.push(all.slice(0, 4)));

@@ -27,7 +27,7 @@ import {
   makeRedIfProblem,
   toMarkup,
 } from "./states.ts";
-import { requestDayOf, requestDescriptionOf, summarizeRequest } from "./summary.ts";
+import { firstDayCoveredByRequest, requestDescriptionOf, summarizeRequest } from "./summary.ts";
 import { CVacationType } from "./vacation-type.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
@@ -35,7 +35,7 @@ export const pageGlobals = {
   "app.IMPL.BMOD.HRAM": {
     DisplayDayByMinutes: formatMinutesAsDays,
     TranslateOper: summarizeRequest,
-    TranslateTime: requestDayOf,
+    TranslateTime: firstDayCoveredByRequest,
     TranslateDesc: requestDescriptionOf,
     TranslateStates: formatStates,
     TranslateStatesForEYA: (stStates: string) => toMarkup(formatStatesWithRedProblems(stStates)),

@@ -23,7 +23,7 @@ export class CHRAMModelMgr extends TablesMgr {
   defaultAttendanceTypeMgr = new CDefaultCheckTypeMgr();
   attendanceDayMgr = new CAttendantLogMgr();
   employeeAttendanceMgr = new CHRAMUserExtMgr();
-  siteAttendanceMgr = new CHRAMSiteExtMgr();
+  siteAttendanceSettingsMgr = new CHRAMSiteExtMgr();
 
   getVacationPeriodMgr = () => this.vacationPeriodMgr;
   getScheduleRuleMgr = () => this.scheduleRuleMgr;
@@ -31,7 +31,7 @@ export class CHRAMModelMgr extends TablesMgr {
   getDefaultAttendanceTypeMgr = () => this.defaultAttendanceTypeMgr;
   getAttendanceDayMgr = () => this.attendanceDayMgr;
   getEmployeeAttendanceMgr = () => this.employeeAttendanceMgr;
-  getSiteAttendanceMgr = () => this.siteAttendanceMgr;
+  getSiteAttendanceSettingsMgr = () => this.siteAttendanceSettingsMgr;
 
   override reuseStartupResponse(start?: StartTables): this {
     setDayQueryFields(this.attendanceDayMgr);
@@ -59,13 +59,13 @@ addAliases(CHRAMModelMgr, {
   mdlDefaultCheckTypeMgr: "defaultAttendanceTypeMgr",
   mdlAttendAntLogMgr: "attendanceDayMgr",
   mdlUserExtMgr: "employeeAttendanceMgr",
-  mdlSiteExtMgr: "siteAttendanceMgr",
+  mdlSiteExtMgr: "siteAttendanceSettingsMgr",
   GetAmPrdMgr: "getVacationPeriodMgr",
   GetSchdRuleMgr: "getScheduleRuleMgr",
   GetVaTypeMgr: "getVacationTypeMgr",
   GetDefaultCheckTypeMgr: "getDefaultAttendanceTypeMgr",
   GetAttendantLogMgr: "getAttendanceDayMgr",
   GetExtUserMgr: "getEmployeeAttendanceMgr",
-  GetExtSiteMgr: "getSiteAttendanceMgr",
+  GetExtSiteMgr: "getSiteAttendanceSettingsMgr",
   BatchRetriveList: "loadTables",
 });

@@ -66,7 +66,7 @@ export const vacationCountingColumns = {
   /** The type that must be used up first. */
   nPrecursor: dword("Precursor"),
 };
-export const stagedGrantColumns = {
+export const partialGrantColumns = {
   nStepMonth: dword("Step Month"),
   nReleaseDay: dword("Release Day"),
   nAlgorithm: dword("Algorithm"),
@@ -81,7 +81,7 @@ export const vacationTypeColumns = {
   _bCanUse: bool("_Can Use"),
   _bHasPendingSolution: bool("_Has Pending Solution"),
   bEnableStaging: exists("Staging"),
-  iStaging: nested("Staging", stagedGrantColumns),
+  iStaging: nested("Staging", partialGrantColumns),
 };
 
 export class CPartVacationType extends defineListRow(vacationTypeColumns) {

@@ -86,15 +86,15 @@ const isPunchWindowSet = ({ nMaxForward }: PunchWindow = {}): boolean =>
  * so it may be sent alone.
  */
 const makePunchWindowColumn: typeof nested = (path, columns) => {
-  const wholePunchWindowColumn = nested(path, columns);
+  const punchWindowColumn = nested(path, columns);
   const beforeHolidayColumn = nested(path, {
     iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday!,
   });
   return {
-    ...wholePunchWindowColumn,
+    ...punchWindowColumn,
     write(tree, values, server) {
       const punchWindow = values as PunchWindow;
-      if (isPunchWindowSet(punchWindow)) wholePunchWindowColumn.write(tree, values, server);
+      if (isPunchWindowSet(punchWindow)) punchWindowColumn.write(tree, values, server);
       else if (isPunchWindowSet(punchWindow.iBeforeHoliday))
         beforeHolidayColumn.write(tree, { iBeforeHoliday: punchWindow.iBeforeHoliday }, server);
     },

@@ -18,13 +18,13 @@ import {
   text,
   withRights,
 } from "#records";
-import { stagedGrantColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
+import { partialGrantColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
 // ---- conditions: the server reads the tree, the desktop's editor reads its own rows ----
 
-const makeConditionEditorRowsColumn = (condition: string) =>
+const makeEmployeeConditionRowsColumn = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
 
 // ---- grants ----
@@ -120,17 +120,17 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
 
 // ---- the record ----
 
-const fullStagedVacationColumns = { ...stagedGrantColumns, nPAAlgm: dword("PA Algm.") };
+const allPartialGrantColumns = { ...partialGrantColumns, nPAAlgm: dword("PA Algm.") };
 const futureRulesKey = "Pending Solution";
 
 const vacationTypeRecord = defineFullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", fullStagedVacationColumns),
+  iStaging: nested("Staging", allPartialGrantColumns),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
-  stQueryUserConditionGrdData: makeConditionEditorRowsColumn("Qualified Employees"),
+  stQueryUserConditionGrdData: makeEmployeeConditionRowsColumn("Qualified Employees"),
   cfgUseConditions: subtree("Use Conditions"),
-  stUseConditionsGrdData: makeConditionEditorRowsColumn("Use Conditions"),
+  stUseConditionsGrdData: makeEmployeeConditionRowsColumn("Use Conditions"),
   gRules: makeGrantRulesColumn(-1),
   bUsePendingSolution: exists(futureRulesKey),
   iPendingSolution: nested(futureRulesKey, {
@@ -141,11 +141,11 @@ const vacationTypeRecord = defineFullRecord({
   }),
   bChangePendingAutoBind: exists(`${futureRulesKey}\\Qualified Employees`),
   cfgPendingQueryUserCondition: subtree(`${futureRulesKey}\\Qualified Employees`),
-  stPendingQueryUserConditionGrdData: makeConditionEditorRowsColumn(`${futureRulesKey}\\Qualified Employees`),
+  stPendingQueryUserConditionGrdData: makeEmployeeConditionRowsColumn(`${futureRulesKey}\\Qualified Employees`),
   cfgPendingUseConditions: subtree(`${futureRulesKey}\\Use Conditions`),
-  stPendingUseConditionsGrdData: makeConditionEditorRowsColumn(`${futureRulesKey}\\Use Conditions`),
+  stPendingUseConditionsGrdData: makeEmployeeConditionRowsColumn(`${futureRulesKey}\\Use Conditions`),
   bEnablePendingStaging: exists(`${futureRulesKey}\\Staging`),
-  iPendingStaging: nested(`${futureRulesKey}\\Staging`, fullStagedVacationColumns),
+  iPendingStaging: nested(`${futureRulesKey}\\Staging`, allPartialGrantColumns),
 });
 
 export class CVacationType extends withRights(vacationTypeRecord, {
@@ -164,14 +164,14 @@ export class CVacationType extends withRights(vacationTypeRecord, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
-    const mustSendByPath = {
+    const isSectionSentByPath = {
       "Qualified Employees": this.isGrantedAutomatically || server,
       Staging: this.bEnableStaging,
       [`${futureRulesKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
       [`${futureRulesKey}\\Staging`]: this.bEnablePendingStaging,
       [futureRulesKey]: this.bUsePendingSolution,
     };
-    for (const [path, isNeeded] of Object.entries(mustSendByPath)) if (!isNeeded) tree.RemoveSubkey(path);
+    for (const [path, isNeeded] of Object.entries(isSectionSentByPath)) if (!isNeeded) tree.RemoveSubkey(path);
     return tree;
   }
 

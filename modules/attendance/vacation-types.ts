@@ -16,7 +16,7 @@ type VacationTypeRow = [
   sp: string,
 ];
 /** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
-const maxCheckedVacationTypes = 33;
+const maxVacationTypesPerCheck = 33;
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
   const contentTree = response.getSubkeyOrEmpty("Content");
@@ -64,7 +64,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
     // false if the employee must use up another type first
     let checkedType = super.GetEntityById(vacationTypeId);
-    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxCheckedVacationTypes; step++) {
+    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxVacationTypesPerCheck; step++) {
       if (attendanceModel().getEmployeeAttendanceMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
       checkedType = super.GetEntityById(checkedType.nPrecursor);
     }

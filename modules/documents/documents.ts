@@ -27,7 +27,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
-  takeGridRows({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
+  passGridRowsAndClearPage({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
@@ -57,7 +57,7 @@ addAliases(CDocMgr, {
   RemoveTblById: "removeListRow",
   GetCurDoc: "getCurrent",
   AddOrUpdateTbl: "updateListRow",
-  GetMobileListInfoByTreeNode: "takeGridRows",
+  GetMobileListInfoByTreeNode: "passGridRowsAndClearPage",
   GetListInfo: "listGridRows",
   GetEntityById: "findLoadedDocument",
   DocCanManage: "mayManageDocuments",

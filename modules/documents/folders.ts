@@ -116,7 +116,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
-  loadFoldersAtTime: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
+  loadFoldersAtPastTime: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
 }
 
@@ -140,5 +140,5 @@ addAliases(CDocTreeMgr, {
   GetDefaultCust: "loadDefaultFolderOptions",
   DocTreeCanManage: "mayManageFolders",
   DocTreeCanExport: "mayExportFolders",
-  RetriveDocTreeListRev: "loadFoldersAtTime",
+  RetriveDocTreeListRev: "loadFoldersAtPastTime",
 });

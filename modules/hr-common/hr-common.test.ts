@@ -4,7 +4,7 @@ import { type InProcessServer, startInProcessServer } from "../../server/for-tes
 import { parseTree } from "../../server/for-tests/ini.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
-import { type JobNode, makePromotionTreeData, makePromotionTreeMapData } from "./job-structure.ts";
+import { type JobNode, makePromotionTreeData, makePromotionTreemapChartData } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import createHrCommonRoutes from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
@@ -267,7 +267,7 @@ describe("charts of jobs", () => {
       (isPast) => (makePromotionTreeData(jobs, 1, true, isPast) as JobNode).children[0]!.data,
     );
     expect(below.map((data) => "bIsDeprecated" in data)).toEqual([true, false]);
-    const map = makePromotionTreeMapData(jobs, 1) as JobNode;
+    const map = makePromotionTreemapChartData(jobs, 1) as JobNode;
     expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
   });
 });

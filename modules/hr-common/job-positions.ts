@@ -10,7 +10,7 @@ import {
   type Id,
   makeSearchTest,
 } from "#records";
-import { type JobNode, makePromotionTreeData, makePromotionTreeMapData } from "./job-structure.ts";
+import { type JobNode, makePromotionTreeData, makePromotionTreemapChartData } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestJobGrade } from "./records.ts";
 
@@ -49,7 +49,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   loadJobPositionSeparately = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
   loadJobHolderIds = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
-    this.getCurrent().st_UidList = response.ReadString("", "UID List");
+    this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
   });
 
   // ---- queries and past times ----
@@ -125,24 +125,24 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTimestampDisValue,
       stDeprecatedDisValue,
     };
-    const namesAndTexts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
+    const detailNamesAndTexts = Object.entries({ ...labelledTexts, Level: stLevel, ...times });
     const markIfFormer = (text: string) => (row.bIsDeprecated && bMark ? colourText(text) : text);
     return {
       ID: nId,
       PayGrd: nPayGrd,
       nGrade,
-      ...Object.fromEntries(namesAndTexts.map(([name, text]) => [name, markIfFormer(text)])),
+      ...Object.fromEntries(detailNamesAndTexts.map(([name, text]) => [name, markIfFormer(text)])),
     };
   }
 
   makePromotionTree = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     makePromotionTreeData(this.listAllRows(), Number(id), bIncDeprecated);
-  makePastPromotionTree = (id: Id): JobNode | object =>
+  makePromotionTreeAtPastTime = (id: Id): JobNode | object =>
     makePromotionTreeData(this.listAllRows(true), Number(id), true, true);
-  makePromotionTreeMap = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
-    makePromotionTreeMapData(this.listAllRows(), Number(id), bIncDeprecated);
-  makePastPromotionTreeMap = (id: Id): JobNode | object =>
-    makePromotionTreeMapData(this.listAllRows(true), Number(id), true, true);
+  makePromotionTreemapChart = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+    makePromotionTreemapChartData(this.listAllRows(), Number(id), bIncDeprecated);
+  makePromotionTreemapChartAtPastTime = (id: Id): JobNode | object =>
+    makePromotionTreemapChartData(this.listAllRows(true), Number(id), true, true);
 }
 
 addAliases(CHRCMNJobPositionMgr, {
@@ -185,7 +185,7 @@ addAliases(CHRCMNJobPositionMgr, {
   GetSelCurJobPositionDetailInfoForGrd: "makeGridRowOfCurrentJobPosition",
   GetDetailInfoById: "getJobPositionDetails",
   GetJobPositionSpaceTreeDataById: "makePromotionTree",
-  GetRevJobPositionSpaceTreeDataById: "makePastPromotionTree",
-  GetJobPositionTreeMapDataWidthUserCount: "makePromotionTreeMap",
-  GetRevJobPositionTreeMapDataWidthUserCount: "makePastPromotionTreeMap",
+  GetRevJobPositionSpaceTreeDataById: "makePromotionTreeAtPastTime",
+  GetJobPositionTreeMapDataWidthUserCount: "makePromotionTreemapChart",
+  GetRevJobPositionTreeMapDataWidthUserCount: "makePromotionTreemapChartAtPastTime",
 });

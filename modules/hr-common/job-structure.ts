@@ -66,7 +66,7 @@ export const makePromotionTreeData = (
     return { id: makeNodeId(job), name: `${stTitle} (${_nUsers})`, data: nodeData, children };
   });
 
-export function makePromotionTreeMapData(
+export function makePromotionTreemapChartData(
   jobs: CPartJobPosition[],
   rootId: number,
   bIncDeprecated = false,

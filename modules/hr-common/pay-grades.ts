@@ -19,7 +19,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   middlePayOf = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
   highestPayOf = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
   /** How far the lowest and the highest pay of a grade are from the middle one. */
-  getSalaryRangePercent = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
+  getPayRangeAroundMiddleInPercent = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
   mayManagePayGrades = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
@@ -65,7 +65,7 @@ addAliases(CHRCMNPayGradMgr, {
   GetLowById: "lowestPayOf",
   GetMidById: "middlePayOf",
   GetHighById: "highestPayOf",
-  GetPayGradAdvMiddleRange: "getSalaryRangePercent",
+  GetPayGradAdvMiddleRange: "getPayRangeAroundMiddleInPercent",
   HrcmnPayGradCanManage: "mayManagePayGrades",
   GetPayGradInfo: "makePayGradeGridRows",
   GetSelCurRecordDetailInfoForGrd: "makeGridRowOfCurrentPayGrade",

@@ -7,14 +7,14 @@ import type { CHRCMNModelMgr } from "./model-mgr.ts";
 const listGradeOperators = () =>
   [0, 1, 4, 5, 2, 3].map((code, index) => [lpk("hr_cmn.qjob.grade_oper", null, index), code] as const);
 
-const makeRecordHistoryField = (id: number, index: number, options: Partial<QueryField> = {}): QueryField => ({
+const makeRecordHistoryQueryField = (id: number, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
   editor: dateTimeEditor,
   ...options,
 });
-const firstRecordHistoryFieldId = 0x1000;
+const lowestIdOfRecordHistoryFields = 0x1000;
 
 const fieldIdsInTreeOrder = [256, 512, 768, 1024, 1280, 1536, 3840, 2304, 2816, 3072, 3328, 1792, 2048, 3584, 2560];
 
@@ -60,13 +60,13 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getComp
       operators: "equality",
       editor: choiceEditor(() => getCompetencyMgr().listCompetencyChoices()),
     },
-    makeRecordHistoryField(firstRecordHistoryFieldId, 0),
-    makeRecordHistoryField(0x1100, 1),
-    makeRecordHistoryField(0x1200, 2, {
+    makeRecordHistoryQueryField(lowestIdOfRecordHistoryFields, 0),
+    makeRecordHistoryQueryField(0x1100, 1),
+    makeRecordHistoryQueryField(0x1200, 2, {
       operators: "equality",
       editor: titlesEditor("deprecated.status.list", [false, true]),
     }),
-    makeRecordHistoryField(0x1300, 3),
+    makeRecordHistoryQueryField(0x1300, 3),
   ]);
   const sortPositionOf = (id: number | string) => fieldIdsInTreeOrder.indexOf(Number(id)) + 1 || Number(id);
   return {
@@ -74,7 +74,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getComp
     GetQuerFieldComboData: () =>
       jobPositionFields
         .rows()
-        .map(([id, title]) => [Number(id) < firstRecordHistoryFieldId ? id : `0x${id.toString(16)}`, title]),
+        .map(([id, title]) => [Number(id) < lowestIdOfRecordHistoryFields ? id : `0x${id.toString(16)}`, title]),
     GetQuerFieldTreeData: () =>
       jobPositionFields.choiceTree().sort((a, b) => sortPositionOf(a.stId) - sortPositionOf(b.stId)),
   };

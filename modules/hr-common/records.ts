@@ -1,5 +1,6 @@
 /** Records of the module's tables. The columns are sent in this order. */
 import {
+  addAliases,
   type CConfig,
   type Column,
   defineFullRecord,
@@ -56,13 +57,17 @@ export class CJobPosition extends withRights(
     JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
-  declare st_UidList: string; // ids of the employees with this job, filled by `loadJobHolderIds`
+  declare jobHolderIds: string; // ids of the employees with this job, filled by `loadJobHolderIds`
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.st_UidList = "";
+    this.jobHolderIds = "";
   }
 }
+
+addAliases(CJobPosition, {
+  st_UidList: "jobHolderIds",
+});
 
 // ---- pay grades ----
 

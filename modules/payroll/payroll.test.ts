@@ -105,13 +105,13 @@ describe("lists", () => {
     const first = await resultOf(payslips.loadPayslips({ nLimit: 3 }));
     const received: string[][] = [];
     const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
-    const naming = payslips.takeGridRows({ fnCb });
+    const naming = payslips.passGridRowsAndClearPage({ fnCb });
     payslips.storePage(new CConfig());
     const second = await resultOf(payslips.loadPayslips({ nOffset: 3, nLimit: 2 }));
     await naming;
-    await payslips.takeGridRows({ fnCb });
+    await payslips.passGridRowsAndClearPage({ fnCb });
     expect(received).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
-    void payslips.takeGridRows({ fnCb });
+    void payslips.passGridRowsAndClearPage({ fnCb });
     expect(received[2]).toEqual([]);
   });
 

@@ -128,7 +128,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   listFoundGridRows = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
-  async takeGridRows({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
+  async passGridRowsAndClearPage({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
     // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
@@ -185,7 +185,7 @@ addAliases(CPayRollMgr, {
   RefreshAdvQuery: "storeFoundPayslips",
   GetListInfo: "listGridRows",
   GetAdvQueryListInfo: "listFoundGridRows",
-  GetMobileListInfo: "takeGridRows",
+  GetMobileListInfo: "passGridRowsAndClearPage",
   GetPayRollState: "listStateChoices",
   SubRuleItemPrefix: "removeFormulaSetNames",
   GetSalaryGradeStatisticsModelData: "makeAllowedRaisesTable",

@@ -52,7 +52,7 @@ export class JournalPanel implements Panel {
     const siteResult = await models().getSiteAndPlaceMgr().loadSite(user.nSite, null, null, withoutLoadingIndicator);
     if (!siteResult.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = attendanceModel()
-      .getSiteAttendanceMgr()
+      .getSiteAttendanceSettingsMgr()
       .selectExtension(siteResult.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips"))

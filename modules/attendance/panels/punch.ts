@@ -122,7 +122,7 @@ export class PunchPage {
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
   private async showWorkTimesOfCurrentDay(): Promise<void> {
     const currentDayResult = await attendanceModel()
-      .getSiteAttendanceMgr()
+      .getSiteAttendanceSettingsMgr()
       .GpsPunch({ ...this.punchCoordinates, bOnlyCalcAttDay: true });
     if (currentDayResult.isAccepted) await this.showWorkTimesOfDay(currentDayResult.stDay);
   }
@@ -152,7 +152,7 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const punchResult = await attendanceModel().getSiteAttendanceMgr().GpsPunch(this.punchCoordinates);
+    const punchResult = await attendanceModel().getSiteAttendanceSettingsMgr().GpsPunch(this.punchCoordinates);
     PunchPage.isPunching = false;
     if (!punchResult.isAccepted) {
       if (punchResult.failure?.stErrId === timeoutErrorId)

@@ -48,11 +48,11 @@ const getCurrentTime = (): { day: number; minutes: number } => {
 function makeSamplePunches({ id }: Person, day: number): Punch[] {
   const now = getCurrentTime();
   const device = localize("前台|Front desk");
-  const samplePunchPattern = (day + id) % 11;
-  const beginMinutes = samplePunchPattern === 3 ? 575 : 520 + ((day * 7 + id) % 19);
-  const endMinutes = samplePunchPattern === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
+  const samplePunchVariant = (day + id) % 11;
+  const beginMinutes = samplePunchVariant === 3 ? 575 : 520 + ((day * 7 + id) % 19);
+  const endMinutes = samplePunchVariant === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
   if (day === now.day) return [{ minutes: Math.min(beginMinutes, now.minutes), device }];
-  if (samplePunchPattern === 9) return [];
+  if (samplePunchVariant === 9) return [];
   return [beginMinutes, endMinutes].map((minutes) => ({ minutes, device }));
 }
 
@@ -188,12 +188,12 @@ function evaluateDay(
       return sum + Math.max(0, missedSpan[1] - missedSpan[0] - coveredMinutes);
     }, 0);
   const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrivalMinutes]);
-  const minutesLeftEarly =
+  const earlyDepartureMinutes =
     arrivalMinutes === Number.POSITIVE_INFINITY ? 0 : countMissingMinutes([departureMinutes, Number.POSITIVE_INFINITY]);
   const stateLetters = new Set(requests.map(({ type }) => stateLetterByRequestType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [lateMinutes, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
-    [minutesLeftEarly, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],
+    [earlyDepartureMinutes, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],
   ] as const) {
     if (minutes <= free) continue;
     stateLetters.add(minutes > limit ? "A" : letter);

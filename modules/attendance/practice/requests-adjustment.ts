@@ -72,11 +72,11 @@ export function addAdjustmentSchemes(company: Company): void {
         const adjustment = findLatestAdjustment(request);
         const [, dayLength = "0"] = adjustment.ReadString("", "!AdjDurationsResult").split(",");
         const adjustmentMinutes = readSignedNumber(adjustment, "Remaining Minutes Detla");
-        const addedUseCount = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
+        const addedVacationUses = Number(adjustment.ReadString("", "!AdjTimes")) || 0;
         const adjustmentCells = [
           vacationInfo.ReadDWord("", "Vacation Type"),
           adjustmentMinutes,
-          addedUseCount,
+          addedVacationUses,
           `${adjustmentMinutes}/${Number(dayLength) * 60}`,
         ];
         return [...adjustmentCells, vacationInfo.ReadString("", "Reason"), ""];

@@ -166,7 +166,7 @@ it("third-party code can read and set the rows", () => {
   const [read, written, form] = [new CWftBatchOtInfo(tree(stored)), new CWftBatchOtInfo(), tree("")];
   const { giData } = read.iOTSheet as { giData: { Employee: number }[] };
   expect(giData[1]).toMatchObject({ ID: "0001", Employee: 3, BeginOffset: "18:05", Duration: 330 });
-  expect([read.hasMealAllowanceColumn(), read.hasPresenceTypeColumn(), read.getDayInMicroseconds()]).toEqual([
+  expect([read.hasMealAllowanceColumn(), read.hasPresenceTypeColumn(), read.getOvertimeDayTimestamp()]).toEqual([
     false,
     true,
     "1709251200000000",

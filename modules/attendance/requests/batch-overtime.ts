@@ -37,13 +37,13 @@ function recomputeRowDurationOnChange(
 
 function addOvertimeSheetRules(form: BatchOvertimeForm): void {
   const { Grid: sheet } = form.fields["OT Sheet"];
-  const durationTasksByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
+  const durationComputationsByRow = new WeakMap<OvertimeRow, () => Promise<void>>();
   const resolvedPromise = Promise.resolve();
   let previousComputation = resolvedPromise;
 
   /** Computes the rows one after the other, from the last to the first. */
   function computeAllDurations(): void {
-    for (const row of [...sheet.rows].reverse()) previousComputation = durationTasksByRow.get(row)!();
+    for (const row of [...sheet.rows].reverse()) previousComputation = durationComputationsByRow.get(row)!();
     previousComputation = resolvedPromise;
   }
   /** Copies the time to all rows, also to those that are added later. */
@@ -57,7 +57,7 @@ function addOvertimeSheetRules(form: BatchOvertimeForm): void {
   }
 
   sheet.each((row) => {
-    durationTasksByRow.set(
+    durationComputationsByRow.set(
       row,
       recomputeRowDurationOnChange(form, row, () => previousComputation),
     );

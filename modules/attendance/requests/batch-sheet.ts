@@ -164,7 +164,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   private get sheet() {
     return this.fields["OT Sheet"].Grid;
   }
-  getDayInMicroseconds = () => {
+  getOvertimeDayTimestamp = () => {
     const overtimeDay = this.fields["OT Info"].Date.value;
     return overtimeDay === "" ? "0" : String(dayToMicroseconds(overtimeDay));
   };
@@ -187,7 +187,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
 }
 
 addAliases(CWftBatchOtInfo, {
-  GetDate: "getDayInMicroseconds",
+  GetDate: "getOvertimeDayTimestamp",
   GetOTSheetInfo: "makeRowsForThirdParties",
   IsOTSheetUseMAType: "hasMealAllowanceColumn",
   IsOTSheetUsePresentType: "hasPresenceTypeColumn",

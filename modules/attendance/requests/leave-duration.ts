@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const schemeDecidesHolidayCounting = -1;
+const codeForHolidayCountingByScheme = -1;
 
 export async function countLeaveMinutes(
   ask: Ask,
@@ -30,7 +30,7 @@ export async function countLeaveMinutes(
         EndDay: String(to),
         EndOffset: spanFields["End Offset"].value!,
         nHDayOpt:
-          nHolidayAlgorithm === schemeDecidesHolidayCounting
+          nHolidayAlgorithm === codeForHolidayCountingByScheme
             ? await readHolidayCountingModeOfScheme()
             : nHolidayAlgorithm,
       }),

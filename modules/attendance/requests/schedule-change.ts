@@ -67,7 +67,7 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
       currentRule.value ??= currentRuleId;
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.getSiteAndPlaceMgr().loadSite(employeeRecord.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendanceModel().getSiteAttendanceMgr().selectExtension(site).iSchd;
+      const { stAvaRules } = attendanceModel().getSiteAttendanceSettingsMgr().selectExtension(site).iSchd;
       rule.choices = rowChoices(
         attendanceModel().getScheduleRuleMgr().listScheduleRuleChoicesByIds(stAvaRules, currentRuleId),
       );

@@ -29,17 +29,13 @@ export const currencyField = (
     }),
   );
 
-const configTypesOfSingleValues: readonly number[] = [
-  CConfig.TYPE_STRING,
-  CConfig.TYPE_STRING_EXP,
-  CConfig.TYPE_DOUBLE,
-];
+const textAndDecimalTypes: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
 
 function readOptionTexts(options: CConfig, name: string): string[] {
   if (!options.IsValueExist("", name)) return [];
   const type = options.GetValueType("", name);
   if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
-  return configTypesOfSingleValues.includes(type) ? [String(options.ReadRawValue("", name))] : [];
+  return textAndDecimalTypes.includes(type) ? [String(options.ReadRawValue("", name))] : [];
 }
 
 /** Returns the choices that a scheme's option lists. A single choice may be stored as a text or a number. */

@@ -14,7 +14,7 @@ import { totalsListField } from "./totals.ts";
 const repaymentTypeId = requestTypeIds.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
-const requestToRepayField = (titleIndex: number, nWfType: number) =>
+const makeRepaidRequestField = (titleIndex: number, nWfType: number) =>
   request(
     ["fin_exp.repay.details.grid", titleIndex],
     { nExportFor: 4, nState: 3, nWfType },
@@ -35,8 +35,8 @@ const formSections = {
   }),
   Details: fieldSet("fin_exp.repay.Details", {
     Grid: amountRowsField("fin_exp.repay.details.grid", "Desc", {
-      "Loan Proc": requestToRepayField(0, requestTypeIds.nLoanWftId),
-      "Exp. Proc": requestToRepayField(1, requestTypeIds.nExpenseWftId),
+      "Loan Proc": makeRepaidRequestField(0, requestTypeIds.nLoanWftId),
+      "Exp. Proc": makeRepaidRequestField(1, requestTypeIds.nExpenseWftId),
     }),
   }),
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),

@@ -74,7 +74,7 @@ export function makeEnteredDurationField(
 }
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
-export const computeMinutesInOldRequests = (
+export const withMinutesForOldRequests = (
   type: FieldType<Field<Duration | null>>,
   beforeName: string,
   changeName: string,
@@ -165,7 +165,7 @@ export const makeDayCountField = (
   );
 
 /** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
-export const makeSectionInUseMarkerField = (key: string): FieldType<Field<string>> => ({
+export const makeFieldMarkingSectionAsUsed = (key: string): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

@@ -60,18 +60,18 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly unlimitedUsesInFields = unlimitedUsesMarker;
-  readonly unlimitedUsesOnServer = -1;
+  readonly unlimitedUsesFieldValue = unlimitedUsesMarker;
+  readonly unlimitedUsesServerValue = -1;
 
   constructor(form?: CConfig) {
     super(form);
     this.setPrecursorSectionName("iVacationInfo");
     Object.assign(this, {
-      ResetVacationAdj: this.setUnitsAfterReset(this.ResetVacationAdj),
-      ResetCompensationInfo: this.setUnitsAfterReset(this.ResetCompensationInfo),
+      ResetVacationAdj: this.withUnitsSetAfterReset(this.ResetVacationAdj),
+      ResetCompensationInfo: this.withUnitsSetAfterReset(this.ResetCompensationInfo),
     });
   }
-  private setUnitsAfterReset(reset: ResetSectionFunction): ResetSectionFunction {
+  private withUnitsSetAfterReset(reset: ResetSectionFunction): ResetSectionFunction {
     return (values) => {
       reset(values);
       for (const [property, [section, key]] of Object.entries(fieldWithUnitByOldName)) {
@@ -117,15 +117,15 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   getCarriedOverMinutesBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
   getCarriedOverTimeTextBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].text;
   getCarriedOverChangeInHoursOrDays = () => {
-    const carriedOverChangeField = this.balance["Roll-in Minutes Detla"];
-    return carriedOverChangeField.value === null ? "" : amountInUnitOf(carriedOverChangeField);
+    const carryOverAdjustmentField = this.balance["Roll-in Minutes Detla"];
+    return carryOverAdjustmentField.value === null ? "" : amountInUnitOf(carryOverAdjustmentField);
   };
   getCarriedOverChangeText = () => this.balance["Roll-in Minutes Detla"].text;
   getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
-  getRemainingUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
-  getRemainingUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
-  getChangeOfRemainingUses = () => this.balance["!AdjTimes"].value ?? "";
-  getRemainingUsesTextAfterAdjustment = () => displayedCountOf(this.balance["!AdjTimesResult"]);
+  getRemainingVacationUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
+  getRemainingVacationUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
+  getChangeOfRemainingVacationUses = () => this.balance["!AdjTimes"].value ?? "";
+  getRemainingVacationUsesTextAfterAdjustment = () => displayedCountOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
@@ -160,8 +160,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
 }
 
 addAliases(CWftChangeVacation, {
-  nAnyTimesFlag1: "unlimitedUsesInFields",
-  nAnyTimesFlag2: "unlimitedUsesOnServer",
+  nAnyTimesFlag1: "unlimitedUsesFieldValue",
+  nAnyTimesFlag2: "unlimitedUsesServerValue",
   GetEmployee: "getEmployeeId",
   GetVacationAdjBeforeAdjRM: "getRemainingMinutesBeforeAdjustment",
   GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBeforeAdjustment",
@@ -174,10 +174,10 @@ addAliases(CWftChangeVacation, {
   GetVacationRollInAdj: "getCarriedOverChangeInHoursOrDays",
   GetVacationRollInAdjTxt: "getCarriedOverChangeText",
   GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfterAdjustment",
-  GetVacationAdjBeforeRemainingTimes: "getRemainingUsesBeforeAdjustment",
-  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingUsesTextBeforeAdjustment",
-  GetVacationAdjAdjTimes: "getChangeOfRemainingUses",
-  GetVacationAdjAdjResultTimes: "getRemainingUsesTextAfterAdjustment",
+  GetVacationAdjBeforeRemainingTimes: "getRemainingVacationUsesBeforeAdjustment",
+  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingVacationUsesTextBeforeAdjustment",
+  GetVacationAdjAdjTimes: "getChangeOfRemainingVacationUses",
+  GetVacationAdjAdjResultTimes: "getRemainingVacationUsesTextAfterAdjustment",
   GetLeaveInfoBeginOffsetTxt: "getPlannedLeaveBeginTimeText",
   GetLeaveInfoEndOffsetTxt: "getPlannedLeaveEndTimeText",
   GetLeaveInfoLeaveDuration: "getPlannedLeaveMinutes",

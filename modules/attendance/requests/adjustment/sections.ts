@@ -6,14 +6,14 @@ import { makeDurationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
-  computeMinutesInOldRequests,
   makeDayCountField,
   makeEnteredDurationField,
+  makeFieldMarkingSectionAsUsed,
   makePlannedDayField,
   makeReadOnlyTimeField,
-  makeSectionInUseMarkerField,
   makeVacationUseCountChangeField,
   makeVacationUseCountField,
+  withMinutesForOldRequests,
 } from "./field-types.ts";
 
 const [durationFieldOptions, timesFieldOptions] = [
@@ -33,7 +33,7 @@ export const adjustmentFormSections = {
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),
   "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
-    "Actual Dur.": makeSectionInUseMarkerField("Actual Dur."),
+    "Actual Dur.": makeFieldMarkingSectionAsUsed("Actual Dur."),
     Precursor: request(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypeIds.nLeaveWftId },
@@ -144,7 +144,7 @@ export const adjustmentFormSections = {
       { entered: "!AdjDurations", legacyText: "~AdjDurationsSaveRawValue", legacyAmount: "~AdjDurations" },
       { ...durationFieldOptions, name: "AdjDurations" },
     ),
-    "!AdjDurationsResult": computeMinutesInOldRequests(
+    "!AdjDurationsResult": withMinutesForOldRequests(
       makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
@@ -167,7 +167,7 @@ export const adjustmentFormSections = {
       },
       { ...durationFieldOptions, name: "AdjRollDurations" },
     ),
-    "!AdjRollDurationsResult": computeMinutesInOldRequests(
+    "!AdjRollDurationsResult": withMinutesForOldRequests(
       makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
