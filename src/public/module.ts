@@ -81,7 +81,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   definedModules.set(name, { view, declaration: module } as unknown as DefinedModule);
   exposeModuleGlobals(module);
   if (module.models) Object.assign(models() as Models, module.models());
-  for (const sendFirstRequest of module.startUp ?? []) sendAtStartUp(name, sendFirstRequest);
+  for (const sendStartUpRequest of module.startUp ?? []) sendAtStartUp(name, sendStartUpRequest);
   if (mainRow) addMainRow(mainRow, () => view.open());
   registerHooks(module, view);
   if (module.view) {

@@ -59,7 +59,7 @@ function defineGetters(target: object, values: Record<string, (() => unknown) | 
   }
 }
 
-const thirdPartyMessageTypes = {
+const typesOfMessagesFromThirdParties = {
   BASE_MSGDISP: {
     BASE: "Base",
     DESKTOP_BEFORESHORTCUTLOADED: "Desktop/BeforeShortcutLoaded",
@@ -102,7 +102,7 @@ const thirdPartyConstantsAndHelpers = {
   GetValueByType: configValues.readDisplayValue,
   CalcDptPath: departmentPathInBranch,
   ...values,
-  ...thirdPartyMessageTypes,
+  ...typesOfMessagesFromThirdParties,
   CWftValueReader,
   ...notificationGlobals,
 };

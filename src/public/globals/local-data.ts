@@ -63,14 +63,14 @@ export async function ReadLocalData(options: {
   return value ?? "";
 }
 
-export function writeToStorageOrCookie(key: string, value: string): void {
+export function writeToLocalStorageOrCookie(key: string, value: string): void {
   // in localStorage, or in a cookie without it
   try {
     writeToBrowserStorage(key, value, true);
   } catch {}
 }
 
-export function readFromStorageOrCookie(key: string): string {
+export function readFromLocalStorageOrCookie(key: string): string {
   // from localStorage, or from a cookie
   try {
     return findWebStorage()?.getItem(key) || readCookie(key);
