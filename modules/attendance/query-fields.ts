@@ -4,12 +4,12 @@ import {
   choiceEditor,
   dateEditor,
   dateTimeEditor,
-  departmentEditor,
+  defineQueryFields,
+  departmentChoiceEditor,
   offerQueryFields,
-  queryFields,
-  siteEditor,
-  titlesEditor,
-  userEditor,
+  siteChoiceEditor,
+  titleChoiceEditor,
+  userChoiceEditor,
   type ValueEditor,
 } from "#forms";
 import { GetMinutes, timesOfDay } from "#records";
@@ -52,7 +52,7 @@ const stateEditor: ValueEditor = () => ({
   fnTranslate: (letters: string) => formatStates(letters),
 });
 
-const dayQueryFields = queryFields("hr_am.query.attrec.list", [
+const dayQueryFields = defineQueryFields("hr_am.query.attrec.list", [
   { id: 0, title: 0, operators: "equality" },
   { id: 4, title: 4, operators: "comparison", editor: dateEditor },
   {
@@ -62,15 +62,15 @@ const dayQueryFields = queryFields("hr_am.query.attrec.list", [
     editor: stateEditor,
     send: (letters) => [`[${letters}]`, regularExpressionOperator],
   },
-  { id: 6, title: 6, operators: "equality", editor: titlesEditor("hr_am.user.as.attype_list", [0, 1, 2, 3]) },
-  { id: 3, title: 3, operators: "equality", editor: userEditor },
-  { id: 12, title: 12, operators: "membership", editor: departmentEditor },
-  { id: 13, title: 13, operators: "membership", editor: siteEditor },
+  { id: 6, title: 6, operators: "equality", editor: titleChoiceEditor("hr_am.user.as.attype_list", [0, 1, 2, 3]) },
+  { id: 3, title: 3, operators: "equality", editor: userChoiceEditor },
+  { id: 12, title: 12, operators: "membership", editor: departmentChoiceEditor },
+  { id: 13, title: 13, operators: "membership", editor: siteChoiceEditor },
   { id: 8, title: 8, ...timeOfDayFieldOptions },
   { id: 9, title: 9, ...timeOfDayFieldOptions },
   { id: 10, title: 10, ...durationFieldOptions },
   { id: 11, title: 11, ...durationFieldOptions },
-  { id: 7, title: 7, operators: "equality", editor: userEditor },
+  { id: 7, title: 7, operators: "equality", editor: userChoiceEditor },
   { id: 2, title: 2, operators: "comparison", editor: dateTimeEditor },
   { id: 15, title: 15, ...timeOfDayFieldOptions },
   { id: 16, title: 16, ...timeOfDayFieldOptions },

@@ -1,6 +1,6 @@
 /** Fields of the advanced query for job positions. */
 import { lpk } from "#client";
-import { choiceEditor, dateTimeEditor, type QueryField, queryFields, titlesEditor } from "#forms";
+import { choiceEditor, dateTimeEditor, defineQueryFields, type QueryField, titleChoiceEditor } from "#forms";
 import type { CHRCMNModelMgr } from "./model-mgr.ts";
 
 /** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
@@ -22,7 +22,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getComp
   const makePayGradeField = (id: number, index: number, operators?: "comparison"): QueryField => {
     return { id, title: ["hr_cmn.qjob.fields.paygrd", index], operators };
   };
-  const jobPositionFields = queryFields("hr_cmn.qjob.fields", [
+  const jobPositionFields = defineQueryFields("hr_cmn.qjob.fields", [
     { id: 256, title: 0 },
     { id: 512, title: 1 },
     { id: 768, title: 2 },
@@ -64,7 +64,7 @@ export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getComp
     makeRecordHistoryQueryField(0x1100, 1),
     makeRecordHistoryQueryField(0x1200, 2, {
       operators: "equality",
-      editor: titlesEditor("deprecated.status.list", [false, true]),
+      editor: titleChoiceEditor("deprecated.status.list", [false, true]),
     }),
     makeRecordHistoryQueryField(0x1300, 3),
   ]);

@@ -105,7 +105,7 @@ const keepInstalledSettings = (files: readonly FileEntry[], installed: readonly 
   files.map((entry) => (entry.file === settingsFile && installed.find(({ file }) => file === settingsFile)) || entry);
 
 /** Timeout in ms for requests in flight before the page is reloaded. It is longer than the timeout of one request. */
-const maxIdleWaitMs = 70_000;
+const requestsTimeoutMs = 70_000;
 
 const makeReleaseInfo = ({ time }: Manifest): object => ({
   name: "qxerp",
@@ -157,7 +157,7 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
   const version = fingerprintOf(newFiles);
   if (!checkIfUpdateNeeded(version, fingerprintOf(usableFiles), isRequested, screen)) return;
   await fillNewFolder(newFiles, usableFiles, environment.serverBaseUrl);
-  await waitUntilTypingAndRequestsEnd(maxIdleWaitMs);
+  await waitUntilTypingAndRequestsEnd(requestsTimeoutMs);
   screen.prepareForReload();
   const path = await completeNewFolder(newFiles, makeReleaseInfo(manifest));
   // saved as late as possible: if the app ends earlier, the next start must try again

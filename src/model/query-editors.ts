@@ -14,7 +14,7 @@ type ChoiceRows = readonly (readonly unknown[])[];
 
 const belongsToOperatorCode = 8;
 
-export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
+export const textEditor: ValueEditor = () => ({ m_stValueEditorType: "text" });
 export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
 export const dateTimeEditor: ValueEditor = () => ({ m_stValueEditorType: "datetimeeditor" });
 
@@ -28,10 +28,10 @@ export const choiceEditor =
   () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
 
 /** Offers a choice of titles. `key` is their key in the language pack, `values` contains the value for each title. */
-export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
+export const titleChoiceEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
-export const yesOrNo: ValueEditor = titlesEditor("chi.query.value.bool", [true, false]);
-export const hasOrNot: ValueEditor = titlesEditor("chi.query.value.has", [1, 0]);
+export const yesOrNoEditor: ValueEditor = titleChoiceEditor("chi.query.value.bool", [true, false]);
+export const hasOrNotEditor: ValueEditor = titleChoiceEditor("chi.query.value.has", [1, 0]);
 
 interface ChoiceNode {
   stId: number | string;
@@ -74,11 +74,11 @@ export const treeChoiceEditor =
     bSelectLeafOnly: leavesOnly && operator !== belongsToOperatorCode,
     bExpandShowLoadMask: true,
   });
-export const departmentEditor = treeChoiceEditor(() => models().GetUserMgr().listDepartmentChoices());
-export const siteEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listSiteChoices(), true);
-export const cityEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listPlaceChoices(), true);
+export const departmentChoiceEditor = treeChoiceEditor(() => models().GetUserMgr().listDepartmentChoices());
+export const siteChoiceEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listSiteChoices(), true);
+export const cityChoiceEditor = treeChoiceEditor(() => models().getSiteAndPlaceMgr().listPlaceChoices(), true);
 
-export const gridEditor =
+export const gridChoiceEditor =
   (rows: () => ChoiceRows, store: () => ChoiceRows, params: object): ValueEditor =>
   () => ({
     m_stValueEditorType: "combogrd",
@@ -88,7 +88,7 @@ export const gridEditor =
   });
 
 const getUserMgr = () => models().GetUserMgr();
-export const userEditor = gridEditor(
+export const userChoiceEditor = gridChoiceEditor(
   () => getUserMgr().listDetailedUserRows(),
   () => getUserMgr().listUserChoices(),
   { stDisplayField: "Name", nTplWidth: 600 },
@@ -96,11 +96,11 @@ export const userEditor = gridEditor(
 
 const getColumnTitle = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
 let createdGridCount = 0;
-export const jobPositionEditor: ValueEditor = (operator) => {
+export const jobPositionChoiceEditor: ValueEditor = (operator) => {
   createdGridCount += 1;
   // the grid finds its widest column by element id, which must be unique on the page
   const stAutoExpandCol = `jobPositions${createdGridCount}autoExpandColumn`;
-  return gridEditor(
+  return gridChoiceEditor(
     () => jobPositionMgr()?.makeJobPositionGridRows() ?? [],
     () => jobPositionMgr()?.listJobPositionChoices() ?? [],
     {

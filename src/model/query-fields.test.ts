@@ -4,8 +4,8 @@ import { setLanguagePack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CModelMgr } from "./model-mgr.ts";
-import { departmentEditor, numberEditor, type QueryEditor, siteEditor } from "./query-editors.ts";
-import { offerQueryFields, type QueryFieldNode, queryFields } from "./query-fields.ts";
+import { departmentChoiceEditor, numberEditor, type QueryEditor, siteChoiceEditor } from "./query-editors.ts";
+import { defineQueryFields, offerQueryFields, type QueryFieldNode } from "./query-fields.ts";
 
 const titled = (titles: Record<string, string[]>) =>
   new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, Title]) => [key, { Title }])));
@@ -22,13 +22,13 @@ beforeEach(() =>
   ),
 );
 
-const basic = queryFields("visit.fields", [
+const basic = defineQueryFields("visit.fields", [
   { id: 0, title: 0, operators: "equality" },
-  { id: 6, title: 1, operators: "membership", editor: departmentEditor },
-  { id: 7, title: 2, operators: "membership", editor: siteEditor },
+  { id: 6, title: 1, operators: "membership", editor: departmentChoiceEditor },
+  { id: 7, title: 2, operators: "membership", editor: siteChoiceEditor },
   { title: "Scores", fields: [{ id: 9, title: 3, send: (typed) => [Number.parseInt(typed, 10) * 60] }] },
 ]);
-const advanced = queryFields("visit.fields", [
+const advanced = defineQueryFields("visit.fields", [
   { id: "Ext~~~~Picture", title: 4, operators: "presence" },
   {
     id: "Ext~~Score~~",

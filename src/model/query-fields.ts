@@ -3,7 +3,7 @@
  * with the operators and the input field of each.
  */
 import { lpk } from "../app/lpk.ts";
-import { plainText, type QueryEditor, type ValueEditor } from "./query-editors.ts";
+import { type QueryEditor, textEditor, type ValueEditor } from "./query-editors.ts";
 
 type OperatorRow = readonly [title: string, code: number];
 
@@ -92,7 +92,7 @@ const flattenNodes = (nodes: readonly FieldNode[]): FieldNode[] =>
   nodes.flatMap((node) => [node, ...flattenNodes(node.children)]);
 
 /** @param titlesKey key of the language pack whose entry lists the fields' titles */
-export function queryFields(titlesKey: string, table: readonly QueryField[]) {
+export function defineQueryFields(titlesKey: string, table: readonly QueryField[]) {
   const makeFieldTree = () => makeFieldNodes(table, titlesKey);
   const listFieldNodes = () => flattenNodes(makeFieldTree());
   const makeIdAndPathRows = () =>
@@ -101,7 +101,7 @@ export function queryFields(titlesKey: string, table: readonly QueryField[]) {
   function fnBeforeEdit(this: QueryEditor, { column, record }: CellEditEvent): void {
     const fieldId = String(record.get("Field"));
     const node = listFieldNodes().find(({ id }) => String(id) === fieldId);
-    const { operators = "text", editor = plainText } = node?.field ?? {};
+    const { operators = "text", editor = textEditor } = node?.field ?? {};
     if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(makeOperatorRows(operators));
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
   }
@@ -129,7 +129,7 @@ export function queryFields(titlesKey: string, table: readonly QueryField[]) {
       Object.fromEntries(listFieldNodes().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
-export type QueryFields = ReturnType<typeof queryFields>;
+export type QueryFields = ReturnType<typeof defineQueryFields>;
 
 /** Adds the methods that third-party query editors call to a manager. */
 export function offerQueryFields(manager: object, basic: QueryFields, advanced?: QueryFields): void {

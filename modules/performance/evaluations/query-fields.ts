@@ -2,12 +2,12 @@
 import {
   choiceEditor,
   dateTimeEditor,
-  departmentEditor,
-  jobPositionEditor,
+  defineQueryFields,
+  departmentChoiceEditor,
+  jobPositionChoiceEditor,
   type QueryField,
   type QueryFields,
-  queryFields,
-  userEditor,
+  userChoiceEditor,
 } from "#forms";
 import type { CHRPEModelMgr } from "../model-mgr.ts";
 
@@ -40,44 +40,44 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const periodEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
   const stateEditorOf = (evaluationMgr: { listEvaluationStates(): unknown[][] }) =>
     choiceEditor(() => evaluationMgr.listEvaluationStates());
-  const departmentFieldOptions = { operators: "membership", editor: departmentEditor } as const;
+  const departmentFieldOptions = { operators: "membership", editor: departmentChoiceEditor } as const;
 
-  const feedbackQueryFields = queryFields("hr_pe.q360.fields", [
+  const feedbackQueryFields = defineQueryFields("hr_pe.q360.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 2], periodEditor),
     makeEqualityField([4, 3], stateEditorOf(feedbackMgr)),
-    makeEqualityField([5, 4], userEditor),
-    makeEqualityField([6, 5], jobPositionEditor),
-    makeEqualityField([7, 6], userEditor),
+    makeEqualityField([5, 4], userChoiceEditor),
+    makeEqualityField([6, 5], jobPositionChoiceEditor),
+    makeEqualityField([7, 6], userChoiceEditor),
     makeComparisonField([8, 7], dateTimeEditor),
     makeComparisonField([9, 8]),
     { id: 10, title: 9 },
   ]);
-  const departmentQueryFields = queryFields("hr_pe.qdpt.fields", [
+  const departmentQueryFields = defineQueryFields("hr_pe.qdpt.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 2], periodEditor),
     makeEqualityField([4, 3], stateEditorOf(departmentMgr)),
     { id: 5, title: 4, ...departmentFieldOptions },
-    makeEqualityField([6, 5], userEditor),
-    makeEqualityField([7, 6], userEditor),
-    makeEqualityField([8, 7], userEditor),
-    makeEqualityField([9, 8], userEditor),
+    makeEqualityField([6, 5], userChoiceEditor),
+    makeEqualityField([7, 6], userChoiceEditor),
+    makeEqualityField([8, 7], userChoiceEditor),
+    makeEqualityField([9, 8], userChoiceEditor),
     makeComparisonField([10, 9], dateTimeEditor),
     makeComparisonField([11, 10]),
     makeComparisonField([12, 11]),
   ]);
-  const employeeQueryFields = queryFields("hr_pe.qemp.fields", [
+  const employeeQueryFields = defineQueryFields("hr_pe.qemp.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
     makeEqualityField([3, 3], periodEditor),
     makeComparisonField([4, 4], stateEditorOf(employeeMgr)),
-    makeEqualityField([5, 5], userEditor),
-    makeEqualityField([6, 7], userEditor),
-    makeEqualityField([7, 8], userEditor),
-    makeEqualityField([8, 9], userEditor),
-    makeEqualityField([9, 10], userEditor),
+    makeEqualityField([5, 5], userChoiceEditor),
+    makeEqualityField([6, 7], userChoiceEditor),
+    makeEqualityField([7, 8], userChoiceEditor),
+    makeEqualityField([8, 9], userChoiceEditor),
+    makeEqualityField([9, 10], userChoiceEditor),
     makeComparisonField([10, 11], dateTimeEditor),
     makeComparisonField([11, 12]),
     makeComparisonField([12, 13]),

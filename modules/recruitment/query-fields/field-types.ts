@@ -1,17 +1,17 @@
 /** Operators and editors of the usual types of query fields, and short ways to declare many fields. */
 import { models } from "#client";
 import {
-  cityEditor,
+  cityChoiceEditor,
   dateEditor,
   dateTimeEditor,
-  departmentEditor,
-  jobPositionEditor,
+  departmentChoiceEditor,
+  jobPositionChoiceEditor,
   numberEditor,
   type QueryField,
-  siteEditor,
-  titlesEditor,
+  siteChoiceEditor,
+  titleChoiceEditor,
   treeChoiceEditor,
-  yesOrNo,
+  yesOrNoEditor,
 } from "#forms";
 
 export const equalityQueryField = { operators: "equality" } as const;
@@ -19,9 +19,9 @@ export const comparisonQueryField = { operators: "comparison" } as const;
 export const dayQueryField = { ...comparisonQueryField, editor: dateEditor };
 export const dateTimeQueryField = { ...comparisonQueryField, editor: dateTimeEditor };
 export const numberQueryField = { ...comparisonQueryField, editor: numberEditor() };
-export const yesNoQueryField = { ...equalityQueryField, editor: yesOrNo };
-export const departmentQueryField = { operators: "membership", editor: departmentEditor } as const;
-export const cityQueryField = { operators: "membership", editor: cityEditor } as const;
+export const yesNoQueryField = { ...equalityQueryField, editor: yesOrNoEditor };
+export const departmentQueryField = { operators: "membership", editor: departmentChoiceEditor } as const;
+export const cityQueryField = { operators: "membership", editor: cityChoiceEditor } as const;
 /** Countries are the sites without a parent. */
 const listCountries = () =>
   models()
@@ -29,12 +29,12 @@ const listCountries = () =>
     .listPlaceChoices()
     .filter(([, , , , parent]) => parent === "");
 export const countryQueryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
-export const siteQueryField = { ...equalityQueryField, editor: siteEditor };
-export const jobPositionQueryField = { ...equalityQueryField, editor: jobPositionEditor };
+export const siteQueryField = { ...equalityQueryField, editor: siteChoiceEditor };
+export const jobPositionQueryField = { ...equalityQueryField, editor: jobPositionChoiceEditor };
 
 /** Choices from a list of titles in the language pack. The values are the indexes. */
 export const makeNumberedChoicesEditor = (key: string, count: number) =>
-  titlesEditor(
+  titleChoiceEditor(
     key,
     Array.from({ length: count }, (_, value) => value),
   );

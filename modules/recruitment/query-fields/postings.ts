@@ -1,6 +1,6 @@
 /** Fields of the advanced query for job postings. */
 import { lpkList } from "#client";
-import { choiceEditor, type QueryField, queryFields, userEditor } from "#forms";
+import { choiceEditor, defineQueryFields, type QueryField, userChoiceEditor } from "#forms";
 import { listJobGrades } from "../jobs.ts";
 import {
   comparisonQueryField,
@@ -25,7 +25,7 @@ const jobGradeQueryField: Partial<QueryField> = {
 };
 
 const makeBasicPostingFields = () =>
-  queryFields("hr_stf.qjp.fields", [
+  defineQueryFields("hr_stf.qjp.fields", [
     { id: 0, title: 0, ...equalityQueryField },
     { id: 3, title: 1, ...equalityQueryField, editor: makeNumberedChoicesEditor("hr_stf.jp.state_list", 4) },
     { id: 4, title: 2, ...departmentQueryField },
@@ -40,7 +40,7 @@ const makeBasicPostingFields = () =>
     { id: 9, title: 11, ...numberQueryField },
     { id: 7, title: 12, ...dateTimeQueryField },
     { id: 2, title: 13, ...dateTimeQueryField },
-    { id: 16, title: 14, ...equalityQueryField, editor: userEditor },
+    { id: 16, title: 14, ...equalityQueryField, editor: userChoiceEditor },
     { id: 17, title: 15, ...equalityQueryField },
   ]);
 
@@ -55,7 +55,7 @@ const makeRequirementFieldGroup = (list: string, item: string): QueryField => ({
 });
 
 const makeAdvancedPostingFields = () =>
-  queryFields(titlePrefix, [
+  defineQueryFields(titlePrefix, [
     { id: "Ext~~JobPost\\JD~~Desc", title: `${titlePrefix}Job Desc` },
     makeRequirementFieldGroup("Responsibilities", "Responsibility"),
     makeRequirementFieldGroup("Qualifications", "Qualification"),

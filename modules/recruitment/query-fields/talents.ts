@@ -1,5 +1,5 @@
 /** Fields of the advanced query for talents: basic fields for the values of list rows, advanced ones for full records. */
-import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
+import { choiceEditor, defineQueryFields, hasOrNotEditor, type QueryField } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
 import { interviewSectionPath } from "../sections.ts";
 import {
@@ -106,9 +106,14 @@ export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
     interviewRecordFieldGroup,
   ]);
   return {
-    basic: queryFields("hr_stf.qtal.fields", basicTalentFields),
-    advanced: queryFields("hr_stf.qtal.fields", [
-      { id: "Ext~~~~Portrait", title: `${userFieldTextKeyPrefix}100800`, operators: "presence", editor: hasOrNot },
+    basic: defineQueryFields("hr_stf.qtal.fields", basicTalentFields),
+    advanced: defineQueryFields("hr_stf.qtal.fields", [
+      {
+        id: "Ext~~~~Portrait",
+        title: `${userFieldTextKeyPrefix}100800`,
+        operators: "presence",
+        editor: hasOrNotEditor,
+      },
       { id: "Ext~~~~Desc", title: `${userFieldTextKeyPrefix}300500` },
       contactFieldGroup,
       makeResumeFieldGroup(),

@@ -1,6 +1,6 @@
 /** Editor for query values that are users, such as a talent's recommender: a table to choose from. */
 import { lpk, models } from "#client";
-import { gridEditor, type ValueEditor } from "#forms";
+import { gridChoiceEditor, type ValueEditor } from "#forms";
 
 /** Names of the cells in the rows of `listDetailedUserRows`. */
 const cellNames = [
@@ -38,5 +38,5 @@ export const userChoiceEditor: ValueEditor = (operator) => {
     stAutoExpandCol: wideColumnId,
     nTplWidth: 540,
   };
-  return gridEditor(listAllUsers, listAllUsers, gridOptions)(operator);
+  return gridChoiceEditor(listAllUsers, listAllUsers, gridOptions)(operator);
 };

@@ -2,11 +2,11 @@
 import {
   choiceEditor,
   dateTimeEditor,
+  defineQueryFields,
   numberEditor,
   offerQueryFields,
   type QueryField,
-  queryFields,
-  titlesEditor,
+  titleChoiceEditor,
 } from "#forms";
 import type { CTrnModelMgr } from "../model-mgr.ts";
 import { hoursToMinutes } from "./hours-to-minutes.ts";
@@ -28,7 +28,7 @@ const numberQueryField = { operators: "comparison", editor: numberEditor() } as 
 
 export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
   const courseMgr = trainingModel.GetCourseMgr();
-  const courseFields = queryFields("hr_trn.qcm.basic.fields", [
+  const courseFields = defineQueryFields("hr_trn.qcm.basic.fields", [
     { id: 1, title: 0 },
     { id: 2, title: 1 },
     { id: 3, title: 2 },
@@ -57,7 +57,7 @@ export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
     makeRecordHistoryField("101", 1),
     makeRecordHistoryField("102", 2, {
       operators: "equality",
-      editor: titlesEditor("deprecated.status.list", [false, true]),
+      editor: titleChoiceEditor("deprecated.status.list", [false, true]),
     }),
     makeRecordHistoryField("103", 3),
   ]);

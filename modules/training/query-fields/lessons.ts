@@ -2,13 +2,13 @@
 import {
   choiceEditor,
   dateTimeEditor,
-  departmentEditor,
+  defineQueryFields,
+  departmentChoiceEditor,
   numberEditor,
   offerQueryFields,
   type QueryField,
-  queryFields,
-  siteEditor,
-  titlesEditor,
+  siteChoiceEditor,
+  titleChoiceEditor,
 } from "#forms";
 import type { CTrnModelMgr } from "../model-mgr.ts";
 
@@ -24,12 +24,12 @@ const makeAdvancedQueryField = (id: string, name: string, options: Partial<Query
 });
 
 const makeBasicLessonQueryFields = (trainingModel: CTrnModelMgr) =>
-  queryFields("hr_trn.qles.fields", [
+  defineQueryFields("hr_trn.qles.fields", [
     { id: 0, title: 0, ...equalityQueryField },
     { id: 4, title: 1, ...equalityQueryField },
     { id: 5, title: 2, ...equalityQueryField },
-    { id: 6, title: 3, operators: "membership", editor: departmentEditor },
-    { id: 7, title: 4, operators: "membership", editor: siteEditor },
+    { id: 6, title: 3, operators: "membership", editor: departmentChoiceEditor },
+    { id: 7, title: 4, operators: "membership", editor: siteChoiceEditor },
     {
       id: 3,
       title: 5,
@@ -53,7 +53,7 @@ function makeAdvancedLessonQueryFields(trainingModel: CTrnModelMgr) {
     operators: "comparison",
     editor: choiceEditor(() => trainingModel.listScoreChoices()),
   } as const;
-  return queryFields("", [
+  return defineQueryFields("", [
     makeAdvancedQueryField("Ext~~~~Venue", "venue"),
     makeAdvancedQueryField("Ext~~~~Targets", "targets"),
     // in queries the server uses the name "Rank" for the contents
@@ -66,7 +66,7 @@ function makeAdvancedLessonQueryFields(trainingModel: CTrnModelMgr) {
         makeAdvancedQueryField("UserID", "parti.userid", equalityQueryField),
         makeAdvancedQueryField("Signed in", "parti.signed_in", {
           operators: "equality",
-          editor: titlesEditor("hr_trn.eles.p.signed_list", [true, false]),
+          editor: titleChoiceEditor("hr_trn.eles.p.signed_list", [true, false]),
         }),
         makeAdvancedQueryField("WfID", "parti.process", equalityQueryField),
       ],

@@ -4,15 +4,15 @@ import {
   choiceEditor,
   dateEditor,
   dateTimeEditor,
-  departmentEditor,
-  gridEditor,
-  hasOrNot,
+  defineQueryFields,
+  departmentChoiceEditor,
+  gridChoiceEditor,
+  hasOrNotEditor,
   numberEditor,
   offerQueryFields,
   type QueryFieldNode,
-  queryFields,
-  siteEditor,
-  titlesEditor,
+  siteChoiceEditor,
+  titleChoiceEditor,
   type ValueEditor,
 } from "#forms";
 import type { CCourseMgr } from "../courses.ts";
@@ -47,7 +47,7 @@ function makeCourseGridEditor(courses: CCourseMgr): ValueEditor {
   const listCourses = () => courses.makeCourseGridRows();
   const columnNames = ["Category", "Number", "Title", "Level", "Hours", "PrerequisitesDisValue", "_Participants"];
   return (operator) =>
-    gridEditor(listCourses, listCourses, {
+    gridChoiceEditor(listCourses, listCourses, {
       stCmpType: "combogrid",
       nTplWidth: 430,
       gFields: [
@@ -70,30 +70,30 @@ const makeCourseTreeChoiceEditor =
 
 function makeBasicTeacherQueryFields(trainingModel: CTrnModelMgr) {
   const listInstitutions = () => trainingModel.getInstitutionMgr().listInstitutionChoices({ bAddAny: true });
-  return queryFields("hr_trn.qtch.basic.fields", [
+  return defineQueryFields("hr_trn.qtch.basic.fields", [
     { id: 0, title: 0, ...equalityQueryField },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
     { id: 6, title: 3, operators: "comparison", editor: numberEditor() },
     { id: 5, title: 4, ...hoursQueryField },
     { id: 7, title: 5, operators: "equality", editor: choiceEditor(listInstitutions, true) },
-    { id: 9, title: 6, operators: "equality", editor: siteEditor },
-    { id: 8, title: 7, operators: "membership", editor: departmentEditor },
+    { id: 9, title: 6, operators: "equality", editor: siteChoiceEditor },
+    { id: 8, title: 7, operators: "membership", editor: departmentChoiceEditor },
     { id: 2, title: 8, operators: "comparison", editor: dateTimeEditor },
   ]);
 }
 
 const makeAdvancedTeacherQueryFields = (courses: CCourseMgr) =>
-  queryFields("", [
+  defineQueryFields("", [
     { id: "Ext~~~~UID", title: "UID", operators: listOnlyEqualOperator },
-    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listOnlyEqualOperator, editor: hasOrNot },
+    { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: listOnlyEqualOperator, editor: hasOrNotEditor },
     { id: coursesFieldId, title: "hr_trn.qtch.adv.course", editor: makeCourseTreeChoiceEditor(courses) },
     { id: "Ext~~~~Rank", title: "hr_trn.qtch.adv.rank" },
     {
       id: "Ext~~~~Gender",
       title: "usr.field.200300",
       operators: "equality",
-      editor: titlesEditor("list.basic.user.gender", [0, 1, 2]),
+      editor: titleChoiceEditor("list.basic.user.gender", [0, 1, 2]),
     },
     { id: "Ext~~~~Birthday", title: "usr.field.200400", operators: "comparison", editor: dateEditor },
     { id: "Ext~~~~Desc", title: "usr.field.200202" },
