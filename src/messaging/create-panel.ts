@@ -14,7 +14,7 @@ export function createMessagePanel(): MessagePanelAndController {
   const { manager, controller } = getMessageServices();
   const panel = new IMsgIFramePanel(manager, controller);
   controller.panel = panel;
-  watchEffect(() => mainPage()?.showMessageDot(manager.hasUnreadMessages()));
+  watchEffect(() => mainPage()?.setMessageDot(manager.hasUnreadMessages()));
   void panel.conversationLists.recentList
     .load({ bShowLoadMask: false })
     .then(() => controller.getPanelLoadingStatus().markAsLoaded());

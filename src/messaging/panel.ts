@@ -16,7 +16,7 @@ import { layers } from "../ui/layers.ts";
 import { runCancellable } from "../ui/lazy-view.ts";
 import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
-import { panelComponent, type ViewPanel, viewport } from "../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel, viewport } from "../ui/viewport.ts";
 import { ActiveConversation, type UnsavedMessages } from "./active-conversation.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConversationId } from "./conversation.ts";
@@ -48,7 +48,7 @@ export interface GroupSettingsPage {
 
 export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   readonly name = "IMsgMain"; // in the page's address
-  readonly component = panelComponent(MessagePanel);
+  readonly component = markComponentRaw(MessagePanel);
   readonly state = shallowReactive({
     page: "lists" as "lists" | "talk" | "history",
     /** A settings page of the group that covers the conversation. */

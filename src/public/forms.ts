@@ -36,7 +36,7 @@ export { default as SearchBox } from "../ui/SearchBox.vue";
 export { StyledTextView } from "../ui/styled-text.ts";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
-export { panelComponent, viewport } from "../ui/viewport.ts";
+export { markComponentRaw as panelComponent, viewport } from "../ui/viewport.ts";
 export { autofill } from "../workflow/forms/autofill.ts";
 export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";

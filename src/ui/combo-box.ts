@@ -50,10 +50,10 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
-  getTextBox = (): { text: string; readOnly: boolean } => this.state;
+  getTextBoxState = (): { text: string; readOnly: boolean } => this.state;
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }
 
 addAliases(ComboBoxField, {
-  GetTxt: "getTextBox",
+  GetTxt: "getTextBoxState",
 });

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createApp, h, nextTick, shallowRef } from "vue";
 import { type LayerKind, layers } from "./layers.ts";
-import { useAsPageOverView, useMenuLayer } from "./menu-layer.ts";
+import { useMenuLayer, usePageLayer } from "./menu-layer.ts";
 import { goBack } from "./page-nav.ts";
 import { type ViewPanel, viewport } from "./viewport.ts";
 
@@ -105,7 +105,7 @@ it("a component is a layer as long as it is mounted, or until it closes itself",
   };
   const page = {
     setup() {
-      useAsPageOverView("Details", () => closed.push("page"));
+      usePageLayer("Details", () => closed.push("page"));
       return () => h(sheet);
     },
   };

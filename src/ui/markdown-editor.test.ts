@@ -109,7 +109,7 @@ describe("text box", () => {
   it("reads lines without line breaks, and finds empty lines", () => {
     expect(TEXT.getLineText({ txt: boxWith("a\r\nb"), nRowNumber: 0 })).toBe("a");
     expect(TEXT.getLineText({ txt: boxWith("a"), nRowNumber: 1 })).toBe("");
-    const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.isLineBeforeCaretEmpty({ txt: boxWith(text) }));
+    const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.isPreviousLineEmpty({ txt: boxWith(text) }));
     expect(empty).toEqual([false, true, false]);
   });
 });

@@ -239,8 +239,8 @@ export class CMarkDownEditor {
       TEXT.SelectText(txt, selectionStart, selectionStart + selectionLength);
       return;
     }
-    const textBefore = (TEXT.isLineBeforeCaretEmpty({ txt }) ? "" : "\n") + prefix;
-    const textAfter = TEXT.isLineAfterCaretEmpty({ txt }) ? "" : "\n";
+    const textBefore = (TEXT.isPreviousLineEmpty({ txt }) ? "" : "\n") + prefix;
+    const textAfter = TEXT.isNextLineEmpty({ txt }) ? "" : "\n";
     TEXT.replaceRange(txt, lineStart, lineEnd, textBefore + line + textAfter);
     const textStart = lineStart + textBefore.length;
     TEXT.SelectText(txt, selectMark ? textStart - prefix.length : textStart, textStart + selected.length);

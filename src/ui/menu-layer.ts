@@ -18,4 +18,4 @@ function useLayer(kind: LayerKind, name: string, close: () => void): { leave: ()
 export const useMenuLayer = (name: string, close: () => void) => useLayer("sheet", name, close);
 
 /** Makes a component a page over the view. It closes on "back", and disappears and returns with its view. */
-export const useAsPageOverView = (name: string, close: () => void) => useLayer("page", name, close);
+export const usePageLayer = (name: string, close: () => void) => useLayer("page", name, close);

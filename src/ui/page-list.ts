@@ -76,7 +76,7 @@ export class PageList<R> {
     () => this.isScrolledToTop,
   );
   /** Consecutive pages without a new row; stops endless loading when the server repeats itself. */
-  private repeatedPageCount = 0;
+  private pageCountWithoutNewRows = 0;
 
   constructor(source: PageSource<R>) {
     this.rowSource = source;
@@ -240,9 +240,9 @@ export class PageList<R> {
       state.countAbove = offset;
       this.showPages([...newPages, ...this.loadedPages], true);
     } else {
-      this.repeatedPageCount = newPages.flat().length > 0 ? 0 : this.repeatedPageCount + 1;
+      this.pageCountWithoutNewRows = newPages.flat().length > 0 ? 0 : this.pageCountWithoutNewRows + 1;
       // this many pages without a new row mean that the server always returns the same rows
-      state.hasNext = isFull && this.repeatedPageCount <= maxRows / pageSize;
+      state.hasNext = isFull && this.pageCountWithoutNewRows <= maxRows / pageSize;
       this.showPages(isFirstPage ? newPages : [...this.loadedPages, ...newPages]);
       state.countAbove = offset + pages.flat().length - state.rows.length;
     }

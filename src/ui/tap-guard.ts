@@ -1,7 +1,7 @@
 /**
  * Ignores taps on a control that has just appeared under the finger, such as the second half of a double tap.
  *
- * After a tap, `noteNewControlAtTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
+ * After a tap, `detectNewControlAtTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
  * moved controls, so it costs nothing while the page doesn't change.
  */
 
@@ -47,10 +47,10 @@ const isBackButton = (control: Element | null): boolean => Boolean(control?.quer
 const pageChangeObserver = new MutationObserver(scheduleTappedPointCheck);
 
 function scheduleTappedPointCheck(): void {
-  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(noteNewControlAtTappedPoint);
+  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(detectNewControlAtTappedPoint);
 }
 
-function noteNewControlAtTappedPoint(): void {
+function detectNewControlAtTappedPoint(): void {
   cancelAnimationFrame(checkAnimationFrameId);
   checkAnimationFrameId = 0;
   if (!lastTap) return;
@@ -70,7 +70,7 @@ function forgetLastTap(): void {
 function hasControlJustAppearedUnderTap({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!lastTap || Math.max(Math.abs(clientX - lastTap.x), Math.abs(clientY - lastTap.y)) > maxTapDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
-  if (checkAnimationFrameId) noteNewControlAtTappedPoint();
+  if (checkAnimationFrameId) detectNewControlAtTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
   const waitMs = isBackButton(control) && isBackButton(currentControl) ? minMsBetweenBackTaps : minReadingTimeMs;

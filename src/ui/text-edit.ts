@@ -35,14 +35,19 @@ export const getLineText = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: num
 export const getCaretLineText = (box: TextBox): string => getLineText({ txt: box, nRowNumber: getCaretLineIndex(box) });
 
 /** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
-function getMarkupToFind({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: MarkupOptions) {
+function readMarkupOptions({
+  stBeforeStr = "",
+  stEndStr = "",
+  bDetectLeft = true,
+  bDetectRight = true,
+}: MarkupOptions) {
   const mustFindMarkupBefore = bDetectLeft && stBeforeStr !== "";
   const mustFindMarkupAfter = bDetectRight && stEndStr !== "";
   return { before: stBeforeStr, end: stEndStr, left: mustFindMarkupBefore, right: mustFindMarkupAfter };
 }
 
 function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
-  const { before, end, left, right } = getMarkupToFind(markup);
+  const { before, end, left, right } = readMarkupOptions(markup);
   return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
 }
 
@@ -53,7 +58,7 @@ export const isCaretLineWrappedInMarkup = (markup: MarkupOptions): boolean =>
 
 export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
-  const { before, end, left, right } = getMarkupToFind(markup);
+  const { before, end, left, right } = readMarkupOptions(markup);
   if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
@@ -97,12 +102,12 @@ export function areWholeLinesSelected({ txt }: { txt: TextBox }): boolean {
   );
 }
 
-export function isLineBeforeCaretEmpty({ txt }: { txt: TextBox }): boolean {
+export function isPreviousLineEmpty({ txt }: { txt: TextBox }): boolean {
   const lineIndex = getCaretLineIndex(txt);
   return lineIndex > 0 && removeLineEnds(textLinesOf(txt)[lineIndex - 1]) === "";
 }
 
-export function isLineAfterCaretEmpty({ txt }: { txt: TextBox }): boolean {
+export function isNextLineEmpty({ txt }: { txt: TextBox }): boolean {
   const nextLine = textLinesOf(txt)[getCaretLineIndex(txt) + 1];
   return nextLine !== undefined && removeLineEnds(nextLine) === "";
 }

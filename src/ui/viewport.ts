@@ -45,4 +45,4 @@ export const viewport = {
   },
 };
 
-export const panelComponent = (component: Component): Component => markRaw(component); // keeps Vue from making it reactive
+export const markComponentRaw = (component: Component): Component => markRaw(component); // keeps Vue from making it reactive

@@ -47,7 +47,7 @@ export class CTodoTaskCtl {
 
   private loadingPageCount = 0;
   // once for all events of a response, because after a long absence it may have many
-  private readonly refreshRequestLists = limitToOncePerTask(() => mainPage()?.refreshAfterServerChange());
+  private readonly refreshRequestLists = limitToOncePerTask(() => mainPage()?.onRequestsChangedOnServer());
   private readonly scheduleTodoCountReload = limitToOncePerTask(() =>
     queueMicrotask(() => void this.reloadTodoCount()),
   );

@@ -4,7 +4,7 @@ import { createApp, h } from "vue";
 import { pageUi } from "../../app/page-ui.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CBaseModel } from "../../net/base-model.ts";
-import { useAsPageOverView } from "../../ui/menu-layer.ts";
+import { usePageLayer } from "../../ui/menu-layer.ts";
 import { getPageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { exposeAllGlobals } from "./all-globals.ts";
@@ -170,7 +170,7 @@ it("a panel that no tap waits for is detached until the next tap", () => {
 
 it("back closes a third-party layer over the page, also after a layer of the client", async () => {
   exposeAllGlobals({}, {});
-  const layer = { setup: () => useAsPageOverView("Details", () => {}), render: () => h("p") };
+  const layer = { setup: () => usePageLayer("Details", () => {}), render: () => h("p") };
   const own = createApp(layer);
   own.mount(document.createElement("div"));
   own.unmount();

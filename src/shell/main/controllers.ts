@@ -17,7 +17,7 @@ export function makeControllers(): Controllers {
   const workflowController = new CWorkflowCtl();
   const registerTodoTextsAndTab = () => {
     todoController.addTodoButtonToUserCard();
-    userController.registerUserTodoTexts();
+    userController.registerTodosAboutUsers();
     workflowController.registerRequestTodoType();
   };
   return { user: userController, todo: todoController, workflow: workflowController, registerTodoTextsAndTab };

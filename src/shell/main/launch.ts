@@ -131,8 +131,8 @@ export async function launch(): Promise<void> {
   SetLocale(models().getUserSettingsMgr().GetLocale());
   writeLocalStorage("locale", GetLocale());
   applyTheme();
-  const listsPromise = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
-  const [hasTexts] = await Promise.all([loadTitleAndTexts(), listsPromise]);
+  const companyListsPromise = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
+  const [hasTexts] = await Promise.all([loadTitleAndTexts(), companyListsPromise]);
   if (!hasTexts) return;
   // created before the modules load, because their entry scripts may use it
   const app = new MainApp(viewControllers);

@@ -117,7 +117,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  * requested.
  */
 async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
-  const callbackCountsBefore = getModuleCallbackLists().map(({ length }) => length);
+  const callbackCountsBeforeLoading = getModuleCallbackLists().map(({ length }) => length);
   const oldScriptCount = countScripts();
   try {
     await retryLoading(() => loadScript(address));
@@ -131,7 +131,7 @@ async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf
   const hasLoadedMoreScripts = countScripts() > oldScriptCount + 1;
   if (!hasLoadedMoreScripts) throw error;
   // undo the registrations of the failed run, because the script runs again
-  for (const [index, list] of getModuleCallbackLists().entries()) list.length = callbackCountsBefore[index]!;
+  for (const [index, list] of getModuleCallbackLists().entries()) list.length = callbackCountsBeforeLoading[index]!;
   // use another address, because the script of an address runs only once
   await runThirdPartyModule(module, `${address}&`);
 }

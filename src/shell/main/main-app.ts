@@ -22,14 +22,14 @@ export class MainApp {
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
-  private readonly requestsViewStatus: CContainerStatus;
+  private readonly requestsViewLoadingStatus: CContainerStatus;
   /** The lists of requests. They are created before the panel that shows them, so that their data can load earlier. */
   private readonly requestLists = new RequestLists();
   private readonly viewControllers: Controllers;
 
   constructor(viewControllers: Controllers) {
     this.viewControllers = viewControllers;
-    this.requestsViewStatus = viewControllers.workflow.getRequestPanelStatus();
+    this.requestsViewLoadingStatus = viewControllers.workflow.getRequestPanelStatus();
     viewControllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.mainPanel = new MainPanel({
       settings: () => this.openSettings(),
@@ -82,8 +82,8 @@ export class MainApp {
   }
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
-  hideMessageDotIfAllRead = (): void => {
-    this.showMessageDot(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
+  updateMessageDot = (): void => {
+    this.setMessageDot(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
   };
 
   // ---- requests and approvals ----
@@ -95,12 +95,12 @@ export class MainApp {
 
   openRequestLists(): void {
     this.requestLists.invalidateLoaded();
-    this.requestsViewStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
+    this.requestsViewLoadingStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 
   /** With `bReturn`, "back" leads to the view from which the request was opened, otherwise to the lists of requests. */
   private openRequest(id: string, bReturn = false): void {
-    this.requestsViewStatus.runWhenLoaded(() => {
+    this.requestsViewLoadingStatus.runWhenLoaded(() => {
       const previousView = viewport.active;
       const canReturn = bReturn && previousView && previousView !== this.pnlWorkFlow;
       const onBackFromRequest = canReturn ? () => viewport.show(previousView, "back") : undefined;
@@ -112,14 +112,14 @@ export class MainApp {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
       this.pnlWorkFlow = new CWorkFlowPanel(this.viewControllers.workflow, this.requestLists);
-      this.requestsViewStatus.markAsLoaded();
+      this.requestsViewLoadingStatus.markAsLoaded();
     } catch (error) {
-      this.requestsViewStatus.markAsFailed(error, () => void this.loadRequestsPanel());
+      this.requestsViewLoadingStatus.markAsFailed(error, () => void this.loadRequestsPanel());
     }
   }
 
-  refreshAfterServerChange(): void {
-    if (this.pnlWorkFlow) this.pnlWorkFlow.refreshAfterServerChange();
+  onRequestsChangedOnServer(): void {
+    if (this.pnlWorkFlow) this.pnlWorkFlow.onRequestsChangedOnServer();
     else this.refreshRequests();
   }
   /** Marks the lists of requests as stale, because pushed events may have been lost. */
@@ -133,13 +133,13 @@ export class MainApp {
   }
   GoView(): void {} // does nothing: only third-party code calls it
 
-  showMessageDot(bNew: boolean): void {
-    this.showNewsDot("idListIMsgItem", bNew);
+  setMessageDot(isShown: boolean): void {
+    this.setNewsDot("idListIMsgItem", isShown);
   }
 
   /** Shows or removes the dot for something new at a row of the main list. */
-  showNewsDot(id: string, isNew: boolean): void {
-    if (isNew) this.mainPanel.state.rowsWithNews.add(id);
+  setNewsDot(id: string, isShown: boolean): void {
+    if (isShown) this.mainPanel.state.rowsWithNews.add(id);
     else this.mainPanel.state.rowsWithNews.delete(id);
   }
 
@@ -161,9 +161,9 @@ addAliases(MainApp, {
   ActiveMain: "showMainList",
   AdvanceLoadMsgPnl: "loadMessagePanel",
   ActiveMsgPnl: "openMessages",
-  MakeSureHideUnReadMsg: "hideMessageDotIfAllRead",
+  MakeSureHideUnReadMsg: "updateMessageDot",
   ActiveWorkFlowPnl: "openRequestLists",
   AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
-  UpdateWorkFlow: "refreshAfterServerChange",
-  MarkHaveNewMsgTip: "showMessageDot",
+  UpdateWorkFlow: "onRequestsChangedOnServer",
+  MarkHaveNewMsgTip: "setMessageDot",
 });

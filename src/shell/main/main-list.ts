@@ -15,7 +15,7 @@ import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { layers } from "../../ui/layers.ts";
-import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
 const makeBuiltInRows = (): MainListItem[] => [
@@ -50,7 +50,7 @@ const coverPageUntilBack = (): Promise<void> =>
 
 export class MainPanel implements ViewPanel {
   readonly name = "Main";
-  readonly component = panelComponent(MainList);
+  readonly component = markComponentRaw(MainList);
   readonly state = reactive({
     rows: [] as MainListItem[],
     todoCount: "",

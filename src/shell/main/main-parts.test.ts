@@ -187,7 +187,7 @@ it("a tap uses lists of requests that are still loading; a pushed event loads th
   app.openRequestLists();
   await app.loadRequestsPanel();
   expect(holdBack).toHaveBeenCalledTimes(2);
-  app.refreshAfterServerChange();
+  app.onRequestsChangedOnServer();
   respond();
   await vi.waitFor(() => expect(app.pnlWorkFlow!.requestLists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });

@@ -6,12 +6,12 @@ import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
 export function createPanelWithGlobals(): MessagePanelAndController {
-  const panelAndController = createMessagePanel();
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = panelAndController.panel;
+  const messagePanelAndController = createMessagePanel();
+  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = messagePanelAndController.panel;
   exposeGlobals({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
     "app.IMPL.BASE": { fnIMsgShowMsgAtt: showAttachment },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });
-  return panelAndController;
+  return messagePanelAndController;
 }

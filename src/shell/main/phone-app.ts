@@ -31,12 +31,12 @@ export async function prepareForModules(): Promise<void> {
   // removes old notifications; new ones appear when the server has been reached
   void cancelAllNotifications();
   const settings = await loadAppSettings();
-  const HostPanelWithSettings = class extends ResetHostNamePanel {
+  const ResetHostNamePanelWithSettings = class extends ResetHostNamePanel {
     constructor() {
       super(settings);
     }
   };
-  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: HostPanelWithSettings } });
+  exposeGlobals({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ResetHostNamePanelWithSettings } });
   await exposePhoneGlobals();
 }
 

@@ -6,7 +6,7 @@ import { pageUi, withLoadMask } from "../../app/page-ui.ts";
 import type { Settings } from "../../app/settings.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { saveHost } from "../../net/saved-login.ts";
-import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
 import { connectToHost, isServerOfThisProduct, probeHost, urlOfHost } from "../host/hosts.ts";
@@ -16,7 +16,7 @@ const probeTimeoutMs = 3000;
 export class ResetHostNamePanel implements ViewPanel {
   readonly name = "ResetHostName";
   readonly id = "idResetHostNamePanel";
-  readonly component = panelComponent(HostFormView);
+  readonly component = markComponentRaw(HostFormView);
   readonly form: HostForm;
   private readonly settings: Settings;
 

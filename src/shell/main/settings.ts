@@ -11,7 +11,7 @@ import { pageUi } from "../../app/page-ui.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { sanitizeServerPage } from "../../ui/markup.ts";
-import { panelComponent, type ViewPanel, viewport } from "../../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
@@ -27,7 +27,7 @@ export const themes = [
 
 export class SettingPanel implements ViewPanel {
   readonly name = "MainSetting"; // in the page's address
-  readonly component = panelComponent(Settings);
+  readonly component = markComponentRaw(Settings);
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
   readonly theme = GetUseTheme();
@@ -81,7 +81,7 @@ export class SettingPanel implements ViewPanel {
 
 export class AboutPanel implements ViewPanel {
   readonly name = "MainAbout"; // in the page's address
-  readonly component = panelComponent(About);
+  readonly component = markComponentRaw(About);
   readonly state = reactive({ aboutPageMarkup: "" });
 
   GoBack(): void {

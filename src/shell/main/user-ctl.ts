@@ -33,7 +33,7 @@ export class CMobileUserCtl {
     viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward");
   }
 
-  registerUserTodoTexts(): void {
+  registerTodosAboutUsers(): void {
     moduleHooks.addTodoEditor(2, showDesktopVersionNeeded, lpk("Edit User"));
     moduleHooks.addTodoTextHook(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
@@ -44,5 +44,5 @@ export class CMobileUserCtl {
 }
 
 addAliases(CMobileUserCtl, {
-  RegistUserTodoCauseByTrans: "registerUserTodoTexts",
+  RegistUserTodoCauseByTrans: "registerTodosAboutUsers",
 });

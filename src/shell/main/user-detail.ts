@@ -9,14 +9,14 @@ import { listUserDetailButtons } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
 import { addAliases } from "../../core/aliases.ts";
-import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
 
 /** Shows a user's card. For the logged-in user it also has the to-dos and the parts that modules add. */
 export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail"; // in the page's address
-  readonly component = panelComponent(UserCard);
+  readonly component = markComponentRaw(UserCard);
   readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
   readonly moduleTabs = computed(listUserDetailButtons);
   readonly portraitUpload: FileUpload;

@@ -587,7 +587,7 @@ it("closing the filter form discards values that weren't applied, also if the li
   const { requestLists } = panel;
   requestLists.requests.filter.isFormShown = true;
   requestLists.requests.filter.query.nState = RequestState.rejected;
-  panel.refreshAfterServerChange();
+  panel.onRequestsChangedOnServer();
   await vi.waitFor(() =>
     expect(requestLists.requests.rows.every((row) => row.State === RequestState.rejected)).toBe(true),
   );

@@ -15,7 +15,7 @@ import type { Result } from "../../model/service.ts";
 import { runCancellable } from "../../ui/lazy-view.ts";
 import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
-import { panelComponent, type ViewPanel } from "../../ui/viewport.ts";
+import { markComponentRaw, type ViewPanel } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -33,7 +33,7 @@ import "../forms/default-form.ts";
 
 export class CWorkFlowPanel implements ViewPanel {
   readonly name = "WorkFlowMain";
-  readonly component = panelComponent(WorkflowPanel);
+  readonly component = markComponentRaw(WorkflowPanel);
   readonly mdlWorkFlow = models().GetWorkFlowMgr();
   readonly mdlUserMgr = models().GetUserMgr();
 
@@ -215,7 +215,7 @@ export class CWorkFlowPanel implements ViewPanel {
   refreshRequestLists(): Promise<void> {
     return this.requestLists.refresh();
   }
-  refreshAfterServerChange(): void {
+  onRequestsChangedOnServer(): void {
     this.requestLists.invalidate();
     CancelNotification(NotificationType.WORKFLOW);
   }
@@ -244,5 +244,5 @@ addAliases(CWorkFlowPanel, {
   OnSaveWfeApproveInfo: "saveDecisionDraft",
   ActiveMain: "closeShownRequest",
   OnReloadWorkFlow: "refreshRequestLists",
-  UpdateWorkFlow: "refreshAfterServerChange",
+  UpdateWorkFlow: "onRequestsChangedOnServer",
 });
