@@ -25,7 +25,7 @@ beforeEach(async () => {
   ({ server } = await startPracticeClient({ userId: manager }));
   setPhone(null);
   reloads = 0;
-  const page = { showTodoCount: (text: string) => (badge = text), refreshAfterServerChange: () => (reloads += 1) };
+  const page = { showTodoCount: (text: string) => (badge = text), onRequestsChangedOnServer: () => (reloads += 1) };
   setMainPage(page as never);
   todos = new CTodoTaskCtl();
   workflow = new CWorkflowCtl();
@@ -176,7 +176,7 @@ describe("to-dos", () => {
 
   it("requests are refreshed if events may have been lost, without cancelling notifications", () => {
     const refreshRequests = vi.fn();
-    const page = { refreshRequests, refreshAfterServerChange: () => (reloads += 1), showTodoCount() {} };
+    const page = { refreshRequests, onRequestsChangedOnServer: () => (reloads += 1), showTodoCount() {} };
     setMainPage(page as never);
     const regist = vi.spyOn(models().getServerEventMgr(), "addLostEventsListener");
     new CTodoTaskCtl();
