@@ -35,7 +35,7 @@ export class ModuleView<P extends Panel = Panel> {
     this.loadingStatus.runWhenLoaded(() => this.showPanel());
   }
 
-  /** Runs the action when the panel has loaded. Used for pushed events. */
+  /** Used for pushed events. Doesn't show the panel. */
   runWhenLoaded(actionWhenLoaded: PanelAction<P>): void {
     if (this.loadingStatus.isLoaded) this.runWithPanel(actionWhenLoaded);
     else this.waitingActions.push(actionWhenLoaded);

@@ -161,12 +161,13 @@ function moduleOf(name: string): DefinedModule {
 }
 
 /** Returns the category under which a module's `summary` is registered, or "" if the module has none. */
-export const requestCategoryOfModule = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
+export const requestCategoryOfModule = (moduleName: string): string =>
+  moduleOf(moduleName).declaration.summary ? moduleName : ""; // the category has the module's name
 
 function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
   watchEffect(() => {
     const hasNewsNow = hasNews!(panel);
-    mainPage()?.showNewsDot(id, hasNewsNow);
+    mainPage()?.setNewsDot(id, hasNewsNow);
   });
 }
 

@@ -92,8 +92,8 @@ const typesOfMessagesFromThirdParties = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const deliverMessage = (name: string, message: unknown): boolean =>
-  thirdPartyMessenger.deliverOrQueueMessage(name, message);
+const deliverMessage = (receiverName: string, message: unknown): boolean =>
+  thirdPartyMessenger.deliverOrQueueMessage(receiverName, message);
 const thirdPartyConstantsAndHelpers = {
   PostCall: deliverMessage,
   ...permissions,

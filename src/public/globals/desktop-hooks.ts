@@ -84,8 +84,8 @@ interface ReportEditor {
   iParams: unknown;
 }
 
-/** Registrations that need code of their own. */
 function makeDesktopHooks() {
+  // third-party modules register parts for the desktop client here. This client only stores them
   const shortcutClickCallbacks = makeCallbackList();
   const beforeHideCallbacks = makeCallbackList();
   const isDirtyCallbacks = makeCallbackList();

@@ -64,14 +64,12 @@ export async function ReadLocalData(options: {
 }
 
 export function writeToLocalStorageOrCookie(key: string, value: string): void {
-  // in localStorage, or in a cookie without it
   try {
     writeToBrowserStorage(key, value, true);
   } catch {}
 }
 
 export function readFromLocalStorageOrCookie(key: string): string {
-  // from localStorage, or from a cookie
   try {
     return findWebStorage()?.getItem(key) || readCookie(key);
   } catch {

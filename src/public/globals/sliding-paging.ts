@@ -7,9 +7,9 @@ class PagingStatus {
   nextPageOffset = 0;
   rowCountOnPage = 0;
   hasNextPage = true;
-  scrollDirection = -1; // a constant such as `scrollingUp`
-  scrollPositionOfListTop = 0; // of the list
-  scrollPositionOfListEnd = 0; // of the list
+  scrollDirection = -1; // a constant such as `directionUp`
+  scrollPositionOfListTop = 0;
+  scrollPositionOfListEnd = 0;
   lastScrollPosition = 0;
 }
 
@@ -72,8 +72,8 @@ export class SlidingPagingStruct extends PagingStatus {
   existsNextPage = (): boolean => this.hasNextPage;
   isFirstPage = (): boolean => this.nextPageOffset === 0;
 
-  /** Returns how many rows the caller must remove. */
   subtractExcessRows(): number {
+    // returns how many rows the caller must remove from the page
     const excessCount = Math.max(0, this.rowCountOnPage - this.maxRowsOnPage);
     this.rowCountOnPage -= excessCount;
     return excessCount;

@@ -27,7 +27,7 @@ export interface FailedUpload {
 export class CFileUpload extends FileUpload {
   stDomId = ""; // id of the element whose tap opens the file dialog
   stUrl = ""; // address to which files are sent
-  preparesFileDialogInConstructor = true; // in the constructor
+  preparesFileDialogInConstructor = true;
   bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
   nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;
