@@ -1,5 +1,5 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
-import { ShowToPcProcess } from "#client";
+import { showDesktopVersionNeeded } from "#client";
 import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } from "./extensions.ts";
 import { CStaffingModelMgr } from "./model-mgr.ts";
 import { CPartJobPos } from "./posting-records.ts";
@@ -21,7 +21,7 @@ export const pageGlobals = {
   },
   // the phone has no editors for these records: a tap only refers to the desktop version
   "app.IMPL.BMOD.HRSTAFFING": {
-    EditJobPostingForShowEditWfeWin: ShowToPcProcess,
-    StfForShowEditUserWin: ShowToPcProcess,
+    EditJobPostingForShowEditWfeWin: showDesktopVersionNeeded,
+    StfForShowEditUserWin: showDesktopVersionNeeded,
   },
 };

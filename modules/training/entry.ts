@@ -1,4 +1,4 @@
-import { defineModule, existingIdsOr, models, postToThirdPartyPages, ShowToPcProcess } from "#client";
+import { defineModule, existingIdsOr, models, postToThirdPartyPages, showDesktopVersionNeeded } from "#client";
 import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
 import { createStartUpTables } from "./start-tables.ts";
@@ -18,5 +18,5 @@ defineModule({
 });
 
 for (const stType of Object.keys(messageTexts)) {
-  postToThirdPartyPages({ type: "IMsg/IMsgItemClick", callback: ShowToPcProcess, options: { stType } });
+  postToThirdPartyPages({ type: "IMsg/IMsgItemClick", callback: showDesktopVersionNeeded, options: { stType } });
 }

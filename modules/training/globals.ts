@@ -1,5 +1,5 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
-import { ShowToPcProcess } from "#client";
+import { showDesktopVersionNeeded } from "#client";
 import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./course-row.ts";
 import { CCourseMgr } from "./courses.ts";
@@ -21,5 +21,8 @@ export const pageGlobals = {
     ...extensions,
   },
   // the phone has no editors for these records: a tap only refers to the desktop version
-  "app.IMPL.BMOD.HRTRN": { TrnForShowEditUserWin: ShowToPcProcess, TrnForShowEditWfeWin: ShowToPcProcess },
+  "app.IMPL.BMOD.HRTRN": {
+    TrnForShowEditUserWin: showDesktopVersionNeeded,
+    TrnForShowEditWfeWin: showDesktopVersionNeeded,
+  },
 };

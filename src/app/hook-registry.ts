@@ -119,7 +119,7 @@ export class CBModeWindowMgrCtl {
   }
 
   addFollowUpRequestHook = this.followUpRequestHooks.add;
-  runFollowUpRequestHook = this.followUpRequestHooks.run;
+  runFollowUpRequestHook = this.followUpRequestHooks.run; // completes a request that was created from an earlier one
 
   addApplicantFormHook = this.applicantFormHooks.addIfGiven;
   runApplicantFormHook = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>

@@ -89,7 +89,7 @@ declare global {
 }
 
 globalThis.sharedNetworkData ??= { files: new Map(), isSlow: false };
-const networkData = globalThis.sharedNetworkData;
+const networkData = globalThis.sharedNetworkData; // loaded files, and whether the network is slow
 
 /** Returns false if the server doesn't respond in time. Aborting the request closes its connection. */
 async function respondsWithin(timeout: number): Promise<boolean> {

@@ -12,9 +12,9 @@ export const NotificationType = {
   INFOPUB: "5",
 } as const;
 
-export const eventCountByType: Record<string, number | undefined> = {}; // of the phone's notifications
+export const eventCountByType: Record<string, number | undefined> = {}; // the number in each notification of the phone
 
-/** By type. Used to ignore a text that loads after its notification was replaced or cancelled. */
+/** Used to ignore a text that loads after its notification was replaced or cancelled. */
 const notificationTrackerByType = new Map<string, LatestOnly>();
 
 type NotificationText = string | Promise<string>;

@@ -57,6 +57,7 @@ export const countEarlierHistoryEntries = (): number => readOwnHistoryState().de
 const hashIfPreviousPageIsMain = "#over-main";
 
 export const pageUi = {
+  // boxes, load mask and navigation. Each page replaces some of these functions
   loadMask: emptyLoadMask,
   showBox(box: BoxContent): void {
     pageUi.alert(box.title);
@@ -97,7 +98,7 @@ export const pageUi = {
 
 /** Shows the load mask until `work` has settled. */
 export function withLoadMask<T>(work: Promise<T>): Promise<T> {
-  const maskToken = {};
+  const maskToken = {}; // `Hide` must get the same object as `Show`
   pageUi.loadMask.Show(maskToken);
   // hidden a moment later, so that it doesn't flicker if the caller shows it again immediately
   return work.finally(() => setTimeout(() => pageUi.loadMask.Hide(maskToken)));

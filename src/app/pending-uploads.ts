@@ -82,11 +82,10 @@ const keyOf = ({ stToken }: PendingUpload): StoredFileKey => [
 
 /** Removes files that are older than a day: their tabs were closed before the upload had finished. */
 async function removeOldStoredFiles(): Promise<void> {
-  // a token begins with the time when it was made
   const oldestToken = (Date.now() - oneDayMs).toString(36);
   const keys = (await runOnDatabase((files) => files.getAllKeys())) as (StoredFileKey | string)[] | null;
   for (const key of keys ?? []) {
-    const uploadToken = typeof key === "string" ? key : key[1];
+    const uploadToken = typeof key === "string" ? key : key[1]; // begins with the time when it was made
     if (uploadToken < oldestToken) void runOnDatabase((files) => files.delete(key));
   }
 }

@@ -31,7 +31,7 @@ function continueAfterFailures(tasks: CTaskQueue, report: (error: unknown) => vo
   const makeFailureSafeTask = (entry: TaskEntry): TaskEntry => ({
     ...entry,
     async task(this: unknown, queue: CTaskQueue, args: never) {
-      const taskToken = {};
+      const taskToken = {}; // identifies this run of the task
       runningTaskByQueue.set(queue, taskToken);
       try {
         await entry.task.call(this, queue, args);

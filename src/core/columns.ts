@@ -69,10 +69,12 @@ function defineColumnFactory<T>(
 }
 
 export const text: ColumnFactory<string> = defineColumnFactory(
+  // a column whose value is a text
   (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteString(path, name, value),
 );
 export const qword: ColumnFactory<string> = defineColumnFactory(
+  // a column whose value is a 64-bit number, kept as text
   (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteQWord(path, name, value),
 );
@@ -81,6 +83,7 @@ export const dword: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 export const signed: ColumnFactory<number> = defineColumnFactory(
+  // a column whose value is a number that may be negative
   (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
@@ -93,14 +96,15 @@ export const bool: ColumnFactory<boolean> = defineColumnFactory(
   (tree, path, name, value) => tree.WriteBool(path, name, value),
 );
 export const texts: ColumnFactory<string[]> = defineColumnFactory(
+  // a column whose value is a list of texts
   (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
 const readMicroseconds = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, unsetTime);
 
-/** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: ColumnFactory<string> = defineColumnFactory(
+  // a column whose value is a day: "yyyy-mm-dd", stored as UTC midnight; "" if not set
   (tree, path, name, defaultValue) => formatStoredDay(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
     const microseconds = dayToMicroseconds(value);
@@ -112,28 +116,28 @@ function writeLocalTime(tree: CConfig, path: string, name: string, value: string
   const microseconds = dateTimeToMicroseconds(value);
   tree.WriteQWord(path, name, Number.isNaN(microseconds) ? unsetTime : microseconds);
 }
-/** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
 export const time: ColumnFactory<string> = defineColumnFactory(
+  // a column whose value is a time that only the server sets, shown in local time. The server stores 0 for "not set"
   (tree, path, name, defaultValue) =>
     formatStoredTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
   writeLocalTime,
   true,
 );
-/** A time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: ColumnFactory<string> = defineColumnFactory(
+  // a column whose value is a time that users set: local time as "yyyy-mm-dd hh:mm"
   (tree, path, name, defaultValue) =>
     formatStoredTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
   writeLocalTime,
 );
 
-/** Column for the name of the subkey that contains the record. */
 export const key = (): Column<string> & { readonly isKey: true } => ({
+  // a column whose value is the name of the subkey that contains the record
   ...computed((_, name) => name),
   isKey: true,
 });
 
-/** The record's id, or the requested id if the response doesn't contain it. New records are sent without an id. */
 export const ownId = (): Column<string> => ({
+  // a column for the record's id, or the requested id if the response has none. New records are sent without an id
   sent: true,
   has: () => true,
   read: (tree, name) => tree.ReadQWord("", "ID", name || "0"),
@@ -142,8 +146,8 @@ export const ownId = (): Column<string> => ({
   },
 });
 
-/** True if the subkey exists. With `isSent`, writing true creates it. */
 export const exists = (path: string, isSent = false): Column<boolean> => ({
+  // a column whose value is true if the subkey exists. With `isSent`, writing true creates it
   sent: isSent,
   has: () => true,
   read: (tree) => tree.IsSubkeyExist(path),

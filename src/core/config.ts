@@ -51,6 +51,9 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
   }
 }
 
+/** Other repositories use some members of `CConfig` under the names of earlier versions. */
+type EarlierNameOf<M extends keyof CConfig> = CConfig[M];
+
 /** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
 export class CConfig {
   static readonly TYPE_STRING = valueTypeCodes.STRING;
@@ -64,20 +67,19 @@ export class CConfig {
 
   rootNode: KeyNode;
 
-  // names of earlier versions, which other repositories use
-  declare m_iKey: CConfig["rootNode"];
-  declare ObtainSubkeyIfExist: CConfig["getSubkeyOrEmpty"];
-  declare EnumSubkey: CConfig["forEachSubkey"];
-  declare EnumValue: CConfig["forEachValue"];
-  declare GetAllValues: CConfig["listValueNames"];
-  declare Export: CConfig["copySubtree"];
-  declare Insert: CConfig["insertWithoutCopying"];
-  declare OpenIni: CConfig["fillFromIni"];
-  declare SaveIni: CConfig["toIni"];
-  declare OpenJson: CConfig["fillFromJson"];
-  declare SaveJson: CConfig["toJson"];
-  declare OpenCsv: CConfig["fillFromCsv"];
-  declare SaveCsv: CConfig["toCsv"];
+  declare m_iKey: EarlierNameOf<"rootNode">;
+  declare ObtainSubkeyIfExist: EarlierNameOf<"getSubkeyOrEmpty">;
+  declare EnumSubkey: EarlierNameOf<"forEachSubkey">;
+  declare EnumValue: EarlierNameOf<"forEachValue">;
+  declare GetAllValues: EarlierNameOf<"listValueNames">;
+  declare Export: EarlierNameOf<"copySubtree">;
+  declare Insert: EarlierNameOf<"insertWithoutCopying">;
+  declare OpenIni: EarlierNameOf<"fillFromIni">;
+  declare SaveIni: EarlierNameOf<"toIni">;
+  declare OpenJson: EarlierNameOf<"fillFromJson">;
+  declare SaveJson: EarlierNameOf<"toJson">;
+  declare OpenCsv: EarlierNameOf<"fillFromCsv">;
+  declare SaveCsv: EarlierNameOf<"toCsv">;
 
   constructor(key: KeyNode = makeNode("")) {
     this.rootNode = key;

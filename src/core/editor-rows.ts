@@ -13,11 +13,12 @@ function readJsonRows(json: string): unknown[][] {
 }
 
 /**
- * A column for the rows that users enter in an editor of the desktop client. They are stored as CSV text in the value
+ * The rows are stored as CSV text in the value
  * `name`. The server also converts them to a tree, which it stores in the same record. Older records have the rows as
  * JSON text in the value `olderName`.
  */
 export function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
+  // a column for the rows that users enter in an editor of the desktop client
   return {
     sent: true,
     has: (tree) => tree.IsValueExist(path, name),

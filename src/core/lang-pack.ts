@@ -24,6 +24,7 @@ export class CLangPack {
   }
 
   GetTag(key: string): string {
+    // additional data of a text, which only third-party code uses
     const tag = this.findEntry(key)?.Tag;
     return typeof tag === "string" ? tag : "";
   }

@@ -18,14 +18,14 @@ export class LatestOnly {
     this.latestRequest.value = {};
   };
 
-  /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
   peek = (): IsLatestRequest => {
+    // returns a check like `start()`, but doesn't make earlier requests outdated
     const { value } = this.latestRequest;
     return () => value === this.latestRequest.value;
   };
 
-  /** Starts a request. The returned function is true as long as no later one has started. */
   start = (): IsLatestRequest => {
+    // call this before a request. The returned function is true as long as no later one has started
     this.cancel();
     return this.peek();
   };

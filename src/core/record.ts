@@ -155,7 +155,9 @@ type DefineRecordClass<B> = <const C extends Columns>(columns: C) => RecordClass
 
 export const defineRecord: DefineRecordClass<Row> = (columns) => makeRecordClass(Row, columns);
 export const defineListRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(ListRow, columns);
-export const defineFullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
+export const defineFullRecord: DefineRecordClass<FullRecord> = (columns) =>
+  // a record with all its values: the rows of lists have only some
+  makeRecordClass(FullRecord, columns);
 
 type RightsByMethod = Record<string, string | readonly [right: string, bits: number]>;
 type PermissionMethodNames<R> = {
@@ -176,6 +178,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
   const addRightMethod = (name: string, right: string, bits: number) =>
     Object.defineProperty(RecordWithRights.prototype, name, {
       value(this: RecordWithRights) {
+        // the method that tests the right
         return this.hasRight(right, bits);
       },
     });

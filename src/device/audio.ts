@@ -8,7 +8,7 @@ import { downloadIfNeeded, rememberTemporaryFile } from "./downloads.ts";
 import { errorTextOf, urlOfPhoneFile } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
-const playbackTracker = new LatestOnly();
+const playbackTracker = new LatestOnly(); // only the latest sound may play
 
 export function stopAudio(): void {
   playbackTracker.cancel();

@@ -25,11 +25,11 @@ function userWith(option: unknown, wait?: number): void {
   const info = new CConfig();
   if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
   const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
-  const loadUserSeparately = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
+  const loadUserWithoutSelecting = async (query: object) => ({ bOk: true, value: Object.assign(query, { iOutUser }) });
   const managers = {
     getUserSettingsMgr: () => ({ getServerSettings: () => info }),
     getLoggedInUserMgr: () => ({ GetLoginUserId: () => 1 }),
-    GetUserMgr: () => ({ loadUserSeparately }),
+    GetUserMgr: () => ({ loadUserWithoutSelecting }),
   };
   setModels(managers as never);
 }

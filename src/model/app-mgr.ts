@@ -36,14 +36,14 @@ export class CAppMgr extends Service {
     this.SetPermInfo(rightsByName);
   }
 
-  InitUCLInfo(): void {} // does nothing, because windows and records are looked up directly
+  InitUCLInfo(): void {} // does nothing: only third-party code calls it
 
   GetLoginUserId(): number {
     return this.loggedInUser.nId;
   }
 
   getLastEventNumberAtStart(): string {
-    // the last one before the user's data was loaded. The long poll starts with the next one
+    // the long poll starts with the next event
     return this.loggedInUser.stLastEvent;
   }
 

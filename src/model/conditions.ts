@@ -30,6 +30,7 @@ export function addPagingTo({ nStart = 0, nLimit = 0 }: Paging, query: Condition
 }
 
 export const conditions = (path: string): Column<Conditions> => ({
+  // a column that sends the conditions of an advanced query
   sent: true,
   has: () => true,
   read: () => [],

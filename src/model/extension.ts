@@ -38,7 +38,7 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract recordClass: new (
     info?: RecordExtInfo,
   ) => E;
-  declare record?: unknown; // name of `recordClass` in earlier versions
+  declare record?: unknown; // earlier name of `recordClass`
   private currentExtension: E | undefined;
 
   selectExtension = (info: RecordExtInfo): E => {

@@ -4,6 +4,7 @@ import { addAliases } from "../core/aliases.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
+import type { RequestOptions } from "./service.ts";
 import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "./small-mgrs.ts";
 import { type TableFillers, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
@@ -34,12 +35,8 @@ export class CModelMgr extends TablesMgr {
   };
   private readonly loadAllTablesAtOnce = this.loadAllInOneRequest(this.fillersByTable);
 
-  /** Loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them. */
-  async BatchRetriveList(
-    fnDone?: (() => void) | null,
-    scope?: unknown,
-    options?: { bShowLoadMask?: boolean },
-  ): Promise<void> {
+  async BatchRetriveList(fnDone?: (() => void) | null, scope?: unknown, options?: RequestOptions): Promise<void> {
+    // loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them
     const result = await this.loadAllTablesAtOnce(options);
     if (!result.bOk) runWhenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);

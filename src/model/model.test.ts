@@ -181,7 +181,7 @@ describe("people", () => {
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 
-  it("are loaded as the current record, which doesn't change after a failure or with `loadUserSeparately`", async () => {
+  it("are loaded as the current record, which doesn't change after a failure or with `loadUserWithoutSelecting`", async () => {
     const users = models().GetUserMgr();
     await users.GetUserById(1);
     const current = users.getLastLoadedUser();

@@ -30,6 +30,7 @@ export type Result<V = void> = { bOk: true; value: V } | Failure;
  */
 export type Callback = (...args: never[]) => void;
 export type Operation<A extends unknown[], V = void> = (
+  // sends a request to the server
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions]
 ) => Promise<Result<V>>;
 
@@ -44,11 +45,11 @@ export type OperationArguments<S> = S extends () => CConfig
       ? [RequestValues<S>]
       : [];
 
-/** Sends a record's id and also requests the rights on the record. */
-export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
-  ...id,
+export const idWithRights = (idColumn: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
+  // a column that sends a record's id and also requests the rights on the record
+  ...idColumn,
   write(tree, value) {
-    id.write(tree, value as never);
+    idColumn.write(tree, value as never);
     tree.WriteBool("", "WithPermInfo", true);
   },
 });
@@ -84,10 +85,10 @@ export abstract class Service extends CBaseModel {
   /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
   abstract apiPath: string;
 
-  // names of earlier versions, which other repositories use
-  declare path?: string; // `apiPath`
-  declare row?: unknown; // `rowClass`
-  declare record?: unknown; // `recordClass`
+  // other repositories use these names
+  declare path?: string; // earlier name of `apiPath`
+  declare row?: unknown; // earlier name of `rowClass`
+  declare record?: unknown; // earlier name of `recordClass`
   protected get request(): Service["defineRequest"] {
     return this.defineRequest;
   }

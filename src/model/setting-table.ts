@@ -103,8 +103,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
   readonly read = this.defineRequest("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
-  /** Loads the record `{ nId }` into the member `target` of the query object. The current record doesn't change. */
   loadSeparately<const M extends string>(target: M): Operation<[RecordToLoad<M, F>], F> {
+    // loads the record `{ nId }` into the member `target` of the same object. The current record doesn't change
     return this.defineLoadIntoMember(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,

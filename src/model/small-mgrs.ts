@@ -65,7 +65,7 @@ addAliases(CSiteGeoMgr, {
 
 class NamedTableMgr extends Service {
   apiPath = "/KVB/LCore";
-  protected readonly recordNames = new NamedTable();
+  protected readonly recordNames = new NamedTable(); // of roles or cost centres
 
   refill = (list: CConfig): void => this.recordNames.refill(list);
 

@@ -26,8 +26,8 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: reado
   );
 }
 
-/** Puts "[Former]" before the name of a deprecated record. */
 export const markFormer = (name: string, bIsDeprecated: boolean): string =>
+  // puts "[Former]" before the name of a deprecated record
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
 export type SpecialChoice = "<None>" | "<Any>" | false | undefined;

@@ -19,7 +19,7 @@ export const setRelogin = (newLogin: typeof logInAgain): void => {
   logInAgain = newLogin;
 };
 
-const sessionTracker = new LatestOnly();
+const sessionTracker = new LatestOnly(); // shows whether a new session has begun
 /** Call this before a request. The returned function returns true as long as the session is the same. */
 export const makeSameSessionCheck = sessionTracker.peek;
 

@@ -1,11 +1,13 @@
 /** Public API for the entry scripts and managers of modules: `#client`. */
 export { attachmentUrl, mediaUrl, serverUrl } from "../app/address.ts";
+// name of earlier versions, which other repositories import
 export {
   askChoice,
   askYesNo,
   Confirm,
   ShowError,
   ShowInfo,
+  showDesktopVersionNeeded,
   showDesktopVersionNeeded as ShowToPcProcess,
   showException,
   showFailure,

@@ -22,7 +22,21 @@ export {
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";
+// names of earlier versions, which other repositories import
+export {
+  cityChoiceEditor as cityEditor,
+  departmentChoiceEditor as departmentEditor,
+  gridChoiceEditor as gridEditor,
+  hasOrNotEditor as hasOrNot,
+  jobPositionChoiceEditor as jobPositionEditor,
+  siteChoiceEditor as siteEditor,
+  textEditor as plainText,
+  titleChoiceEditor as titlesEditor,
+  userChoiceEditor as userEditor,
+  yesOrNoEditor as yesOrNo,
+} from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
+export { defineQueryFields as queryFields } from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
 export { openWhenLoaded } from "../ui/lazy-view.ts";

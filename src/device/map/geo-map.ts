@@ -17,8 +17,7 @@ const pinIcon = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor
 export type Drawing = L.Layer; // a marker, circle or line
 
 export class GeoMap {
-  /** Picked places and searches: only the latest one counts. */
-  readonly placeChoiceTracker = new LatestOnly();
+  readonly placeChoiceTracker = new LatestOnly(); // only the latest picked place or search counts
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawingLayer = L.layerGroup();
