@@ -1,6 +1,6 @@
 /** Company-defined schemes, and sample requests. */
 import { CConfig } from "../src/core/config.ts";
-import { ownValueAllowedMarker } from "../src/workflow/model/records.ts";
+import { otherValuesAllowedMarker } from "../src/workflow/model/records.ts";
 import { localize } from "./localize.ts";
 import { RequestState, type RequestStore } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
@@ -33,7 +33,7 @@ function addSealScheme(requests: RequestStore): Scheme {
         [sealFieldName]: ["texts", [localize("公章|Company seal"), contractSealName, localize("财务章|Finance seal")]],
         [localize("快递公司|Courier")]: [
           "texts",
-          [localize("顺丰|SF Express"), localize("中通|ZTO Express"), ownValueAllowedMarker],
+          [localize("顺丰|SF Express"), localize("中通|ZTO Express"), otherValuesAllowedMarker],
         ],
         [unitPriceFieldName]: "double",
         [parcelCountFieldName]: "dword",

@@ -25,9 +25,9 @@ export class CWorkflowCtl {
   requestTypesLoadPromise: Promise<void> = Promise.resolve();
   /** Loads view scripts again that have failed to load. Resolves to false if one fails again. */
   loadMissingRequestTypes: () => Promise<boolean> = async () => true;
-  private readonly requestPanelStatus = new CContainerStatus();
+  private readonly requestPanelLoadingStatus = new CContainerStatus();
 
-  getRequestPanelStatus = (): CContainerStatus => this.requestPanelStatus;
+  getRequestPanelLoadingStatus = (): CContainerStatus => this.requestPanelLoadingStatus;
 
   constructor() {
     moduleHooks.addTodoTextHook(1, (id) => this.makeTodoText(id));
@@ -67,7 +67,7 @@ export class CWorkflowCtl {
 }
 
 addAliases(CWorkflowCtl, {
-  GetContainerStatus: "getRequestPanelStatus",
+  GetContainerStatus: "getRequestPanelLoadingStatus",
   RegistWfeTodoCauseByTrans: "registerRequestTodoType",
 });
 

@@ -5,7 +5,7 @@ import { localize } from "../../../server/localize.ts";
 import { RequestState, requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { makeColumnTree } from "../../../server/trees.ts";
-import { ownValueAllowedMarker } from "../../../src/workflow/model/records.ts";
+import { otherValuesAllowedMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
 import { addRequestToDays, addToBalance, employeeOf, makeEmployeeIdReader } from "./requests-common.ts";
@@ -118,7 +118,7 @@ export function addFloatingAttendanceScheme(company: Company, days: AttendanceDa
         [overtimeColumn]: "double",
         [localize("班组|Shift")]: [
           "texts",
-          [...["早班|Early shift", "晚班|Late shift"].map(localize), ownValueAllowedMarker],
+          [...["早班|Early shift", "晚班|Late shift"].map(localize), otherValuesAllowedMarker],
         ],
         [totalColumn]: ["formula", `row['${hoursColumn}'] + row['${overtimeColumn}']`],
         [localize("工资|Pay")]: ["formula", `row['${totalColumn}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],

@@ -32,7 +32,7 @@ async function loadVacationTypes(employeeId: number): Promise<Result<CPartVacati
 /** True if an approval step decides whether the vacation type is granted. Then employees may also choose types without a balance. */
 function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
   const approvalArgumentName = "Binding Vacation Type";
-  return scheme.getStepArguments(approvalArgumentName)?.ReadBool("", approvalArgumentName) === true;
+  return scheme.getApprovalStepArguments(approvalArgumentName)?.ReadBool("", approvalArgumentName) === true;
 }
 
 /**

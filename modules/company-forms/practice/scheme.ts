@@ -1,7 +1,7 @@
 /** Sample of a company-defined form: a company event with a budget and two approval steps. It has a script of each kind. */
 import { localize } from "../../../server/localize.ts";
 import { type ColumnTree, makeColumnTree } from "../../../server/trees.ts";
-import { ownValueAllowedMarker } from "../../../src/workflow/model/records.ts";
+import { otherValuesAllowedMarker } from "../../../src/workflow/model/records.ts";
 
 type ColumnValue = ColumnTree[string];
 
@@ -64,7 +64,7 @@ const eventSection = makeSectionDefinition(1, 0, {
     "On Blur": `${codeOfEventField(subjectLabel)} = ${codeOfEventField(subjectLabel)}.trim()`,
   }),
   [typeLabel]: makeFieldDefinition(
-    ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), ownValueAllowedMarker]],
+    ["texts", [teamBuildingLabel, trainingLabel, localize("客户会议|Customer meeting"), otherValuesAllowedMarker]],
     {
       "On Changed": `${codeOfEventField(perPersonLabel)} = { '${teamBuildingLabel}': 200, '${trainingLabel}': 80 }[${codeOfEventField(typeLabel)}] ?? ${codeOfEventField(perPersonLabel)}`,
     },

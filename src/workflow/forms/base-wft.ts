@@ -9,7 +9,7 @@ import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
-import { isRows, thirdPartyNameOf, toIdentifier, type ValuePart } from "./getters.ts";
+import { isRows, nameForThirdPartyCode, toIdentifier, type ValuePart } from "./getters.ts";
 import { isNoneId } from "./paged-lists.ts";
 
 export const additionalSectionName = "Additional Fields";
@@ -24,7 +24,7 @@ const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosi
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function findPartForPropertyName(key: string, field: Field, type: string, ending: string): ValuePart {
+function findValuePartOfProperty(key: string, field: Field, type: string, ending: string): ValuePart {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
@@ -60,7 +60,7 @@ const formatIdOrNone = (id: string): string => (isNoneId(id) ? lpk("<None>") : F
 function getCurrentForms(): CConfig[] {
   const request = models().GetWorkFlowMgr().GetCurWf();
   if (request.stId !== "") {
-    return [request.getRequestForm(), ...request.getPendingStepRows().map((step) => step[6])];
+    return [request.getRequestForm(), ...request.getPendingStepWithForm().map((step) => step[6])];
   }
   const scheme = models().GetWFSMgr().getCurrentScheme();
   return scheme ? [scheme.getFormColumns()] : [];
@@ -167,28 +167,30 @@ export class CBaseWft {
     }
     if (!this.hasSection(sectionName)) return otherwise;
     const listWithProperty = Object.values(this.fields[sectionName]!).find(
-      (one) => isRows(one) && one.thirdPartyNames.list === property,
+      (one) => isRows(one) && one.accessForThirdParty.list === property,
     );
     if (listWithProperty)
       return this.sectionTrees[sectionName]
         ? ((listWithProperty as Rows).readRowsForThirdParty(this.sectionTrees[sectionName]) as T)
         : otherwise;
-    const fieldAndPart = this.findFieldByPropertyName(sectionName, property);
-    return fieldAndPart ? (asFormField(fieldAndPart.field).readValueForThirdParty(fieldAndPart.part) as T) : otherwise;
+    const fieldAndValuePart = this.findFieldByPropertyName(sectionName, property);
+    return fieldAndValuePart
+      ? (asFormField(fieldAndValuePart.field).readValueForThirdParty(fieldAndValuePart.part) as T)
+      : otherwise;
   }
 
   protected findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>
-      thirdPartyNameOf(name, field).toLowerCase() === key.toLowerCase();
+      nameForThirdPartyCode(name, field).toLowerCase() === key.toLowerCase();
     const sectionFields = Object.entries(this.fields[section] ?? {});
     const [name, field] = sectionFields.find(isNamedLikeProperty) ?? [];
     if (!name || !field) return findFieldBySavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
     return {
       field: field as Field,
-      part: shown ? "text" : findPartForPropertyName(name, field as Field, type, ending),
+      part: shown ? "text" : findValuePartOfProperty(name, field as Field, type, ending),
     };
   }
 }

@@ -16,9 +16,9 @@ function readNumberOrNone(tree: CConfig, name: string): NumberOrNone {
   return value === "" || Number.isNaN(parsedNumber) ? null : parsedNumber;
 }
 function readSignedNumber(tree: CConfig, name: string): NumberOrNone {
-  const value = readNumberOrNone(tree, name);
-  if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
-  return CConfig.DWordToSigned(value);
+  const storedNumber = readNumberOrNone(tree, name);
+  if (storedNumber === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return storedNumber;
+  return CConfig.DWordToSigned(storedNumber);
 }
 function readBool(tree: CConfig, name: string): boolean | null {
   const savedText = readText(tree, name);

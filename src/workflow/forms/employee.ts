@@ -64,8 +64,8 @@ export function employeeDetail(
   options?: Options<string>,
 ): FieldType<Field<string>> {
   const [name, legacyNames] = employeeDetails[detail];
-  const readOnlyTextType = readOnlyText(label, { with: "Employee", name, legacyNames, ...options });
-  return alwaysSaved(withSetup(readOnlyTextType, (field) => detailByField.set(field, detail)));
+  const readOnlyTextFieldType = readOnlyText(label, { with: "Employee", name, legacyNames, ...options });
+  return alwaysSaved(withSetup(readOnlyTextFieldType, (field) => detailByField.set(field, detail)));
 }
 
 export interface EmployeeOptions {

@@ -1,12 +1,12 @@
 /** The rows of a list for third-party code. They are read from the saved section, not from the form that is being edited. */
 import type { CConfig } from "../../core/config.ts";
-import type { FieldContext, FieldTypes, ThirdPartyRowNames } from "./field.ts";
+import type { FieldContext, FieldTypes, RowAccessForThirdParty } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { thirdPartyNameOf } from "./getters.ts";
+import { nameForThirdPartyCode } from "./getters.ts";
 
 interface RowListDeclaration {
   columns: FieldTypes;
-  exposedAs: ThirdPartyRowNames;
+  exposedAs: RowAccessForThirdParty;
   /** The subkey of the section that has the rows. */
   subkey?: string;
   /** The cell whose value is the row's name. */
@@ -37,7 +37,7 @@ export function readRowsForThirdParty(
       const field = type.create({ ...rowContext, key: cell }) as FormField<unknown>;
       if (cell === key || field.options.saved === false) return [];
       return [
-        [thirdPartyNameOf(cell, field), field.readValueForThirdParty(field.control === "day" ? "text" : "value")],
+        [nameForThirdPartyCode(cell, field), field.readValueForThirdParty(field.control === "day" ? "text" : "value")],
       ];
     });
     return { [exposedAs.id]: name, ...Object.fromEntries(cellValues), ...exposedAs.readExtraMembers?.(rowTree) };

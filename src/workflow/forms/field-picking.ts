@@ -19,7 +19,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
   const pickerWithPages = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
   const pickerPage = shallowRef<MultiContentSelectField | null>(null);
-  const pickerOpeningTracker = new LatestOnly();
+  const latestPickerOpening = new LatestOnly();
 
   const choices = computed(() => {
     const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
@@ -43,7 +43,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
     pickerPage.value = createRecordPicker(formField, focus.changeValue);
     pickerPage.value?.open();
     if (pickerPage.value) return;
-    const isLatestOpening = pickerOpeningTracker.start();
+    const isLatestOpening = latestPickerOpening.start();
     await openWhenLoaded(loadChoicesOrSheet(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });

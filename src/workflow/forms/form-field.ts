@@ -61,7 +61,7 @@ export class FormField<V> implements Field<V> {
   /** Asks the field's control to take the focus. The control then sets this to false. */
   wantsFocus = false;
   /** The value hasn't been set since the form was read. */
-  isUnchangedSinceRead = true;
+  isUnchangedSinceLoading = true;
   /** Typed text that isn't a valid number. It stays in the text field, and the form can't be saved. */
   invalidText: string | null = null;
   /** The value of "<None>", if the field offers that choice. */
@@ -116,7 +116,7 @@ export class FormField<V> implements Field<V> {
   set value(value: V) {
     this.currentValue = value;
     this.assignedText = null;
-    this.isUnchangedSinceRead = false;
+    this.isUnchangedSinceLoading = false;
     this.invalidText = null;
   }
 
@@ -175,7 +175,7 @@ export class FormField<V> implements Field<V> {
     const { value, assignedText, invalidText, hidden, options } = this;
     return { value, text: options.savedText ? this.text : assignedText, unread: invalidText, hidden };
   }
-  /** Doesn't set an unchanged value, so that `isUnchangedSinceRead` stays true. */
+  /** Doesn't set an unchanged value, so that `isUnchangedSinceLoading` stays true. */
   restoreInput({ value, text, unread, hidden }: FieldInput): void {
     if (JSON.stringify(value) !== JSON.stringify(this.value)) this.value = value as V;
     if (text !== null && text !== this.text) this.assignedText = text;

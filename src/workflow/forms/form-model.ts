@@ -99,8 +99,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
   protected override findFieldByPropertyName(section: string, property: string) {
-    const getterSource = this.extraThirdPartyGetters[property];
-    return super.findFieldByPropertyName(section, typeof getterSource === "string" ? getterSource : property);
+    const extraGetter = this.extraThirdPartyGetters[property];
+    return super.findFieldByPropertyName(section, typeof extraGetter === "string" ? extraGetter : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -150,10 +150,10 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   exportSection(name: string, tree: CConfig): void {
     const sectionContext = this.contextOfSection(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
-    const contextWithColumns = sectionContext.tree
+    const sectionContextWithTree = sectionContext.tree
       ? sectionContext
       : { ...sectionContext, tree: this.columnsOf(name), isBlank: true };
-    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(contextWithColumns.form)[name]!;
+    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(sectionContextWithTree.form)[name]!;
     if (isNeverSent) return;
     const targetTree = tree.GainSubkey(name);
     const treeSetByThirdParty = this.thirdPartyTrees[name];
@@ -164,23 +164,23 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const key of order) {
       const field = this.fields[name]![key]!;
       if (treeSetByThirdParty && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
-      else fields[key]!.write(field, targetTree, { ...contextWithColumns, key });
+      else fields[key]!.write(field, targetTree, { ...sectionContextWithTree, key });
     }
-    const otherValues = treeSetByThirdParty ?? (keepsOthers && contextWithColumns.tree?.copySubtree("", false));
+    const otherValues = treeSetByThirdParty ?? (keepsOthers && sectionContextWithTree.tree?.copySubtree("", false));
     if (otherValues) addMissingValues(targetTree, otherValues);
   }
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
   private replaceSectionValues(name: string, values: ValuesByThirdPartyName): void {
-    const blankContext = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
-    const section = this.sectionsOf(blankContext.form)[name]!;
+    const blankSectionContext = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
+    const section = this.sectionsOf(blankSectionContext.form)[name]!;
     const givenTree = Object.values(values).find((value) => value instanceof CConfig);
     if (givenTree) this.sectionTrees[name] = givenTree;
     delete this.thirdPartyTrees[name];
     if (givenTree || section.isHidden) this.thirdPartyTrees[name] = givenTree ?? new CConfig();
     const newFields = makeFields(
       section,
-      givenTree ? { ...blankContext, tree: givenTree, isBlank: false } : blankContext,
+      givenTree ? { ...blankSectionContext, tree: givenTree, isBlank: false } : blankSectionContext,
     );
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = newFields[key]!;
@@ -188,8 +188,8 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
     const givenFieldParts = Object.entries(values).flatMap(([property, value]) => {
-      const fieldAndPart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
-      return fieldAndPart ? [{ ...fieldAndPart, value }] : [];
+      const fieldAndValuePart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
+      return fieldAndValuePart ? [{ ...fieldAndValuePart, value }] : [];
     });
     const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last

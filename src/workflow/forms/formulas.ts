@@ -19,7 +19,7 @@ export class Formulas {
   /** Forms and rows that lack results, with the function that computes them again. */
   private readonly unfinishedComputations = new Map<object, () => void>();
   /** Forms and rows with a formula that has timed out. */
-  private readonly formsAndRowsWithTimeouts = new WeakSet<object>();
+  private readonly formsAndRowsWithTimedOutFormulas = new WeakSet<object>();
   private readonly loadScriptsAndRetry: () => Promise<void>;
   private readonly onAllResultsComputed: () => void;
 
@@ -49,7 +49,7 @@ export class Formulas {
     } catch (error) {
       if (!isScriptTimeout(error)) this.unfinishedComputations.delete(formOrRow);
       else {
-        this.formsAndRowsWithTimeouts.add(formOrRow);
+        this.formsAndRowsWithTimedOutFormulas.add(formOrRow);
         void this.loadScriptsAndRetry();
       }
       return error;
@@ -66,7 +66,8 @@ export class Formulas {
   private computeUnfinished(): void {
     const computationsWithSlowOnesLast = [...this.unfinishedComputations].sort(
       ([one], [other]) =>
-        Number(this.formsAndRowsWithTimeouts.has(one)) - Number(this.formsAndRowsWithTimeouts.has(other)),
+        Number(this.formsAndRowsWithTimedOutFormulas.has(one)) -
+        Number(this.formsAndRowsWithTimedOutFormulas.has(other)),
     );
     this.unfinishedComputations.clear();
     for (const [, computeAgain] of computationsWithSlowOnesLast) computeAgain();

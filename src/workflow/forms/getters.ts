@@ -19,9 +19,9 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
  * Returns the part of a getter's name that stands for the field: "PayDepartment" in `GetPayDepartment`. For a list of rows it
  * comes from `exposedAs`: "gitems" becomes "Items".
  */
-export const thirdPartyNameOf = (key: string, field: Field | Rows): string =>
+export const nameForThirdPartyCode = (key: string, field: Field | Rows): string =>
   isRows(field)
-    ? field.thirdPartyNames.list.replace(/^gi?(?=[A-Z])|^g/, "")
+    ? field.accessForThirdParty.list.replace(/^gi?(?=[A-Z])|^g/, "")
     : (asFormField(field).options.member ?? toIdentifier(key));
 const capitalize = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 
@@ -36,7 +36,7 @@ export function makeGetters(
 ): GetterFunctions {
   const getters: GetterFunctions = {};
   for (const [key, field] of Object.entries(fields)) {
-    const capitalizedName = capitalize(thirdPartyNameOf(key, field));
+    const capitalizedName = capitalize(nameForThirdPartyCode(key, field));
     const valuePartNames = isRows(field) ? [] : asFormField(field).partNames;
     for (const getterName of [`Get${capitalizedName}`, `Get${toIdentifier(section)}${capitalizedName}`]) {
       getters[getterName] ??= () => read(key, "value");

@@ -25,7 +25,7 @@ export interface SummaryCells<K = string> {
 }
 
 /** How third-party code finds the rows of a list. */
-export interface ThirdPartyRowNames {
+export interface RowAccessForThirdParty {
   /** The list's name in the section's record. */
   list: string;
   /** The member of each row that has the row's name. */
@@ -44,8 +44,8 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   /** Users can add and remove rows: there is always an empty row at the end. */
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly thirdPartyNames: ThirdPartyRowNames;
-  /** The rows of a section for third-party code, see `ThirdPartyRowNames`. */
+  readonly accessForThirdParty: RowAccessForThirdParty;
+  /** The rows of a section for third-party code, see `RowAccessForThirdParty`. */
   readRowsForThirdParty(section: CConfig): Record<string, unknown>[];
   readonly rows: readonly FieldsOf<C>[];
   /** Rows in which the user has entered something. Values are required only in these. */
@@ -113,5 +113,5 @@ export interface RowOptions<C> {
   /** Shows finished rows as small summaries, which open at a tap. */
   summary?: SummaryCells<keyof C & string>;
   /** Default: the list is "gitems", and each row has its name as "ID". */
-  exposedAs?: ThirdPartyRowNames;
+  exposedAs?: RowAccessForThirdParty;
 }

@@ -28,7 +28,7 @@ const failedOperationTextKey = "Unable to accomplish the specified operation";
 
 const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
-const requestLinkOrderOf = (picker: RequestPicker): number =>
+const linkingRankOf = (picker: RequestPicker): number =>
   isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
 
 type RulesOrFunction = RequestType["rules"];
@@ -54,7 +54,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   private additionalFields: AdditionalFields | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
-  readonly task = this.runningRules.makeTask;
+  readonly task = this.runningRules.makeDataLoadTask;
   private buildPromise: Promise<void> = Promise.resolve();
   state: "loading" | "ready" | "failed" = "loading";
   /** Until then, empty fields don't show "<None>". */
@@ -108,7 +108,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
-      const awaitResponse = this.runningRules.makeResponseAwaiter();
+      const awaitResponse = this.runningRules.makeCancellableResponseAwaiter();
       // also for read-only forms, because approvers decide by the names and texts that these show
       const missingCoreTables = this.models.isMissing ? this.models : undefined;
       for (const tablesMgr of [missingCoreTables, ...(this.requestType.tables?.(this) ?? [])])
@@ -281,7 +281,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   get requestPickers(): RequestPicker[] {
     const fieldsAndCells: Field[] = this.listFieldsAndCells("complete");
     const pickers = fieldsAndCells.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => requestLinkOrderOf(a) - requestLinkOrderOf(b));
+    return pickers.sort((a, b) => linkingRankOf(a) - linkingRankOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {
     return this.requestPickers.find(isPrecursorPicker);

@@ -8,10 +8,10 @@ import { earlierRequestList, isNoneId } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 
 /** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
-export type RequestLinkMode = "always" | "never" | undefined;
+export type RequestLinkTime = "always" | "never" | undefined;
 
 export interface RequestPicker extends Picker<PrecursorQuery> {
-  readonly link: RequestLinkMode;
+  readonly link: RequestLinkTime;
   /** The choice isn't linked on the server yet. */
   bNeedSetRefBy: boolean;
   /** The rejected request that this one replaces. It is linked at the next save, also if nothing is chosen. */
@@ -21,7 +21,7 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
 export function makeRequestPickerType(
   label: Label,
   query: Partial<PrecursorQuery>,
-  { link, ...options }: Options<string> & { link?: RequestLinkMode },
+  { link, ...options }: Options<string> & { link?: RequestLinkTime },
 ): FieldType<Picker<PrecursorQuery>> {
   const getInitialId = () => (options.none === false ? "" : "0");
   const pagedFieldType = paged(

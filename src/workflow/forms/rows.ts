@@ -9,10 +9,10 @@ import type {
   FieldsOf,
   FieldType,
   FieldTypes,
+  RowAccessForThirdParty,
   RowOptions,
   Rows,
   SummaryCells,
-  ThirdPartyRowNames,
   Values,
 } from "./field.ts";
 import type { FormField } from "./form-field.ts";
@@ -35,7 +35,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly readOnly: boolean;
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly thirdPartyNames: ThirdPartyRowNames;
+  readonly accessForThirdParty: RowAccessForThirdParty;
   private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
@@ -53,7 +53,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.context = context;
     this.name = options.name ?? `${context.section}_${context.key}`;
     this.summary = options.summary;
-    this.thirdPartyNames = options.exposedAs ?? { list: "gitems", id: "ID" };
+    this.accessForThirdParty = options.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = context;
     const { stored } = this;
     const savedRowNames = rowNamesIn(stored);
@@ -223,7 +223,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   readRowsForThirdParty(section: CConfig): Record<string, unknown>[] {
     return readRowsForThirdParty(
-      { ...this.options, columns: this.cellTypes, exposedAs: this.thirdPartyNames },
+      { ...this.options, columns: this.cellTypes, exposedAs: this.accessForThirdParty },
       this.context,
       section,
     );
@@ -260,8 +260,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   private writeMissingColumns(section: CConfig): void {
     const { tree } = this.context;
     for (const { stValue } of tree?.listValueNames(false) ?? []) {
-      const isDisplayText = /^[!~]|SaveRawValue$/.test(stValue);
-      if (!isDisplayText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
+      const isNameOfDisplayText = /^[!~]|SaveRawValue$/.test(stValue);
+      if (!isNameOfDisplayText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
     }
     const { with: column } = this.options;
     if (this.present && column && !section.IsValueExist("", column)) section.WriteString("", column, "");

@@ -43,7 +43,7 @@ export class RunningRules {
       this.listenersByField.set(field, [...(this.listenersByField.get(field) ?? []), { when, run }]);
   };
 
-  makeTask = (run: DataLoadFunction): Task => {
+  makeDataLoadTask = (run: DataLoadFunction): Task => {
     let cancelPreviousRun = () => {};
     let lastRunPromise: Promise<void> | undefined;
     const startRun = () => {
@@ -84,7 +84,7 @@ export class RunningRules {
   ): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.makeResponseAwaiter(cancelPromise, () => this.failedTasks.set(start, false)));
+      await run(this.makeCancellableResponseAwaiter(cancelPromise, () => this.failedTasks.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
@@ -95,7 +95,7 @@ export class RunningRules {
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
-  makeResponseAwaiter(cancelPromise: Promise<void> = this.formClosedPromise, onFailure = () => {}): Ask {
+  makeCancellableResponseAwaiter(cancelPromise: Promise<void> = this.formClosedPromise, onFailure = () => {}): Ask {
     let isCancelled = false;
     void cancelPromise.then(() => {
       isCancelled = true;

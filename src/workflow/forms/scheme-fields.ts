@@ -1,7 +1,7 @@
 /** Fields that companies define in their schemes as values of a tree. The type of the value determines the type of the field. */
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
-import { ownValueAllowedMarker } from "../model/records.ts";
+import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldType, FormContext, Label, Options } from "./field.ts";
 import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
@@ -35,8 +35,8 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
         name,
         type,
         start: Array.isArray(value) || isFormula || isZero ? "" : String(value),
-        choices: choiceTexts.filter((one) => one !== "" && one !== ownValueAllowedMarker),
-        allowsOtherValues: choiceTexts.includes(ownValueAllowedMarker),
+        choices: choiceTexts.filter((one) => one !== "" && one !== otherValuesAllowedMarker),
+        allowsOtherValues: choiceTexts.includes(otherValuesAllowedMarker),
         expression: isFormula ? String(value) : "",
       };
     });

@@ -119,7 +119,7 @@ export class StoredValue<V> {
     const [path, name] = splitPath(tree, key);
     const targetTree = section.GainSubkey(path);
     // an unchanged value is copied, because writing it again could lose digits or its type
-    if (field.isUnchangedSinceRead && !isBlank && hasValue(tree, key))
+    if (field.isUnchangedSinceLoading && !isBlank && hasValue(tree, key))
       copyValue(tree!.getSubkeyOrEmpty(path), targetTree, name);
     else codec.write(targetTree, name, clearIfInvalidText(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers

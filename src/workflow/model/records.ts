@@ -157,4 +157,4 @@ export const requestTodoContentColumns = {
 export const requestTodoContentColumn = nested("Content", requestTodoContentColumns);
 
 /** If a list of choices has this entry, the user may also enter other values. */
-export const ownValueAllowedMarker = "...";
+export const otherValuesAllowedMarker = "...";

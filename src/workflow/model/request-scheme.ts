@@ -7,7 +7,7 @@ import type { FormContext } from "../forms/field.ts";
  * Looks up arguments in an approval path. `name` is a step, a group of arguments, or a single argument; for the last one the
  * whole group that has it is returned.
  */
-export function findStepArguments(path: CConfig, name: string): CConfig | null {
+export function findApprovalStepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
     const argumentTree = path.getSubkeyOrEmpty(`${step}\\Args`);
     if (step === name || argumentTree.IsValueExist("", name)) return argumentTree;
@@ -24,13 +24,13 @@ export class RequestScheme {
     this.tree = tree;
   }
 
-  getStepArguments(name: string): CConfig | null {
-    return findStepArguments(this.tree.getSubkeyOrEmpty("Approver Path"), name);
+  getApprovalStepArguments(name: string): CConfig | null {
+    return findApprovalStepArguments(this.tree.getSubkeyOrEmpty("Approver Path"), name);
   }
 }
 
 addAliases(RequestScheme, {
-  GetApArgsCfgByName: "getStepArguments",
+  GetApArgsCfgByName: "getApprovalStepArguments",
 });
 
 /** The scheme of a request. A new request doesn't have one yet: then the chosen scheme is used. */

@@ -8,8 +8,8 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { ChoiceRow } from "../../ui/multi-content-select.ts";
-import { approvalStepNamesColumn, CPartWfs, ownValueAllowedMarker, SchemeRecord } from "./records.ts";
-import { findStepArguments } from "./request-scheme.ts";
+import { approvalStepNamesColumn, CPartWfs, otherValuesAllowedMarker, SchemeRecord } from "./records.ts";
+import { findApprovalStepArguments } from "./request-scheme.ts";
 
 /** A scheme: the form of its requests and their approval path. */
 export class CWfs extends SchemeRecord {
@@ -25,13 +25,13 @@ export class CWfs extends SchemeRecord {
     return this.cfgColumns;
   }
 
-  getStepArguments(name: string): CConfig | null {
-    return findStepArguments(this.cfgAp, name);
+  getApprovalStepArguments(name: string): CConfig | null {
+    return findApprovalStepArguments(this.cfgAp, name);
   }
 }
 
 addAliases(CWfs, {
-  GetApArgsCfgByName: "getStepArguments",
+  GetApArgsCfgByName: "getApprovalStepArguments",
   GetColFields: "getFormColumns",
 });
 
@@ -111,11 +111,11 @@ export class CWfsMgr extends Service {
   }
 
   allowsOtherValues(choices: readonly string[]): boolean {
-    return choices.includes(ownValueAllowedMarker);
+    return choices.includes(otherValuesAllowedMarker);
   }
 
-  getOwnValueAllowedMarker(): string {
-    return ownValueAllowedMarker;
+  getOtherValuesAllowedMarker(): string {
+    return otherValuesAllowedMarker;
   }
 
   getApproverCodesAndNames(): [code: string, name: string][] {
@@ -130,6 +130,6 @@ addAliases(CWfsMgr, {
   GetWfsById: "loadAsCurrentScheme",
   GetCurWfs: "getCurrentScheme",
   JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
-  GetJudgeCustStringSetFieldCanEditFlag: "getOwnValueAllowedMarker",
+  GetJudgeCustStringSetFieldCanEditFlag: "getOtherValuesAllowedMarker",
   GetWfsAp: "getApproverCodesAndNames",
 });

@@ -65,7 +65,7 @@ export class OpenRequest {
   mayExistOnServer = false;
   runningAction: ActionOnOpenRequest | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
-  readonly latestHookTracker = new LatestOnly();
+  readonly latestHookCall = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
@@ -143,7 +143,7 @@ export class OpenRequest {
   // ---- actions ----
 
   async runAction(action: ActionOnOpenRequest): Promise<boolean> {
-    this.latestHookTracker.cancel();
+    this.latestHookCall.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;
     this.runningAction = action;
@@ -185,11 +185,11 @@ export class OpenRequest {
   runRequestTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.getActionHook(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatestHook = this.latestHookTracker.start();
+    const isLatestHook = this.latestHookCall.start();
     return new Promise((resolve) => {
       const continueAfterHook = (isAllowed: boolean) => {
         if (!isLatestHook()) return;
-        this.latestHookTracker.cancel();
+        this.latestHookCall.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };

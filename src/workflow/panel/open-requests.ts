@@ -34,7 +34,7 @@ const removeFocusFromTextField = (): void => (document.activeElement as Partial<
 export class OpenRequests {
   readonly state: { shownRequest: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
-  private readonly unsavedRequestsBelowShown = new Set<OpenRequest>();
+  private readonly unsavedRequestsBehindShownOne = new Set<OpenRequest>();
   private readonly closedBusyRequests = new Set<OpenRequest>();
   /** Requests with unsaved input from before a reload that haven't been opened again yet. */
   readonly unopenedRequests: UnsavedRequest[] = [];
@@ -66,13 +66,13 @@ export class OpenRequests {
   /** Number of "back" steps from the current page to the lists. */
   get depth(): number {
     const { isOpen, shownRequest } = this.state;
-    return isOpen ? 1 + 2 * this.unsavedRequestsBelowShown.size + Number(shownRequest.state.isDeciding) : 0;
+    return isOpen ? 1 + 2 * this.unsavedRequestsBehindShownOne.size + Number(shownRequest.state.isDeciding) : 0;
   }
 
   /** All open requests. The one on the screen comes last. */
   get all(): OpenRequest[] {
     const { isOpen, shownRequest } = this.state;
-    return [...this.closedBusyRequests, ...this.unsavedRequestsBelowShown, ...(isOpen ? [shownRequest] : [])];
+    return [...this.closedBusyRequests, ...this.unsavedRequestsBehindShownOne, ...(isOpen ? [shownRequest] : [])];
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
@@ -120,13 +120,13 @@ export class OpenRequests {
    */
   private suspendOrClose(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (open.hasUnsavedInput) this.unsavedRequestsBelowShown.add(open);
+    if (open.hasUnsavedInput) this.unsavedRequestsBehindShownOne.add(open);
     else this.closeRequest(open);
   }
 
   private removeFromBackground(open: OpenRequest): void {
     this.closedBusyRequests.delete(open);
-    this.unsavedRequestsBelowShown.delete(open);
+    this.unsavedRequestsBehindShownOne.delete(open);
   }
 
   private closeRequest(open: OpenRequest): void {
@@ -150,7 +150,7 @@ export class OpenRequests {
   closeShownRequest(): void {
     viewport.closeMenusOf(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
-    const requestBelow = [...this.unsavedRequestsBelowShown].at(-1);
+    const requestBelow = [...this.unsavedRequestsBehindShownOne].at(-1);
     if (requestBelow) this.activateRequest(requestBelow);
     else this.state.isOpen = false;
   }
@@ -173,7 +173,7 @@ export class OpenRequests {
     askToSaveChanges({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.latestHookTracker.cancel();
+        open.latestHookCall.cancel();
         this.leaveRequest(open);
       },
     });
@@ -185,7 +185,7 @@ export class OpenRequests {
     if (isOpen && !shownRequest.hasUnsavedInput) this.closeShownRequest();
     viewport.show(this.panel);
     if (this.state.isOpen)
-      for (const openedRequest of [...this.unsavedRequestsBelowShown, this.state.shownRequest])
+      for (const openedRequest of [...this.unsavedRequestsBehindShownOne, this.state.shownRequest])
         openedRequest.onLeave = null;
   }
 

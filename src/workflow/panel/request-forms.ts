@@ -137,7 +137,7 @@ export class RequestForms {
     this.approvalFormPanel.clearForms();
     buildForms(request.getFinishedSteps(), false);
     const isApprovedOrRejected = request.isApproved() || request.isRejected();
-    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.getPendingStepRows(), true);
+    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.getPendingStepWithForm(), true);
   }
 
   // ---- the scheme of a new request ----

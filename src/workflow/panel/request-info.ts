@@ -76,7 +76,7 @@ export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   const actions: RequestAction[] = [];
   if (request.canUserDecide()) {
     actions.push({ key: "Approve...", run: () => panel.showDecisionPage() });
-    if (request.getPendingStepRows().length > 0) {
+    if (request.getPendingStepWithForm().length > 0) {
       actions.push({ key: "Save", run: () => panel.saveDecisionDraft() });
     }
   }

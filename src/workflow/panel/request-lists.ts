@@ -34,7 +34,7 @@ export class RequestList extends PageList<RequestRow> {
    * The list was loaded with filter values that aren't applied yet, because it refreshed or scrolled while the filter form
    * was open.
    */
-  private wasLoadedWithUnappliedFilter = false;
+  private wasLoadedWithFilterBeingEdited = false;
   private readonly queryTracker = new LatestOnly();
 
   constructor(name: RequestListName) {
@@ -42,7 +42,7 @@ export class RequestList extends PageList<RequestRow> {
       load: async (page) => {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
-        if (!isUnfiltered) this.wasLoadedWithUnappliedFilter = true;
+        if (!isUnfiltered) this.wasLoadedWithFilterBeingEdited = true;
         const isLatestQuery = this.queryTracker.peek();
         const approvalListFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const pageResult = await models()
@@ -51,7 +51,7 @@ export class RequestList extends PageList<RequestRow> {
         // here and not in `clearQuery`, because the full list may have been loaded by a later retry
         if (pageResult.bOk && isUnfiltered && page.nOffset === 0 && isLatestQuery()) {
           this.filter.isActive = false;
-          this.wasLoadedWithUnappliedFilter = false;
+          this.wasLoadedWithFilterBeingEdited = false;
         }
         return pageResult;
       },
@@ -74,7 +74,7 @@ export class RequestList extends PageList<RequestRow> {
 
   async clearQuery(): Promise<void> {
     Object.assign(this.filter, { query: makeEmptyFilter(this.name), isFormShown: false });
-    if (this.filter.isActive || this.wasLoadedWithUnappliedFilter) await this.refreshWithNewQuery();
+    if (this.filter.isActive || this.wasLoadedWithFilterBeingEdited) await this.refreshWithNewQuery();
   }
 }
 

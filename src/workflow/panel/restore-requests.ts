@@ -89,7 +89,7 @@ async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: st
  * Finishes "Renew from this", which the reload interrupted. It does so even if the user is doing something else, because the
  * new request must be linked to the rejected one before it can be submitted. The token prevents a second new request.
  */
-async function finishCreatingSuccessor(
+async function finishCreatingSuccessorRequest(
   panel: CWorkFlowPanel,
   { id, token }: UnsavedRequest,
   isLatest: () => boolean,
@@ -140,7 +140,7 @@ export async function restoreRequests(panel: CWorkFlowPanel, isLatestAtStart: ()
   let isLatestNavigation = isLatestAtStart;
   await Promise.all(unsavedRequests.map((unsavedRequest) => setIdIfCreated(panel, unsavedRequest)));
   for (const unsavedRequest of unsavedRequests) {
-    if (unsavedRequest.isRenewed) await finishCreatingSuccessor(panel, unsavedRequest, isLatestNavigation);
+    if (unsavedRequest.isRenewed) await finishCreatingSuccessorRequest(panel, unsavedRequest, isLatestNavigation);
     else if (isLatestNavigation() && (await restoreRequest(panel, unsavedRequest, isLatestNavigation)))
       isLatestNavigation = startNavigation();
   }
