@@ -1,6 +1,5 @@
 /** Public API for the entry scripts and managers of modules: `#client`. */
 export { attachmentUrl, mediaUrl, serverUrl } from "../app/address.ts";
-// name of earlier versions, which other repositories import
 export {
   askChoice,
   askYesNo,
@@ -8,7 +7,7 @@ export {
   ShowError,
   ShowInfo,
   showDesktopVersionNeeded,
-  showDesktopVersionNeeded as ShowToPcProcess,
+  showDesktopVersionNeeded as ShowToPcProcess, // name of earlier versions, which other repositories import
   showException,
   showFailure,
   showSecret,
