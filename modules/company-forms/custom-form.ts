@@ -9,7 +9,7 @@ import {
   fieldSet,
   formModel,
   hiddenSection,
-  precursorRequest,
+  precursorPicker,
   type Rows,
   rowList,
   type SummaryCells,
@@ -32,7 +32,7 @@ const customRequestType = 769;
 
 const basicSections = {
   "Basic Info": fieldSet("Basic Info", {
-    Precursor: precursorRequest("gen_cwf.wf.Precursor:", customRequestType),
+    Precursor: precursorPicker("gen_cwf.wf.Precursor:", customRequestType),
     Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
   }),
 };

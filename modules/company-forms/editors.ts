@@ -6,10 +6,10 @@ import {
   date,
   department,
   type Field,
+  type FieldOptions,
   type FieldType,
   formatNumber,
   number,
-  type Options,
   place,
   site,
   textArea,
@@ -60,7 +60,7 @@ const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean 
 const makeNumberFormatter = (decimals: number | undefined) => (value: number) =>
   decimals === undefined || hasMoreDecimals(value, decimals) ? formatNumber(value) : value.toFixed(decimals);
 
-type CommonFieldOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
+type CommonFieldOptions = Pick<FieldOptions<never>, "required" | "readOnly" | "name">;
 
 function fieldTypeForEditor(
   { kind, label = "", decimals, choices = [], open }: FieldEditor,

@@ -7,8 +7,8 @@ import {
   Formulas,
   isEmptyValue,
   isScriptTimeout,
+  makeSchemeScriptInputs,
   type Rows,
-  schemeInputs,
   withCircuitBreaker,
 } from "#forms";
 import { type CellsByName, cellsByNameOf, rowsOf, toFieldValue, toRoundedValue, valuesOf } from "./cell-values.ts";
@@ -144,7 +144,7 @@ export class FormScripts {
     const isEmptyRow =
       section.isList &&
       section.fields.every((one) => formulaFields.includes(one) || isEmptyValue(cells[one.name]!.value));
-    const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
+    const inputs = { ...makeSchemeScriptInputs(this.form), iCfValues: valuesOf(cells) };
     const showResult = (definition: FieldDefinition, result: unknown) => {
       const cell = cells[definition.name]!;
       if (section.isList && Array.isArray(result)) {

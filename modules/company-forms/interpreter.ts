@@ -1,9 +1,9 @@
 /** The interpreter for scripts of company-defined forms. It is loaded when such a form opens. */
-import { type Ask, type ScriptRunner, tryLoadScriptRunner } from "#forms";
+import { type AwaitResponse, type ScriptRunner, tryLoadScriptRunner } from "#forms";
 
 let loadedInterpreter: ScriptRunner;
 
-export async function loadInterpreter(ask: Ask): Promise<void> {
+export async function loadInterpreter(ask: AwaitResponse): Promise<void> {
   loadedInterpreter = await ask(tryLoadScriptRunner(), "err.wfe.load");
 }
 /** Call it only after `loadInterpreter`. */

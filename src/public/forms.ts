@@ -56,12 +56,12 @@ export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";
 export * from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field-types.ts";
-export { fieldType } from "../workflow/forms/form-field.ts";
-export { formModel } from "../workflow/forms/form-model.ts";
+export { makeFieldType as fieldType } from "../workflow/forms/form-field.ts";
+export { defineFormModel as formModel } from "../workflow/forms/form-model.ts";
 export { Formulas } from "../workflow/forms/formulas.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/forms/paged-lists.ts";
 export { paged } from "../workflow/forms/paged-picker.ts";
-export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
+export { defineRequestType as defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
 export { formatNumber } from "../workflow/forms/typed-number.ts";
@@ -69,7 +69,7 @@ export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
   loadScriptRunner,
-  type Outcome,
+  type ScriptResult as Outcome,
   type ScriptRunner,
   tryLoadScriptRunner,
 } from "../workflow/scripts/scripts.ts";

@@ -1,21 +1,21 @@
 /** The first fields of all attendance requests: the employee, the department and the precursor. */
 import {
   alwaysSaved,
-  bindEmployee,
+  bindFieldsToEmployee,
   type EmployeeOptions,
   type Field,
   type FieldType,
   type Form,
   type Picker,
   type PrecursorQuery,
-  precursorRequest,
+  precursorPicker,
   readOnlyText,
   user,
 } from "#forms";
 
 /** The field for the precursor. It offers rejected requests of the same type. */
 export const makePrecursorField = (nWfType: number): FieldType<Picker<PrecursorQuery>> =>
-  precursorRequest("hr_am.wf.Precursor:", nWfType);
+  precursorPicker("hr_am.wf.Precursor:", nWfType);
 
 export const applicantFields = {
   Employee: user("usr.Name:", { required: true }),
@@ -40,7 +40,7 @@ export function addApplicantRules(
   { filledFields = [], fill, ...employeeOptions }: Partial<EmployeeOptions> = {},
 ): () => Promise<void> {
   const form = formOfAnyType as Form;
-  return bindEmployee(form, Employee, {
+  return bindFieldsToEmployee(form, Employee, {
     defaultsToUser: true,
     requests: [Precursor],
     filledFields: [department, ...filledFields],

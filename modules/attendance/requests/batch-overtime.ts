@@ -1,6 +1,6 @@
 /** Overtime of several employees on one day: one row for each employee. The server computes the durations. */
 import { lpk, ShowError } from "#client";
-import { type Ask, defineWorkflow } from "#forms";
+import { type AwaitResponse, defineWorkflow } from "#forms";
 import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -16,7 +16,7 @@ function recomputeRowDurationOnChange(
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
   const countsOvertimeBeforeAndAfterWork = form.options.ReadBool("", "Enable double end OT");
-  async function computeDuration(ask: Ask): Promise<Duration> {
+  async function computeDuration(ask: AwaitResponse): Promise<Duration> {
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
     const dayQuery = {
       UID: Employee.value!,

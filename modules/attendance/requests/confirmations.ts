@@ -2,7 +2,7 @@
 
 import { watch } from "vue";
 import {
-  type Ask,
+  type AwaitResponse,
   codecs,
   date,
   endTime,
@@ -83,7 +83,7 @@ export const makeHrConfirmSection = (
 type ConfirmationForm = Pick<Form, "on" | "task" | "editable" | "trees">;
 /** Requests the number of minutes between two times of a day. */
 export type CountMinutes = (
-  ask: Ask,
+  ask: AwaitResponse,
   requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
 

@@ -1,6 +1,14 @@
 /** Duration fields: the form computes their value, and saves it in minutes. */
 import { lpk, ShowError } from "#client";
-import { type Ask, codecs, type Field, type FieldType, type Form, fieldType, type Options } from "#forms";
+import {
+  type AwaitResponse,
+  codecs,
+  type Field,
+  type FieldOptions,
+  type FieldType,
+  type Form,
+  fieldType,
+} from "#forms";
 import type { CConfig } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
 
@@ -18,7 +26,7 @@ interface LegacyValueNames {
   minutes?: string;
   text: string;
 }
-interface DurationFieldOptions extends Options<Duration | null> {
+interface DurationFieldOptions extends FieldOptions<Duration | null> {
   /** Set this if all requests of the type have the same day length. Otherwise it is saved after the minutes: "480,8". */
   dayLength?: number;
   /** The day length for requests of earlier versions, which don't save it. */
@@ -106,7 +114,7 @@ export function recomputeDurationOnChange(
   form: Pick<Form, "on" | "task">,
   duration: Field<Duration | null>,
   sources: readonly Field[],
-  compute: (ask: Ask) => Promise<Duration | null> | Duration | null,
+  compute: (ask: AwaitResponse) => Promise<Duration | null> | Duration | null,
   triggers: readonly Field[] = sources,
 ): () => Promise<void> {
   const recomputeDuration = form.task(async (ask) => {

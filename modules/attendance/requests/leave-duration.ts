@@ -1,5 +1,5 @@
 /** Computes the duration of a leave: in calendar days or in working hours, depending on the vacation type. */
-import type { Ask } from "#forms";
+import type { AwaitResponse } from "#forms";
 import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
@@ -9,7 +9,7 @@ import { minutesPerDay, type SpanFields } from "./time-span.ts";
 const codeForHolidayCountingByScheme = -1;
 
 export async function countLeaveMinutes(
-  ask: Ask,
+  ask: AwaitResponse,
   spanFields: SpanFields,
   { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
   employeeId: number,

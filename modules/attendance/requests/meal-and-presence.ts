@@ -3,16 +3,16 @@ import {
   type Choice,
   choice,
   type Field,
+  type FieldOptions,
   type FieldType,
   type Label,
   makeChoicesFromTexts,
-  type Options,
 } from "#forms";
 import type { CConfig } from "#records";
 
 export const makeMealAllowanceField = (
   label: Label = "hr_am.wf.MA Type:",
-  fieldOptions: Options<number | null> = { optionalColumn: true, start: () => 0 },
+  fieldOptions: FieldOptions<number | null> = { optionalColumn: true, start: () => 0 },
 ): FieldType<Field<number | null>> =>
   choice("dword", label, {
     required: true,
@@ -32,7 +32,7 @@ function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
 
 export const makePresenceTypeField = (
   label: Label = "hr_am.wf.Present Type:", // the choices are texts such as "At home"
-  fieldOptions: Options<string> = { optionalColumn: true },
+  fieldOptions: FieldOptions<string> = { optionalColumn: true },
 ): FieldType<Field<string>> =>
   choice("text", label, {
     required: true,

@@ -7,7 +7,7 @@ import {
   type Form,
   fieldSet,
   formModel,
-  rowChoices,
+  makeChoicesFromRows,
   textArea,
 } from "#forms";
 import { attendanceModel } from "../managers.ts";
@@ -68,7 +68,7 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
       if (!employeeRecord.nSite) return;
       const site = await ask(form.models.getSiteAndPlaceMgr().loadSite(employeeRecord.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = attendanceModel().getSiteAttendanceSettingsMgr().selectExtension(site).iSchd;
-      rule.choices = rowChoices(
+      rule.choices = makeChoicesFromRows(
         attendanceModel().getScheduleRuleMgr().listScheduleRuleChoicesByIds(stAvaRules, currentRuleId),
       );
     },

@@ -1,6 +1,6 @@
 /** Columns that a scheme adds to a list of rows. Some are computed from the others by formulas. */
 import {
-  type Ask,
+  type AwaitResponse,
   choice,
   type Field,
   type FieldType,
@@ -86,7 +86,7 @@ export function fieldTypeOf(column: SheetColumn): FieldType<Field> {
 
 let formulaInterpreter: ScriptRunner | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
-export async function loadFormulaInterpreter(context: FormContext, ask: Ask): Promise<void> {
+export async function loadFormulaInterpreter(context: FormContext, ask: AwaitResponse): Promise<void> {
   if (formulaInterpreter || readSheetColumns(context).every(({ expression }) => expression === "")) return;
   const scriptsResult = await tryLoadScriptRunner();
   if (scriptsResult.bOk || context.editable)

@@ -1,7 +1,7 @@
 /** Simplified attendance: an employee checks the days of a range, and explains those with late, early or absent hours. */
 import { lpk } from "#client";
 import {
-  type Ask,
+  type AwaitResponse,
   choice,
   date,
   defineWorkflow,
@@ -89,7 +89,7 @@ const hasValidDateRange = ({ fields }: SimpleAttendanceForm): boolean => {
 const loadErrorKey = "hr_am.err.user.al.loadcfg";
 
 /** Loads the days of the range, earliest first. A long range takes several pages. Some days may have no record. */
-async function loadDays({ fields }: SimpleAttendanceForm, ask: Ask): Promise<CPartAttendantLog[]> {
+async function loadDays({ fields }: SimpleAttendanceForm, ask: AwaitResponse): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   const lastDayMicroseconds = dayToMicroseconds(end.value);
   const dayCount = (lastDayMicroseconds - dayToMicroseconds(begin.value)) / oneDayMicroseconds + 1;

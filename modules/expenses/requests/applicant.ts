@@ -1,6 +1,6 @@
 /** The first section of all expense requests: applicant and paying department. */
 import {
-  bindEmployee,
+  bindFieldsToEmployee,
   costCenter,
   department,
   employeeDetail,
@@ -10,7 +10,7 @@ import {
   type Person,
   type Picker,
   type PrecursorQuery,
-  precursorRequest,
+  precursorPicker,
   telephoneOf,
   textBox,
   user,
@@ -21,7 +21,7 @@ export const requiredFieldOptions = { required: true, optionalColumn: true };
 
 /** @param query a request type, to offer its rejected requests, or a query for the offered requests */
 export const precursorField = (query: number | Partial<PrecursorQuery>) =>
-  precursorRequest("fin_exp.wf.Precursor", query);
+  precursorPicker("fin_exp.wf.Precursor", query);
 
 export const payingDepartmentField = (label: Label = "fin_exp.wf.Pay Department:") =>
   department(label, requiredFieldOptions);
@@ -67,7 +67,7 @@ export function fillApplicantFields(
 ): void {
   const form = anyForm as Form;
   if (!section.Employee.present) return;
-  bindEmployee(form, section.Employee, {
+  bindFieldsToEmployee(form, section.Employee, {
     defaultsToUser: true,
     requests: [section.Precursor],
     fill(person) {

@@ -4,22 +4,22 @@ import {
   type Choice,
   choice,
   type Field,
+  type FieldOptions,
   type FieldType,
   type Label,
-  type Options,
-  rowChoices,
+  makeChoicesFromRows,
   valueMustBeAmongChoices,
 } from "#forms";
 import { CConfig } from "#records";
 
 const getCurrencyMgr = () => models().mdlFinMgr?.GetCurrencyMgr();
 
-const listCurrencyChoices = (): Choice<number>[] => rowChoices(getCurrencyMgr()?.listCurrencyChoices() ?? []);
+const listCurrencyChoices = (): Choice<number>[] => makeChoicesFromRows(getCurrencyMgr()?.listCurrencyChoices() ?? []);
 
 /** Offers active currencies. A stored deprecated one is shown by its name, but can't be submitted. */
 export const currencyField = (
   label: Label,
-  fieldOptions: Options<number | null> = {},
+  fieldOptions: FieldOptions<number | null> = {},
 ): FieldType<Field<number | null>> =>
   valueMustBeAmongChoices(
     choice("id", label, {

@@ -9,7 +9,7 @@ import {
   formModel,
   hiddenSection,
   number,
-  request,
+  requestPicker,
   rowList,
   selectOnlyChoice,
   textArea,
@@ -34,7 +34,7 @@ import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
 const claimTypeId = requestTypeIds.nExpenseWftId;
 const labelKeyOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
 const labelKeyOfTotal = (titleIndex: number) => ["fin_exp.sub.grid.subtotal", titleIndex] as const;
-const precursorFields = { Precursor: request("fin_exp.wf.Precursor", {}) };
+const precursorFields = { Precursor: requestPicker("fin_exp.wf.Precursor", {}) };
 
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
 const titleOfCategory = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();

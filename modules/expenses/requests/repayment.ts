@@ -1,5 +1,5 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
-import { defineWorkflow, fieldSet, formModel, request } from "#forms";
+import { defineWorkflow, fieldSet, formModel, requestPicker } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
@@ -15,7 +15,7 @@ const repaymentTypeId = requestTypeIds.nRepaymentWftId;
 
 /** Offers the employee's approved requests. "<None>" is a valid answer. */
 const makeRepaidRequestField = (titleIndex: number, nWfType: number) =>
-  request(
+  requestPicker(
     ["fin_exp.repay.details.grid", titleIndex],
     { nExportFor: 4, nState: 3, nWfType },
     { start: () => "", link: "always" },

@@ -12,7 +12,7 @@ import {
   fieldSet,
   formModel,
   makeChoicesFromTexts,
-  precursorRequest,
+  precursorPicker,
   readOnlyText,
   textArea,
   user,
@@ -41,7 +41,7 @@ const makePersonAndDepartmentFields = <W extends string>(who: W, label: string) 
 
 const appealSections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
-    Precursor: precursorRequest("hr_cmn.wf.Precursor:", appealTypeId),
+    Precursor: precursorPicker("hr_cmn.wf.Precursor:", appealTypeId),
     Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,

@@ -2,14 +2,14 @@
  * Salary adjustment of one employee. Only third-party code on desktop pages uses this request type: no form of this client
  * shows the fields, so they have no labels.
  */
-import { date, fieldSet, formModel, number, readOnlyText, request, textArea, user } from "#forms";
+import { date, fieldSet, formModel, number, readOnlyText, requestPicker, textArea, user } from "#forms";
 
 const sectionName = "Salary Adj.";
 const employeeDetailField = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
 
 export class CWftSalaryAdj extends formModel({
   [sectionName]: fieldSet("hr_pr.Salary Adjustment WF", {
-    Precursor: request("", {}, { optionalColumn: true }),
+    Precursor: requestPicker("", {}, { optionalColumn: true }),
     UID: user(""),
     "Current Salary": number("double", ""),
     "After Adj.": number("double", ""),

@@ -1,5 +1,5 @@
 /** Salary adjustment of several employees. A desktop page creates the section and passes it as a config tree. */
-import { fieldSet, formModel, readOnlyText, request } from "#forms";
+import { fieldSet, formModel, readOnlyText, requestPicker } from "#forms";
 import { addAliases, CConfig } from "#records";
 
 const salaryPlanSectionName = "SalaryAdjustment";
@@ -7,7 +7,7 @@ const savedTextField = (name: string) => readOnlyText("", { legacyNames: `~${nam
 
 const salaryPlanSections = {
   [salaryPlanSectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
-    Precursor: request("", {}),
+    Precursor: requestPicker("", {}),
     "!tblUser": savedTextField("tblUser"),
     "!tblMgr": savedTextField("tblMgr"),
     "!tblDpt": savedTextField("tblDpt"),

@@ -1,7 +1,7 @@
 /** Performance improvement plan: a manager describes the problem, and each approver records the result. */
 
 import {
-  bindEmployee,
+  bindFieldsToEmployee,
   choice,
   date,
   defineWorkflow,
@@ -9,7 +9,7 @@ import {
   fieldSet,
   formModel,
   makeChoicesFromTexts,
-  precursorRequest,
+  precursorPicker,
   textArea,
   user,
 } from "#forms";
@@ -20,7 +20,7 @@ const employeeDetailOptions = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
-    Precursor: precursorRequest("hr_pe.wf.Precursor:", improvementTypeId),
+    Precursor: precursorPicker("hr_pe.wf.Precursor:", improvementTypeId),
     Indictee: user("hr_pe.pip.Employee:"),
     "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", employeeDetailOptions),
     "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
@@ -64,7 +64,7 @@ export const improvementRequestType = defineWorkflow({
     PIP(form) {
       // details of the employee and earlier requests follow the selected employee
       const { PIP } = form.fields;
-      bindEmployee(form, PIP.Indictee, {
+      bindFieldsToEmployee(form, PIP.Indictee, {
         requests: [PIP.Precursor],
       });
     },

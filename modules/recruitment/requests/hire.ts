@@ -19,7 +19,7 @@ import {
   managerOfDepartment,
   number,
   readOnlyText,
-  request,
+  requestPicker,
   site,
   textArea,
   userType,
@@ -88,7 +88,7 @@ const makeHireSections = () => ({
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
   }),
   "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
-    Precursor: request(
+    Precursor: requestPicker(
       "hr_stf.wf.Precursor:",
       { nExportFor: 3, nState: 3, nWfType: interviewTypeId },
       { ...requiredFieldOptions, none: false },

@@ -8,7 +8,7 @@ import {
   formModel,
   jobPosition,
   number,
-  precursorRequest,
+  precursorPicker,
   readOnlyText,
   site,
   textArea,
@@ -21,7 +21,7 @@ const requiredFieldOptions = { required: true };
 
 const requisitionSections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
-    Precursor: precursorRequest("hr_stf.wf.Precursor:", requisitionTypeId),
+    Precursor: precursorPicker("hr_stf.wf.Precursor:", requisitionTypeId),
     Department: department("hr_stf.wfjr.Department:", requiredFieldOptions),
     "Hire Count": number("count", "hr_stf.wfjr.Hire count:", requiredFieldOptions),
     JobPos: jobPosition("hr_stf.wfjr.Job Position:", requiredFieldOptions),

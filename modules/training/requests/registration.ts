@@ -3,7 +3,7 @@ import { lpk, models } from "#client";
 import {
   alwaysSaved,
   autofill,
-  bindEmployee,
+  bindFieldsToEmployee,
   costCenter,
   defineWorkflow,
   department,
@@ -13,7 +13,7 @@ import {
   formModel,
   lessons,
   paged,
-  precursorRequest,
+  precursorPicker,
   readOnlyText,
   textArea,
   user,
@@ -33,7 +33,7 @@ const makeLessonDetailField = (label: string, fieldName: string) =>
 
 const registrationSections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
-    Precursor: precursorRequest("hr_trn.wf.Precursor:", requestTypeIds.nLessonRegistWftId),
+    Precursor: precursorPicker("hr_trn.wf.Precursor:", requestTypeIds.nLessonRegistWftId),
     LessonID: paged(
       "hr_trn.wfreg.Training:",
       lessons,
@@ -79,7 +79,7 @@ export const lessonRegistrationRequestType = defineWorkflow({
   rules: {
     "Register Info"(form) {
       const { "Register Info": info } = form.fields;
-      bindEmployee(form, info.Employee, {
+      bindFieldsToEmployee(form, info.Employee, {
         requests: [info.Precursor],
         defaultsToUser: true,
         revertOnFailure: true,

@@ -5,7 +5,7 @@ import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";
-import { formModel } from "../../workflow/forms/form-model.ts";
+import { defineFormModel } from "../../workflow/forms/form-model.ts";
 import { isTimeOfDay, pickerFactory } from "./widget-creator.ts";
 
 function requests(count: number) {
@@ -44,7 +44,7 @@ it("without the module for job positions there are no choices, and a stored one 
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);
-  const model = new (formModel({ A: fieldSet("A", { Job: jobPosition("Job") }) }))(form);
+  const model = new (defineFormModel({ A: fieldSet("A", { Job: jobPosition("Job") }) }))(form);
   expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 

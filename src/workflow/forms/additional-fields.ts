@@ -5,7 +5,13 @@ import { additionalSectionName, type CBaseWft } from "./base-wft.ts";
 import type { Field, FieldContext, FieldType, Form, FormContext, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { Formulas } from "./formulas.ts";
-import { resultText, type SchemeField, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
+import {
+  makeSchemeScriptInputs,
+  resultText,
+  type SchemeField,
+  schemeFields,
+  schemeFieldType,
+} from "./scheme-fields.ts";
 import { markUnanswered } from "./stored-value.ts";
 
 export interface AdditionalFields {
@@ -37,7 +43,7 @@ function bindFormulas(form: Form, definitions: readonly SchemeField[], fields: r
   const formulas = new Formulas(form);
   const computeAllFormulas = () => {
     const additionalValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const formulaInputs = { ...schemeInputs(form), iAdValues: additionalValues };
+    const formulaInputs = { ...makeSchemeScriptInputs(form), iAdValues: additionalValues };
     const showResult = ({ field }: (typeof computedFields)[number], result: unknown) => {
       field.value = resultText(result);
       return result;

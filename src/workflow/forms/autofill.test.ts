@@ -6,12 +6,12 @@ import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.t
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
 import { autofill } from "./autofill.ts";
-import { bindEmployee, type EmployeeOptions, employeeDetail } from "./employee.ts";
+import { bindFieldsToEmployee, type EmployeeOptions, employeeDetail } from "./employee.ts";
 import type { Form } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { collectFieldInputs, restoreFieldInputs } from "./form-input.ts";
-import { formModel } from "./form-model.ts";
+import { defineFormModel } from "./form-model.ts";
 import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 import { findRequestsToLink, linkRequests, type RequestPicker } from "./request-picker.ts";
@@ -40,9 +40,9 @@ const pages: PagedList<{ nStatus?: number; nOffset?: number | null }> = {
   },
 };
 
-class CWftVisit extends formModel({
+class CWftVisit extends defineFormModel({
   A: k.fieldSet("A", {
-    Precursor: k.request("P", { nState: 4 }),
+    Precursor: k.requestPicker("P", { nState: 4 }),
     Employee: k.user("E"),
     "!Dpt": employeeDetail("department", "D"),
     "!Telephone": employeeDetail("telephone", "T"),
@@ -58,7 +58,7 @@ describe("an employee", () => {
   const follow =
     (o: Partial<EmployeeOptions> = {}) =>
     (form: Form, fields: Fields) => {
-      bindEmployee(form, fields.Employee, { requests: [fields.Precursor], ...o });
+      bindFieldsToEmployee(form, fields.Employee, { requests: [fields.Precursor], ...o });
     };
   const shown = ({ Employee, "!Dpt": department, "!Telephone": telephone, Precursor }: Fields) => [
     Employee.value,
@@ -124,7 +124,7 @@ it("a draft with `needsRecord` keeps its values, and loads the further data of `
   server.refusedCalls.add(site);
   let ensureLoaded = async () => {};
   const follow = (form: Form, { Employee, Host }: Fields) => {
-    ensureLoaded = bindEmployee(form, Employee, {
+    ensureLoaded = bindFieldsToEmployee(form, Employee, {
       needsRecord: true,
       async fill({ nSite }, _, ask) {
         const { stName } = await ask(models().getSiteAndPlaceMgr().loadSite(nSite), "err.basic.site.loadcfg");

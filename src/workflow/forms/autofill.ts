@@ -1,6 +1,6 @@
 /** Fills fields from a record that the user picks in another field. */
 import type { Result } from "../../model/service.ts";
-import type { Ask, Field, Form } from "./field.ts";
+import type { AwaitResponse, Field, Form } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { LoadFailed } from "./running-rules.ts";
 import { isEmptyValue } from "./stored-value.ts";
@@ -14,7 +14,7 @@ export interface AutofillOptions<V, T> {
    * Fills the fields. It may load further data with `ask`. If it returns exactly false, before it has filled anything, the
    * record can't be used: that counts as a failure to load it.
    */
-  fill(record: T, ask: Ask): unknown;
+  fill(record: T, ask: AwaitResponse): unknown;
   /** If the record can't be loaded, restores the previous choice and its data. By default the fields stay empty. */
   revertOnFailure?: boolean;
   /** Called at each change of the choice, also when the previous one is restored. */

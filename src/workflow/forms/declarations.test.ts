@@ -6,9 +6,9 @@ import { startPracticeClient } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import type { FormContext } from "./field.ts";
 import * as k from "./field-types.ts";
-import { fieldType } from "./form-field.ts";
-import { formModel } from "./form-model.ts";
-import { defineWorkflow } from "./register-workflow.ts";
+import { makeFieldType } from "./form-field.ts";
+import { defineFormModel } from "./form-model.ts";
+import { defineRequestType } from "./register-workflow.ts";
 
 beforeEach(() => startPracticeClient());
 
@@ -18,7 +18,7 @@ const currencies = [
 ];
 const currency = (o: object) => k.choice("id", "Currency", { choices: () => currencies, ...o });
 
-class CWftExpense extends formModel({
+class CWftExpense extends defineFormModel({
   "Expense Info": k.fieldSet("Expense", { Category: k.choice("text", "Category", { required: true }) }),
   Details: k.fieldSet("Details", {
     Details_Grid: k.rowList(
@@ -43,7 +43,7 @@ class CWftExpense extends formModel({
   }),
 }) {}
 
-const expense = defineWorkflow({
+const expense = defineRequestType({
   id: 1,
   title: "",
   model: CWftExpense,
@@ -123,7 +123,7 @@ describe("an expense claim", () => {
 
 /** A module's own field type: a duration in minutes, with the hours of a working day. */
 const duration = (label: string, o: object) =>
-  fieldType<{ minutes: number; day: number } | null>(
+  makeFieldType<{ minutes: number; day: number } | null>(
     {
       control: "text",
       read(tree, name) {
@@ -137,7 +137,7 @@ const duration = (label: string, o: object) =>
     o,
   );
 
-class CWftShift extends formModel({
+class CWftShift extends defineFormModel({
   Employee: k.fieldSet("Now", {
     UID: k.user("Employee"),
     Position: k.readOnlyText("Position", { with: "UID", name: "_Position", group: "Current State" }),
@@ -148,7 +148,7 @@ class CWftShift extends formModel({
 }) {}
 
 it("the options `group`, `name` and `with` determine a field's group, its name, and the column it needs", async () => {
-  const type = defineWorkflow({
+  const type = defineRequestType({
     id: 2,
     title: "",
     model: CWftShift,
@@ -183,7 +183,7 @@ it("the options `group`, `name` and `with` determine a field's group, its name, 
 });
 
 it("sections can depend on the scheme's options", async () => {
-  const model = formModel((at?: FormContext) =>
+  const model = defineFormModel((at?: FormContext) =>
     Object.fromEntries(
       (at?.options.ReadVStr("", "Items") ?? []).map((name) => [
         name,
@@ -195,7 +195,7 @@ it("sections can depend on the scheme's options", async () => {
   options.WriteVStr("", "Items", ["Skill", "Manner"]);
   const live = new model();
   const form = await openForm(
-    defineWorkflow({ id: 3, title: "", model }),
+    defineRequestType({ id: 3, title: "", model }),
     live,
     parseTree("[Skill]\nScore:DWORD=0\n[Manner]\nScore:DWORD=7"),
     {

@@ -6,8 +6,8 @@ import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts"
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldSet, FieldType, FieldTypes, FormContext, RequestType, Sections } from "./field.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
-import { fieldType } from "./form-field.ts";
-import { formModel } from "./form-model.ts";
+import { makeFieldType } from "./form-field.ts";
+import { defineFormModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 
 const fieldTypeByName = new Map<string, (label: string, options: { required: boolean }) => FieldType<Field>>([
@@ -28,7 +28,7 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? readDisplayValue(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, columnType, value),
   };
-  return fieldType(valueCodec, name, {
+  return makeFieldType(valueCodec, name, {
     required: required && columnType !== CConfig.TYPE_BOOL,
     // the values in the scheme are the initial values
     start: () => readDisplayValue(columns, name) as unknown,
@@ -69,7 +69,7 @@ function makeSections(at?: FormContext): Sections {
   return Object.fromEntries(sectionPaths.map((name) => [name, makeSection(name, formTree.ObtainSubkey(name))]));
 }
 
-const defaultForm: RequestType = { id: defaultFormId, title: "", model: formModel(makeSections) };
+const defaultForm: RequestType = { id: defaultFormId, title: "", model: defineFormModel(makeSections) };
 
 // third-party code may register another default form later, which replaces this one
 moduleHooks.addFormBuilder(defaultFormId, makeFormBuilder(defaultForm));

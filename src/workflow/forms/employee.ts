@@ -5,7 +5,7 @@ import { departmentPathInBranch } from "../../core/record-paths.ts";
 import { jobPositionMgr } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { autofill, clearFields } from "./autofill.ts";
-import type { Ask, Field, FieldType, Form, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { AwaitResponse, Field, FieldOptions, FieldType, Form, Label, Picker, PrecursorQuery } from "./field.ts";
 import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
 export type Person = CUser;
@@ -55,13 +55,13 @@ export function managerOfDepartment(department: string, isHead: boolean, user = 
 const detailByField = new WeakMap<object, EmployeeDetail>();
 
 /**
- * Declares a read-only text that `bindEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
+ * Declares a read-only text that `bindFieldsToEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
  * section has "Employee"; for another column use the option `with`.
  */
 export function employeeDetail(
   detail: EmployeeDetail,
   label: Label,
-  options?: Options<string>,
+  options?: FieldOptions<string>,
 ): FieldType<Field<string>> {
   const [name, legacyNames] = employeeDetails[detail];
   const readOnlyTextFieldType = readOnlyText(label, { with: "Employee", name, legacyNames, ...options });
@@ -81,7 +81,7 @@ export interface EmployeeOptions {
    * Sets the `filledFields` from the employee's record. `isSaved` is true if the draft already had this employee: then keep
    * its other values. `ask` loads further data.
    */
-  fill?(person: CUser, isSaved: boolean, ask: Ask): unknown;
+  fill?(person: CUser, isSaved: boolean, ask: AwaitResponse): unknown;
   /** Loads the record also if a draft already has all details, for example because choices depend on it. */
   needsRecord?: boolean;
   /** If the record can't be loaded, restores the previous employee. By default the details stay empty. */
@@ -107,7 +107,7 @@ function findDetailFields({ fields }: Form, employee: Field<number | null>): [Em
  * Fills in the employee's details in a new form, and when the user picks another employee. Saved details aren't changed.
  * Returns a function that waits for the employee's record, and loads it again if that failed.
  */
-export function bindEmployee(
+export function bindFieldsToEmployee(
   form: Form,
   employeeField: Field<number | null>,
   options: EmployeeOptions,

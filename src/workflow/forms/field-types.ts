@@ -10,15 +10,15 @@ import type {
   Choice,
   Field,
   FieldContext,
+  FieldOptions,
   FieldSet,
   FieldType,
   FieldTypes,
   Label,
-  Options,
   Picker,
   PrecursorQuery,
 } from "./field.ts";
-import { fieldType, type ValueCodec } from "./form-field.ts";
+import { makeFieldType, type ValueCodec } from "./form-field.ts";
 import { makeRequestPickerType } from "./request-picker.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
@@ -76,18 +76,18 @@ export const alwaysSaved = <F extends Field>(type: FieldType<F>): FieldType<F> =
   write: (field, section, context) => type.write(field, section, field.present ? context : { ...context, tree: null }),
 });
 
-type FieldTypeFactory<V> = (label: Label, options?: Options<V>) => FieldType<Field<V>>;
+type FieldTypeFactory<V> = (label: Label, options?: FieldOptions<V>) => FieldType<Field<V>>;
 
 const makeFieldTypeFactory =
   <V>(codec: ValueCodec<V>): FieldTypeFactory<V> =>
   (label, options) =>
-    fieldType(codec, label, options);
+    makeFieldType(codec, label, options);
 
 export const textBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "text", ...codecs.text });
 export const textArea: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "area", ...codecs.text });
 /** A text that rules set, and that users can't edit. */
 export const readOnlyText: FieldTypeFactory<string> = (label, options) =>
-  fieldType({ control: "text", ...codecs.text }, label, { ...options, readOnly: true });
+  makeFieldType({ control: "text", ...codecs.text }, label, { ...options, readOnly: true });
 /** A text field with suggestions. */
 export const comboBox: FieldTypeFactory<string> = makeFieldTypeFactory({ control: "combo", ...codecs.text });
 
@@ -144,9 +144,13 @@ function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): stri
 export function number(
   codec: "dword" | "count" | "double",
   label: Label,
-  { unit = 1, decimals = codec === "double" ? undefined : 0, ...options }: Options<NumberOrNone> & NumberOptions = {},
+  {
+    unit = 1,
+    decimals = codec === "double" ? undefined : 0,
+    ...options
+  }: FieldOptions<NumberOrNone> & NumberOptions = {},
 ): FieldType<Field<NumberOrNone>> {
-  const type = fieldType<NumberOrNone>(
+  const type = makeFieldType<NumberOrNone>(
     {
       control: "number",
       ...codecs[codec],
@@ -168,10 +172,10 @@ const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(
 export function choice<W extends keyof ValueTypeByCodec>(
   codec: W,
   label: Label,
-  options?: Options<ValueTypeByCodec[W]>,
+  options?: FieldOptions<ValueTypeByCodec[W]>,
 ): FieldType<Field<ValueTypeByCodec[W]>> {
   const choices = codec === "bool" ? { choices: makeYesNoChoices } : {};
-  return fieldType({ ...codecs[codec], control: "choice" } as ValueCodec<ValueTypeByCodec[W]>, label, {
+  return makeFieldType({ ...codecs[codec], control: "choice" } as ValueCodec<ValueTypeByCodec[W]>, label, {
     ...choices,
     ...options,
   } as typeof options);
@@ -184,7 +188,7 @@ function makeRecordFieldFactory(
 ): FieldTypeFactory<NumberOrNone> {
   const formatRecordName = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
   const codec: ValueCodec<NumberOrNone> = { control, ...codecs.id, show: formatRecordName };
-  return (label, options) => fieldType(codec, label, { savedText: true, ...options });
+  return (label, options) => makeFieldType(codec, label, { savedText: true, ...options });
 }
 
 export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value));
@@ -206,7 +210,7 @@ export const jobPosition = makeRecordFieldFactory(
 /** A field for a department. The ids of departments are texts. */
 export const department: FieldTypeFactory<string> = (label, options) => {
   const formatDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
-  return fieldType({ control: "department", ...codecs.text, show: formatDepartmentPath, none: "0" }, label, {
+  return makeFieldType({ control: "department", ...codecs.text, show: formatDepartmentPath, none: "0" }, label, {
     savedText: true,
     ...options,
   });
@@ -232,26 +236,26 @@ export function selectOnlyChoice(field: Field<string>): void {
 }
 
 /** Converts rows of value, text and another spelling for the search into choices. */
-export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
+export const makeChoicesFromRows = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
 /** A field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
-export const userType = (options?: Options<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
-  const choices = () => rowChoices(models().GetUserMgr().listEmployeeTypes());
+export const userType = (options?: FieldOptions<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
+  const choices = () => makeChoicesFromRows(models().GetUserMgr().listEmployeeTypes());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });
 };
 
-export const request = (
+export const requestPicker = (
   label: Label,
   query: Partial<PrecursorQuery>,
-  options: Options<string> & { link?: "always" | "never" } = {},
+  options: FieldOptions<string> & { link?: "always" | "never" } = {},
 ): FieldType<Picker<PrecursorQuery>> => makeRequestPickerType(label, query, options);
 
 /** The earlier request to which this one refers. A number as `query` offers the rejected requests of that type. */
-export const precursorRequest = (
+export const precursorPicker = (
   label: Label,
   query: number | Partial<PrecursorQuery>,
 ): FieldType<Picker<PrecursorQuery>> => {
   const fullQuery = typeof query === "number" ? { nState: 4, nWfType: query } : query;
-  return request(label, fullQuery, { required: true, optionalColumn: true });
+  return requestPicker(label, fullQuery, { required: true, optionalColumn: true });
 };

@@ -106,7 +106,7 @@ export interface FieldSet<F extends FieldTypes = FieldTypes> {
 /** The sections by the paths of their subkeys. */
 export type Sections = Record<string, FieldSet>;
 
-export interface Options<V> {
+export interface FieldOptions<V> {
   required?: boolean;
   readOnly?: boolean;
   hidden?: boolean;

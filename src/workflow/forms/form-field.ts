@@ -8,9 +8,9 @@ import type {
   Field,
   FieldContext,
   FieldEvent,
+  FieldOptions,
   FieldType,
   Label,
-  Options,
   Rows,
   StyledText,
 } from "./field.ts";
@@ -47,7 +47,7 @@ export class FormField<V> implements Field<V> {
   readonly label: string;
   readonly control: string; // the name of the control that shows the field: "text", "day"…
   readonly present: boolean; // does the form have this field?
-  readonly options: Options<V>;
+  readonly options: FieldOptions<V>;
   required: boolean;
   hidden: boolean;
   unit = 1; // shown number = value / unit: 60 shows minutes as hours
@@ -76,7 +76,13 @@ export class FormField<V> implements Field<V> {
   private readonly codec: ValueCodec<V>;
   show?: (value: NonNullable<V>) => StyledText; // formats a value that isn't among the choices
 
-  constructor(codec: ValueCodec<V>, label: Label, options: Options<V>, context: FieldContext, stored: StoredValue<V>) {
+  constructor(
+    codec: ValueCodec<V>,
+    label: Label,
+    options: FieldOptions<V>,
+    context: FieldContext,
+    stored: StoredValue<V>,
+  ) {
     const { section, key, form } = context;
     this.codec = codec;
     this.control = codec.control;
@@ -269,7 +275,11 @@ export class FormField<V> implements Field<V> {
 export const asFormField = (field: Field | Rows): FormField<unknown> => field as FormField<unknown>;
 
 /** Creates a field type from a codec and the options of a field. */
-export function fieldType<V>(codec: ValueCodec<V>, label: Label, options: Options<V> = {}): FieldType<Field<V>> {
+export function makeFieldType<V>(
+  codec: ValueCodec<V>,
+  label: Label,
+  options: FieldOptions<V> = {},
+): FieldType<Field<V>> {
   return {
     create(context) {
       const storedValue = new StoredValue(options, context);

@@ -228,7 +228,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
  * declaration, as the name of another getter or as a function: `GetName: "GetCandiIDTxt"`,
  * `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
  */
-export function formModel<S extends Sections, O extends string = never>(
+export function defineFormModel<S extends Sections, O extends string = never>(
   sections: SectionsOrFunction<S>,
   extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
 ): new (

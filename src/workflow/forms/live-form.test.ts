@@ -10,9 +10,9 @@ import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Field, Form, FormContext, RequestType } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
-import { formModel } from "./form-model.ts";
+import { defineFormModel } from "./form-model.ts";
 import { RequestFormPanel } from "./form-panel.ts";
-import { defineWorkflow, registerRequestType } from "./register-workflow.ts";
+import { defineRequestType, registerRequestType } from "./register-workflow.ts";
 
 const type = 777;
 const lines = k.rowList(
@@ -23,9 +23,9 @@ const lines = k.rowList(
   },
   { with: "Item", digits: 3, grows: ["Item"] },
 );
-class CWftClaim extends formModel({
+class CWftClaim extends defineFormModel({
   "Claim Info": k.fieldSet("Claim", {
-    Precursor: k.request("Precursor", { nState: 4 }, { optionalColumn: true }),
+    Precursor: k.requestPicker("Precursor", { nState: 4 }, { optionalColumn: true }),
     Employee: k.user("Employee", { savedText: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
     "!Dpt": k.readOnlyText("Department", { with: "Employee" }),
     Date: k.date("Date", { required: true, legacyNames: "Old_Date" }),
@@ -38,7 +38,7 @@ class CWftClaim extends formModel({
 
 const failure = { bOk: false, stErrId: "err.network", stErrMsg: "" } as const;
 let length: (minutes: number) => void = () => {};
-const claim = defineWorkflow({
+const claim = defineRequestType({
   id: type,
   title: "Claim",
   model: CWftClaim,
@@ -280,7 +280,7 @@ describe("rules", () => {
   ])("don't run after a failed %s: the form can't be saved, and can be loaded again", async (_, o) => {
     isGood = false;
     await tables.BatchRetriveList();
-    registerRequestType(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
+    registerRequestType(defineRequestType({ id: 778, title: "", model: CWftClaim, ...o } as never));
     const boxes: string[] = [];
     pageUi.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();

@@ -9,7 +9,7 @@ import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, formatApprover } from "../model/workflow.ts";
 import { type AdditionalFields, makeFieldsAddedByScheme } from "./additional-fields.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldEvent, Form, FormContext, RequestType, Rows, Rules, Sections } from "./field.ts";
+import type { Field, FieldEvent, Form, FormContext, RequestType, Rows, SectionRules, Sections } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import {
   collectFormInput,
@@ -127,7 +127,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   }
 
   private startRules(declared: RulesOrFunction): void {
-    const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
+    const rules: SectionRules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
     for (const sectionName of this.sectionNames)
       if (Object.hasOwn(rules, sectionName)) this.runningRules.trackPromise(rules[sectionName]?.(this));
   }

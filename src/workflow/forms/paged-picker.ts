@@ -4,8 +4,8 @@ import { LatestOnly } from "../../core/latest-only.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { codecs } from "./codecs.ts";
-import type { Choice, Field, FieldType, Label, Options, Picker } from "./field.ts";
-import { type FormField, fieldType, type ValueCodec } from "./form-field.ts";
+import type { Choice, Field, FieldOptions, FieldType, Label, Picker } from "./field.ts";
+import { type FormField, makeFieldType, type ValueCodec } from "./form-field.ts";
 import { isNoneId, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 
 const idCodec: ValueCodec<string> = {
@@ -23,10 +23,10 @@ export function paged<Q extends PageQuery>(
   label: Label,
   list: PagedList<Q>,
   query: Q,
-  options: Options<string> = {},
+  options: FieldOptions<string> = {},
   control = idCodec.control,
 ): FieldType<Picker<Q>> {
-  const type = fieldType({ ...idCodec, control }, label, options);
+  const type = makeFieldType({ ...idCodec, control }, label, options);
   return {
     write: type.write as FieldType<Field>["write"],
     create: (context) => addPaging(type.create(context) as FormField<string>, list, { ...query }),

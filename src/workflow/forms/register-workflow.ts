@@ -69,7 +69,7 @@ export function makeFormBuilder(type: RequestType) {
 
 const latestFormOf = (panel: RequestFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
-export function defineWorkflow<S extends Sections>(requestType: RequestType<S>): RequestType<S> {
+export function defineRequestType<S extends Sections>(requestType: RequestType<S>): RequestType<S> {
   return requestType;
 }
 

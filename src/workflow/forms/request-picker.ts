@@ -1,7 +1,7 @@
 /** A field that refers to another request. The next save links the two on the server. */
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
-import type { FieldType, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { FieldOptions, FieldType, Label, Picker, PrecursorQuery } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
 import { earlierRequestList, isNoneId } from "./paged-lists.ts";
@@ -21,7 +21,7 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
 export function makeRequestPickerType(
   label: Label,
   query: Partial<PrecursorQuery>,
-  { link, ...options }: Options<string> & { link?: RequestLinkTime },
+  { link, ...options }: FieldOptions<string> & { link?: RequestLinkTime },
 ): FieldType<Picker<PrecursorQuery>> {
   const getInitialId = () => (options.none === false ? "" : "0");
   const pagedFieldType = paged(

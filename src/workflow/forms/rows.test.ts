@@ -5,14 +5,14 @@ import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.t
 import type { Field, FieldSet, FieldTypes, Rows } from "./field.ts";
 import * as k from "./field-types.ts";
 import type { FormInput } from "./form-input.ts";
-import { formModel } from "./form-model.ts";
+import { defineFormModel } from "./form-model.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { makeRowSummary } from "./row-summary.ts";
 
 beforeEach(() => startPracticeClient());
 
 async function open<F extends FieldTypes>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
-  const model = new (formModel({ A }))();
+  const model = new (defineFormModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew, input });
   return { form, fields: model.fields.A, sent: () => form.toTree().toIni().trim().split("\r\n").filter(Boolean) };
 }
@@ -77,7 +77,7 @@ it("rows with only initial values count as empty, and so do rows that were empti
 
 it("third-party code gets the rows in numerical order, also with more than a hundred", async () => {
   const stored = ["100", "000", "099"].map((name) => `[A\\${name}]\nItem:STRING=${name}`).join("\n");
-  const model = new (formModel({ A: k.fieldSet("A", { Grid: k.rowList(item, { digits: 3 }) }) }))(tree(stored));
+  const model = new (defineFormModel({ A: k.fieldSet("A", { Grid: k.rowList(item, { digits: 3 }) }) }))(tree(stored));
   const lines = model._ReadProperty<{ ID: string }[]>("iA", "gitems")!;
   expect(lines.map(({ ID }) => ID)).toEqual(["000", "099", "100"]);
 });
@@ -106,8 +106,8 @@ it("`grows` determines when a row is added, `sendsAll` and `sendsWith` which row
 });
 
 it("requests that are chosen in rows are also linked, before the precursor", async () => {
-  const loan = k.request("Loan", {}, { start: () => "" });
-  const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.rowList({ Loan: loan }) });
+  const loan = k.requestPicker("Loan", {}, { start: () => "" });
+  const set = k.fieldSet("A", { Precursor: k.requestPicker("P", {}), Grid: k.rowList({ Loan: loan }) });
   const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
   fields.Grid.rows[0]!.Loan.input("7");
   const picked = [fields.Grid.rows[0]!.Loan, fields.Precursor] as RequestPicker[];
@@ -118,7 +118,10 @@ it("requests that are chosen in rows are also linked, before the precursor", asy
 
 it("a hidden section is saved unchanged", async () => {
   const stored = ["[A]", "Precursor:QWORD=7", "Unknown:FLOAT=1.5", "[A\\0]", "Number:STRING=G1"];
-  const { form, fields, sent } = await open(k.hiddenSection({ Precursor: k.request("P", {}) }), stored.join("\n"));
+  const { form, fields, sent } = await open(
+    k.hiddenSection({ Precursor: k.requestPicker("P", {}) }),
+    stored.join("\n"),
+  );
   expect([fields.Precursor.value, form.fieldGroups, sent()]).toEqual(["7", [], stored]);
 });
 

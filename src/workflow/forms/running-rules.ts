@@ -1,7 +1,7 @@
 /** The listeners and running tasks of an open form's rules. All end when the form is closed. */
 import { showFailure } from "../../app/boxes.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
-import type { Ask, Field, FieldEvent, Rows, Task } from "./field.ts";
+import type { AwaitResponse, DataLoadTask, Field, FieldEvent, Rows } from "./field.ts";
 
 /** Thrown to cancel a task without an error: its request failed, a newer run has started, or the form was closed. */
 export class RunCancelled extends Error {}
@@ -16,7 +16,7 @@ export class LoadFailed extends RunCancelled {
   }
 }
 
-type DataLoadFunction = (ask: Ask) => unknown;
+type DataLoadFunction = (ask: AwaitResponse) => unknown;
 
 export class RunningRules {
   isClosed = false;
@@ -43,7 +43,7 @@ export class RunningRules {
       this.listenersByField.set(field, [...(this.listenersByField.get(field) ?? []), { when, run }]);
   };
 
-  makeDataLoadTask = (run: DataLoadFunction): Task => {
+  makeDataLoadTask = (run: DataLoadFunction): DataLoadTask => {
     let cancelPreviousRun = () => {};
     let lastRunPromise: Promise<void> | undefined;
     const startRun = () => {
@@ -95,7 +95,10 @@ export class RunningRules {
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
-  makeCancellableResponseAwaiter(cancelPromise: Promise<void> = this.formClosedPromise, onFailure = () => {}): Ask {
+  makeCancellableResponseAwaiter(
+    cancelPromise: Promise<void> = this.formClosedPromise,
+    onFailure = () => {},
+  ): AwaitResponse {
     let isCancelled = false;
     void cancelPromise.then(() => {
       isCancelled = true;

@@ -9,13 +9,13 @@ import { loadScriptRunner, type ScriptRunner, ScriptTimeout } from "../scripts/s
 import type { Field, Form, FormContext, Rows } from "./field.ts";
 import { fieldSet, rowList, user } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
-import { formModel } from "./form-model.ts";
-import { resultText, schemeFields, schemeFieldType, schemeInputs } from "./scheme-fields.ts";
+import { defineFormModel } from "./form-model.ts";
+import { makeSchemeScriptInputs, resultText, schemeFields, schemeFieldType } from "./scheme-fields.ts";
 
 beforeEach(() => startPracticeClient());
 
 const columnsOf = (at?: FormContext) => schemeFields(at?.options.getSubkeyOrEmpty("Vars") ?? new CConfig());
-const model = formModel((at?: FormContext) => ({
+const model = defineFormModel((at?: FormContext) => ({
   Sheet: fieldSet("Sheet", {
     Grid: rowList({
       Employee: user("Employee", { required: true }),
@@ -41,7 +41,7 @@ function sheetRules(form: Form): void {
         const computed = fields.filter(({ expression }) => expression !== "");
         computeFields(scripts, {
           fields: computed,
-          inputs: { ...schemeInputs(form), row: values },
+          inputs: { ...makeSchemeScriptInputs(form), row: values },
           values: "row",
           show,
         });
@@ -100,7 +100,7 @@ function formWith(name: string, begins: number, formulas: Record<string, string>
   const form = new CConfig();
   form.WriteDouble("Additional Fields", name, begins);
   for (const [total, text] of Object.entries(formulas)) form.WriteString("Additional Fields", total, text, true);
-  const empty = formModel({});
+  const empty = defineFormModel({});
   return openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank, isNew: true });
 }
 

@@ -3,7 +3,7 @@ import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
-import type { Field, FieldType, FormContext, Label, Options } from "./field.ts";
+import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
 import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
 
 export interface SchemeField {
@@ -41,7 +41,7 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
       };
     });
 
-type SchemeFieldOptions = Omit<Options<never>, "start" | "choices" | "show"> & { decimals?: number };
+type SchemeFieldOptions = Omit<FieldOptions<never>, "start" | "choices" | "show"> & { decimals?: number };
 
 export function schemeFieldType(
   { type, start, choices, allowsOtherValues }: SchemeField,
@@ -65,7 +65,7 @@ export function schemeFieldType(
 }
 
 /** The variables of a scheme's formulas and scripts. */
-export const schemeInputs = ({ request, scheme }: FormContext): ScriptInputs => ({
+export const makeSchemeScriptInputs = ({ request, scheme }: FormContext): ScriptInputs => ({
   nApplicant: request.nApplicant,
   nNextApprover: request.nNextApprover,
   nTargetUID: request.nTargetUID,

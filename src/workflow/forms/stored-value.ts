@@ -3,7 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { unsetTime } from "../../core/date-time.ts";
-import type { FieldContext, Options } from "./field.ts";
+import type { FieldContext, FieldOptions } from "./field.ts";
 import type { FormField, ValueCodec } from "./form-field.ts";
 
 export const isEmptyValue = (value: unknown): boolean => value === null || value === undefined || value === "";
@@ -49,10 +49,10 @@ const isChoiceListOrFormula = (tree: CConfig, path: string, name: string): boole
 export class StoredValue<V> {
   /** The name of the value in the section: the key or a legacy name. Null if there is no value. */
   readonly storedName: string | null;
-  private readonly options: Options<V>;
+  private readonly options: FieldOptions<V>;
   private readonly context: FieldContext;
 
-  constructor(options: Options<V>, context: FieldContext) {
+  constructor(options: FieldOptions<V>, context: FieldContext) {
     this.options = options;
     this.context = context;
     const possibleNames = options.saved === false ? [] : [context.key, ...toArrayOfNames(options.legacyNames)];

@@ -10,7 +10,7 @@ import { createRecordPicker } from "./company-pickers.ts";
 import type { Field, FieldSet, FieldTypes } from "./field.ts";
 import * as k from "./field-types.ts";
 import type { FormField } from "./form-field.ts";
-import { formModel } from "./form-model.ts";
+import { defineFormModel } from "./form-model.ts";
 
 beforeEach(() => startPracticeClient());
 
@@ -18,7 +18,7 @@ const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 
 async function open<F extends FieldTypes>(fields: F | FieldSet<F>, text: string, isNew = false) {
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
-  const model = new (formModel({ A }))();
+  const model = new (defineFormModel({ A }))();
   const form = await openForm({}, model, tree(text), { isBlank: isNew });
   return { form, model, fields: model.fields.A, sent: () => form.toTree().ObtainSubkey("A") };
 }
@@ -178,7 +178,7 @@ it("the text of a value is that of its choice, or what `show` returns", async ()
 });
 
 it("a model can read a section without its request, and given texts have priority over looked-up ones", () => {
-  const model = new (formModel({
+  const model = new (defineFormModel({
     A: k.fieldSet("A", {
       Who: k.user("W"),
       Kind: k.choice("text", "K", { choices: ({ request }) => [{ value: request.stId, text: "" }] }),
@@ -195,7 +195,7 @@ it("third-party code can fill in a section, with times as texts, and saved texts
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
     "Begin Offset": k.timeOfDay("B"),
   });
-  const model = new (formModel({ A }))();
+  const model = new (defineFormModel({ A }))();
   model.ResetA({ stWhoSaveRawValue: "Name then", nWho: 3, stDptSaveRawValue: "Sales", nBeginOffset: "09:15" });
   const written = new CConfig();
   model.ExportA(written);
@@ -216,7 +216,7 @@ it("a section that third-party code fills in without reading it has the columns 
   models()
     .GetWorkFlowMgr()
     .setCurrentRequest(new CWorkFlow("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
-  const [model, written] = [new (formModel({ A }))(), new CConfig()];
+  const [model, written] = [new (defineFormModel({ A }))(), new CConfig()];
   model.ResetA({ bKeep: false, stPayer: "11" });
   model.ExportA(written);
   expect(linesOf(written.ObtainSubkey("A"))).toEqual([
@@ -229,10 +229,10 @@ it("a section that third-party code fills in without reading it has the columns 
 
 it("third-party code gives rows as a tree, also for hidden sections", () => {
   const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.rowList({ Sum: k.number("double", "S") }) });
-  const Travel = k.hiddenSection({ Precursor: k.request("P", {}) });
+  const Travel = k.hiddenSection({ Precursor: k.requestPicker("P", {}) });
   const stored =
     "[A]\nPay Type:DWORD=0\nSum:FLOAT=0\n[A\\0000]\nSum:FLOAT=1\n[Travel]\nPrecursor:QWORD=7\n[Travel\\000]\nTo:STRING=here";
-  const model = new (formModel({ A, Travel }))(ini(stored));
+  const model = new (defineFormModel({ A, Travel }))(ini(stored));
   const sent = () => {
     const form = new CConfig();
     model.ExportA(form);

@@ -30,9 +30,13 @@ export type FormContext = Readonly<{
  * started, or the form was closed. With `errorKey` the error is shown, and the form counts as incomplete, unless `onFailure`
  * returns exactly true: it has restored the previous values.
  */
-export type Ask = <T>(response: Promise<Result<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
+export type AwaitResponse = <T>(
+  response: Promise<Result<T>>,
+  errorKey?: string,
+  onFailure?: () => unknown,
+) => Promise<T>;
 
-export interface Task {
+export interface DataLoadTask {
   /** Loads the data. A new call cancels the previous one. */
   (): Promise<void>;
   /** Waits for the last run, and runs again only if that failed. */
@@ -56,7 +60,7 @@ export interface Form<S extends Sections = Sections> extends FormContext {
    * Creates a task that loads data. A new run cancels the previous one; saving and submitting wait for it. If it failed with
    * an error key, it runs again before the form is submitted.
    */
-  task(run: (ask: Ask) => unknown): Task;
+  task(run: (ask: AwaitResponse) => unknown): DataLoadTask;
   check(): boolean;
   /** Shows an error at the field until the user changes something. Unlike `valid`, it doesn't prevent the next submit. */
   markInvalid(field: Field): void;
@@ -65,7 +69,7 @@ export interface Form<S extends Sections = Sections> extends FormContext {
 }
 
 /** The rules of each section, as a function that runs once for each form with that section. */
-export type Rules<S extends Sections> = { readonly [SectionName in keyof S]?: (form: Form<S>) => unknown };
+export type SectionRules<S extends Sections> = { readonly [SectionName in keyof S]?: (form: Form<S>) => unknown };
 
 /**
  * Hooks of a type. The first two run before the form is sent: they may change `cfgFormData`, and stop the action by returning
@@ -91,11 +95,11 @@ export interface RequestType<S extends Sections = Sections> {
   /** Managers whose tables must be loaded before the form can be shown; undefined for modules that aren't installed. */
   tables?: (form: FormContext) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
   /** Loads further data before the form is built. */
-  load?: (form: FormContext, ask: Ask) => unknown;
+  load?: (form: FormContext, ask: AwaitResponse) => unknown;
   /** Rules for sections that the user can edit. A function if the sections depend on the scheme. */
-  rules?: Rules<S> | ((form: Form<S>) => Rules<S>);
+  rules?: SectionRules<S> | ((form: Form<S>) => SectionRules<S>);
   /** Rules that also run if the section is read-only. */
-  shownRules?: Rules<S> | ((form: Form<S>) => Rules<S>);
+  shownRules?: SectionRules<S> | ((form: Form<S>) => SectionRules<S>);
   /** Fills in the request that "Renew from this" creates from a rejected one. By default only links the two. */
   prepareSuccessor?: false | ((form: Form<S>, from: { nModelWfeId: string; cfgModelForm: CConfig }) => void);
   events?: WorkflowEvents<S>;

@@ -12,7 +12,7 @@ import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
-import { formModel } from "../forms/form-model.ts";
+import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
 import { removeRequest } from "./applicant-actions.ts";
 import { refreshRequest } from "./conflicts.ts";
@@ -26,7 +26,7 @@ let panel: CWorkFlowPanel;
 let boxes: BoxContent[];
 let id: string;
 
-class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}
+class CWftTrip extends defineFormModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}
 
 const serverRequests = () => requestStoreOf(server.company);
 const acting = (user: number) => ({ user: server.company.people.get(user)!, push() {} });

@@ -11,8 +11,8 @@ import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field } from "../forms/field.ts";
-import { fieldSet, request, textBox } from "../forms/field-types.ts";
-import { formModel } from "../forms/form-model.ts";
+import { fieldSet, requestPicker, textBox } from "../forms/field-types.ts";
+import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
 import { refreshRequest } from "./conflicts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -25,8 +25,8 @@ let panel: CWorkFlowPanel;
 let boxes: BoxContent[];
 let scheme: number;
 
-class CWftTrip extends formModel({
-  Trip: fieldSet("Trip", { To: textBox("To"), Precursor: request("Precursor", { nState: 4 }) }),
+class CWftTrip extends defineFormModel({
+  Trip: fieldSet("Trip", { To: textBox("To"), Precursor: requestPicker("Precursor", { nState: 4 }) }),
 }) {}
 
 const serverRequests = () => requestStoreOf(server.company);

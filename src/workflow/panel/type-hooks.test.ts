@@ -13,7 +13,7 @@ import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, FormContext, RequestType, Rows } from "../forms/field.ts";
 import { choice, fieldSet, number, rowList, textBox } from "../forms/field-types.ts";
 import { asFormField } from "../forms/form-field.ts";
-import { formModel } from "../forms/form-model.ts";
+import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -51,7 +51,7 @@ beforeEach(async () => {
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 const field = (name: string) => panel.findField(name) as Field;
 
-class CWftTrip extends formModel({
+class CWftTrip extends defineFormModel({
   Trip: fieldSet("Trip", { To: textBox("To"), Days: number("dword", "Days") }),
   Costs: fieldSet("Costs", {
     Grid: rowList({
@@ -264,7 +264,7 @@ it("fields that only the scheme's options define show in the request form or in 
   registerRequestType({
     id: type,
     title: "Own",
-    model: formModel(sections),
+    model: defineFormModel(sections),
     addOptionFields: (form: CConfig, options: CConfig, level: number) =>
       form.Import("", options.getSubkeyOrEmpty(`Fields\\${level}`)),
   } as never);

@@ -10,9 +10,9 @@ import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/globals/precursor.ts";
 import { CWorkflowCtl } from "../controllers.ts";
-import type { Ask, Field, FormContext } from "../forms/field.ts";
+import type { AwaitResponse, Field, FormContext } from "../forms/field.ts";
 import { fieldSet, textBox } from "../forms/field-types.ts";
-import { formModel } from "../forms/form-model.ts";
+import { defineFormModel } from "../forms/form-model.ts";
 import { registerRequestType } from "../forms/register-workflow.ts";
 import { linkRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -276,8 +276,8 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
   registerRequestType({
     id: type,
     title: "",
-    model: class extends formModel({ A: fieldSet("A", { B: textBox("B") }) }) {},
-    load: (_: FormContext, ask: Ask) =>
+    model: class extends defineFormModel({ A: fieldSet("A", { B: textBox("B") }) }) {},
+    load: (_: FormContext, ask: AwaitResponse) =>
       fails && ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
   } as never);
   await panel.openOrCreateRequest(stored.id);

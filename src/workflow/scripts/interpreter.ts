@@ -18,7 +18,13 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { once, shareInFlight } from "../../core/shared-work.ts";
 import sandboxRuntime from "./sandbox-runtime.ts?as-script";
-import { type Outcome, type ScriptInputs, type ScriptRunner, type ScriptRunOptions, ScriptTimeout } from "./scripts.ts";
+import {
+  type ScriptInputs,
+  type ScriptResult,
+  type ScriptRunner,
+  type ScriptRunOptions,
+  ScriptTimeout,
+} from "./scripts.ts";
 import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
 
 const timeoutsMs = { formula: 200, script: 1000 };
@@ -175,7 +181,7 @@ function makeScriptRunner(engines: Engines): ScriptRunner {
       const resultJson = interpreter.run(script, inputs, args ?? null, returnInputs, timeout);
       return JSON.parse(resultJson, (_, value) =>
         isSerializedTree<KeyNode>(value) ? makeTreeFromNode(value[serializedTreeKey]) : value,
-      ) as Outcome<I>;
+      ) as ScriptResult<I>;
     } catch (error) {
       closeInterpreter(interpreter);
       throw error;

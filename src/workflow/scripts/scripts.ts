@@ -10,7 +10,7 @@ export interface ScriptRunOptions<I extends ScriptInputs> {
   returnInputs?: readonly (keyof I & string)[];
 }
 
-export interface Outcome<I extends ScriptInputs> {
+export interface ScriptResult<I extends ScriptInputs> {
   value: unknown;
   /** The script is a function, whether it was called or not. */
   isFunction: boolean;
@@ -35,7 +35,7 @@ export interface ScriptRunner {
   /** Returns the value of a formula. Throws if it fails. */
   evaluate(formula: string, inputs: ScriptInputs): unknown;
   /** Runs an expression, or statements of which the last one gives the value. Throws if it fails; inputs don't change then. */
-  run<I extends ScriptInputs>(script: string, inputs: I, options?: ScriptRunOptions<I>): Outcome<I>;
+  run<I extends ScriptInputs>(script: string, inputs: I, options?: ScriptRunOptions<I>): ScriptResult<I>;
 }
 
 /** Loads the interpreter, which is large. Await it before a form is built, because scripts then run synchronously. */

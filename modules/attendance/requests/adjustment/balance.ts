@@ -1,5 +1,5 @@
 /** The section "Vacation Adj.": the employee's balance of the chosen type, before and after the adjustment. */
-import type { Ask, Form, Person } from "#forms";
+import type { AwaitResponse, Form, Person } from "#forms";
 import type { CUserExt } from "../../extensions.ts";
 import { attendanceModel } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
@@ -61,7 +61,7 @@ export class AdjustedBalance {
     this.employeeId = person?.nId ?? 0;
   }
   /** Loads the form's employee, if necessary. Returns false if the user has selected another one in the meantime. */
-  async ensureEmployeeLoaded(ask: Ask): Promise<boolean> {
+  async ensureEmployeeLoaded(ask: AwaitResponse): Promise<boolean> {
     const { Employee: employee } = this.form.fields["Vacation Info"];
     const employeeId = employee.value ?? 0;
     if (employeeId === 0 || employeeId === this.employeeId) return true;

@@ -1,7 +1,7 @@
 /** The causes of an adjustment: a leave that was shorter or longer than planned, a business trip, or a compensation. */
 import { watch } from "vue";
 import { lpk, ShowError } from "#client";
-import { type Ask, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
+import { type AwaitResponse, autofill, codecs, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { type CConfig, dayToMicroseconds, oneDayMicroseconds } from "#records";
 import { requestTypeIds } from "../../request-types.ts";
 import { type Duration, recomputeDurationOnChange } from "../duration-field.ts";
@@ -78,7 +78,7 @@ class SchemeHolidayCountingMode {
     this.form = form;
   }
 
-  async loadHolidayCountingMode(ask: Ask): Promise<number> {
+  async loadHolidayCountingMode(ask: AwaitResponse): Promise<number> {
     const { value: leave } = this.form.fields["Leave Info"].Precursor;
     if (leave === "" || leave === "0") return -1;
     if (this.holidayCountingMode === null) {

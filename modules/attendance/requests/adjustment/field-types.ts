@@ -4,12 +4,12 @@ import {
   codecs,
   date,
   type Field,
+  type FieldOptions,
   type FieldType,
   fieldType,
   isMarkedUnanswered,
   type Label,
   number,
-  type Options,
   textBox,
   withSetup,
 } from "#forms";
@@ -52,7 +52,7 @@ function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }
 export function makeEnteredDurationField(
   label: Label,
   names: SavedValueNames,
-  fieldOptions: Options<number | null>,
+  fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> {
   const durationFieldType = withSetup(number("dword", label, fieldOptions), (field, context) => {
     const storedSection = context.isBlank || !context.tree ? new CConfig() : context.tree;
@@ -90,7 +90,7 @@ const toSavedCount = (value: number | null): string => (value ? String(value) : 
 /** How often the employee may take this leave. Saved as a text. */
 export const makeVacationUseCountField = (
   label: Label,
-  fieldOptions: Options<number | null>,
+  fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
   fieldType(
     {
@@ -110,14 +110,14 @@ export const makeVacationUseCountField = (
 export function makeVacationUseCountChangeField(
   label: Label,
   key: string,
-  fieldOptions: Options<number | null>,
+  fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> {
   const numberFieldType = number("dword", label, fieldOptions);
   return { ...numberFieldType, write: (field, section) => section.WriteString("", key, toSavedCount(field.value)) };
 }
 
 /** A day that is copied from the picked leave. An empty one is saved as 0, unlike other days. */
-export function makePlannedDayField(label: Label, fieldOptions: Options<string>): FieldType<Field<string>> {
+export function makePlannedDayField(label: Label, fieldOptions: FieldOptions<string>): FieldType<Field<string>> {
   const dateFieldType = date(label, fieldOptions);
   return {
     ...dateFieldType,
@@ -132,7 +132,7 @@ export function makePlannedDayField(label: Label, fieldOptions: Options<string>)
 export const makeReadOnlyTimeField = (
   label: Label,
   end: number,
-  fieldOptions: Options<number | null>,
+  fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
   fieldType(
     {
@@ -152,7 +152,7 @@ export const makeReadOnlyTimeField = (
 /** A number of whole days. */
 export const makeDayCountField = (
   label: Label,
-  fieldOptions: Options<number | null>,
+  fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
   fieldType(
     {

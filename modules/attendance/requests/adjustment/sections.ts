@@ -1,5 +1,5 @@
 /** The sections of a vacation adjustment. The scheme decides which of them a form has. */
-import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
+import { date, endTime, fieldSet, number, requestPicker, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypeIds } from "../../request-types.ts";
 import { applicantFields, makePrecursorField } from "../applicant.ts";
 import { makeDurationField } from "../duration-field.ts";
@@ -34,7 +34,7 @@ export const adjustmentFormSections = {
   }),
   "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
     "Actual Dur.": makeFieldMarkingSectionAsUsed("Actual Dur."),
-    Precursor: request(
+    Precursor: requestPicker(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypeIds.nLeaveWftId },
       { ...leaveFieldOptions, required: true, none: false, link: "always" },
@@ -97,7 +97,7 @@ export const adjustmentFormSections = {
     ),
   }),
   "Travel Info": fieldSet("hr_am.vaadj.Travel Info", {
-    Precursor: request(
+    Precursor: requestPicker(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypeIds.nTravelWftId },
       { ...travelFieldOptions, required: true, link: "never" },
