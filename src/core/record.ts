@@ -169,12 +169,12 @@ type PermissionMethodNames<R> = {
  * `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` adds `CanClose`.
  */
 export function withRights<A extends unknown[], T extends object, const R extends RightsByMethod>(
-  base: new (...args: A) => T,
-  tests: R,
+  recordClass: new (...args: A) => T,
+  rightsByMethod: R,
 ): new (
   ...args: A
 ) => T & Record<PermissionMethodNames<R>, () => boolean> {
-  class RecordWithRights extends (base as unknown as typeof RecordBase) {}
+  class RecordWithRights extends (recordClass as unknown as typeof RecordBase) {}
   const addRightMethod = (name: string, right: string, bits: number) =>
     Object.defineProperty(RecordWithRights.prototype, name, {
       value(this: RecordWithRights) {
@@ -182,7 +182,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
         return this.hasRight(right, bits);
       },
     });
-  for (const [name, test] of Object.entries(tests)) {
+  for (const [name, test] of Object.entries(rightsByMethod)) {
     if (typeof test !== "string") {
       addRightMethod(name, ...test);
       continue;
