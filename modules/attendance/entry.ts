@@ -9,14 +9,14 @@ import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  getViewLoadingStatus = () => attendanceView.getLoadingStatus();
+  getViewLoadingStatus = () => attendanceModule.getLoadingStatus();
 }
 
 addAliases(CHrAmCtl, {
   GetContainerStatus: "getViewLoadingStatus",
 });
 
-const attendanceView = defineModule<JournalPanel>({
+const attendanceModule = defineModule<JournalPanel>({
   ...module,
   globals: { "app.IMPL.BMOD.HRAM": { ...requestTypeIds, ctlAm: new CHrAmCtl() } },
   models: () => ({ attendanceStartTables: createTablesLoadedAtStartUp() }),

@@ -27,7 +27,7 @@ import {
   makeRedIfProblem,
   toMarkup,
 } from "./states.ts";
-import { firstDayCoveredByRequest, requestDescriptionOf, summarizeRequest } from "./summary.ts";
+import { getFirstDayCoveredByRequest, requestDescriptionOf, summarizeRequest } from "./summary.ts";
 import { CVacationType } from "./vacation-type.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
@@ -35,7 +35,7 @@ export const pageGlobals = {
   "app.IMPL.BMOD.HRAM": {
     DisplayDayByMinutes: formatMinutesAsDays,
     TranslateOper: summarizeRequest,
-    TranslateTime: firstDayCoveredByRequest,
+    TranslateTime: getFirstDayCoveredByRequest,
     TranslateDesc: requestDescriptionOf,
     TranslateStates: formatStates,
     TranslateStatesForEYA: (stStates: string) => toMarkup(formatStatesWithRedProblems(stStates)),

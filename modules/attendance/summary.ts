@@ -143,7 +143,7 @@ export function summarizeRequest(requestTypeId: number, storedSummary: string, r
     : (summaryFormats[requestTypeId]?.format(new SummaryCells(storedSummary, requestId)) ?? "");
 }
 
-export function firstDayCoveredByRequest(requestTypeId: number, storedSummary: string): string {
+export function getFirstDayCoveredByRequest(requestTypeId: number, storedSummary: string): string {
   const summaryFormat = summaryFormats[requestTypeId];
   return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }

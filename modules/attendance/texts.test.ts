@@ -14,7 +14,7 @@ import requests from "./lpk/en/requests.json";
 import texts from "./lpk/en/texts.json";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import { formatStates, formatStatesWithoutProblems, formatStatesWithRedProblems, makeRedIfProblem } from "./states.ts";
-import { firstDayCoveredByRequest, requestDescriptionOf, summarizeRequest } from "./summary.ts";
+import { getFirstDayCoveredByRequest, requestDescriptionOf, summarizeRequest } from "./summary.ts";
 
 beforeEach(() => {
   setLanguagePack(new CLangPack({ ...shellPack, ...requests, ...texts }));
@@ -224,7 +224,7 @@ describe("the summary of a request", () => {
     [66578, "-62135596800000000,1,2,why", "", "why", "why"],
   ])("type %i: the day, and the reason in earlier and current requests", (type, info, time, before, now) => {
     expect([
-      firstDayCoveredByRequest(type, info),
+      getFirstDayCoveredByRequest(type, info),
       requestDescriptionOf(type, info, older),
       requestDescriptionOf(type, info, newer),
     ]).toEqual([time, before, now]);

@@ -4,9 +4,9 @@ import module from "./module.json";
 
 const documentsController = {
   Init(): void {}, // does nothing, but third-party code calls it
-  GetContainerStatus: () => documentsView.getLoadingStatus(),
+  GetContainerStatus: () => documentsModule.getLoadingStatus(),
   get iStatus() {
-    return documentsView.getLoadingStatus();
+    return documentsModule.getLoadingStatus();
   },
   get mdlUserMgr() {
     return models().GetUserMgr();
@@ -19,10 +19,10 @@ const documentsController = {
   },
 };
 
-const documentsView = defineModule({
+const documentsModule = defineModule({
   ...module,
   globals: {
-    app: { ActiveDocMgrPnl: () => documentsView.open() },
+    app: { ActiveDocMgrPnl: () => documentsModule.open() },
     "app.IMPL.BMOD.DOC": { ctlDoc: documentsController },
   },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),

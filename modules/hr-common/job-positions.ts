@@ -46,7 +46,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   loadDefaultJobPositionOptions = this.loadDefaultOptions(module.name, "job");
 
-  loadJobPositionSeparately = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
+  loadJobPositionWithoutSelecting = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
   loadJobHolderIds = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
@@ -177,7 +177,7 @@ addAliases(CHRCMNJobPositionMgr, {
   HrcmnJobPositionCanImport: "mayImportJobPositions",
   HrcmnJobPositionCanExport: "mayExportJobPositions",
   GetDefaultJobPositionCust: "loadDefaultJobPositionOptions",
-  GetJobPositionForTempUse: "loadJobPositionSeparately",
+  GetJobPositionForTempUse: "loadJobPositionWithoutSelecting",
   QueryUsersTakeJob: "loadJobHolderIds",
   GetQueryData: "takeFoundJobPositionRows",
   GetJobPositionNameByIdRev: "loadJobPositionNameAtTime",

@@ -15,9 +15,9 @@ function formatReplyMessage(id: string): string {
 
 const noticesController = {
   Init(): void {}, // does nothing, but third-party code calls it
-  GetContainerStatus: () => noticesView.getLoadingStatus(),
+  GetContainerStatus: () => noticesModule.getLoadingStatus(),
   get iStatus() {
-    return noticesView.getLoadingStatus();
+    return noticesModule.getLoadingStatus();
   },
   /** The manager of notices. Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
@@ -27,10 +27,10 @@ const noticesController = {
   mdlUserMgr: models().GetUserMgr(),
 };
 
-const noticesView = defineModule<NoticesPanel>({
+const noticesModule = defineModule<NoticesPanel>({
   ...module,
   globals: {
-    app: { ActiveInfoPubPnl: () => noticesView.open() },
+    app: { ActiveInfoPubPnl: () => noticesModule.open() },
     "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: noticesController },
   },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
@@ -63,4 +63,4 @@ const noticesView = defineModule<NoticesPanel>({
 // refresh when the long poll may have missed events
 models()
   .getServerEventMgr()
-  .addLostEventsListener(() => noticesView.runWhenLoaded((panel) => panel.markAsStale()));
+  .addLostEventsListener(() => noticesModule.runWhenLoaded((panel) => panel.markAsStale()));

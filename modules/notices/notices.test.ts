@@ -107,7 +107,7 @@ it("the server's events update the page of notices that was loaded last", async 
     return tree;
   };
   let handed: unknown;
-  void notices.passRowsWithAuthorNames({ fnCb: (rows) => (handed = rows) });
+  void notices.passRowsAfterLoadingAuthorNames({ fnCb: (rows) => (handed = rows) });
   expect(handed).toEqual([]);
   const shown = await pageOf(employee, { nLimit: 20 });
   const unread = notices.GetWaitReadMsgCount();
@@ -122,9 +122,9 @@ it("the server's events update the page of notices that was loaded last", async 
   notices.UpdatePendingState({ stId: "78", nPendingState: 1 });
   expect(notices.GetWaitReadMsgCount()).toBe(unread);
   notices.removeNoticeFromPage("77");
-  expect(notices.hasCompleteFirstPage()).toBe(true);
+  expect(notices.hasFullyLoadedFirstPage()).toBe(true);
   notices.removeNoticeFromPage(shown[0]![0]);
-  expect(notices.hasCompleteFirstPage()).toBe(false);
+  expect(notices.hasFullyLoadedFirstPage()).toBe(false);
   // removing a row doesn't move the others
   notices.removeRowAt(0);
   notices.removeRowAt(1);

@@ -31,7 +31,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   apiPath = "GEN/IPUB/SVO/Msg";
   rowClass = CPartInfo;
   recordClass = CInfo;
-  private isFirstPageComplete = true;
+  private isFirstPageFullyLoaded = true;
 
   loadNotices = this.defineListRequest({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Returns unread notices without storing them as the latest page. */
@@ -71,7 +71,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   listGridRows = (): NoticeGridRow[] => this.rows.map(this.toGridRow);
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
-  async passRowsWithAuthorNames({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
+  async passRowsAfterLoadingAuthorNames({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
     const noticeRows = this.rows;
     if (noticeRows.length > 0) await this.loadAuthorNames(noticeRows);
     fnCb(noticeRows.map(this.toGridRow));
@@ -114,9 +114,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().getUserSettingsMgr().GetDefaultItemsPerPage();
   }
 
-  hasCompleteFirstPage = (): boolean => this.isFirstPageComplete;
-  setFirstPageComplete(bValid: boolean): void {
-    this.isFirstPageComplete = bValid;
+  hasFullyLoadedFirstPage = (): boolean => this.isFirstPageFullyLoaded;
+  setFirstPageFullyLoaded(isFullyLoaded: boolean): void {
+    this.isFirstPageFullyLoaded = isFullyLoaded;
   }
 
   addOrUpdateNotice(tree: CConfig): void {
@@ -126,14 +126,14 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
       return;
     }
     this.page.unshift(new CPartInfo(0, tree));
-    if (this.page.length === this.pageSize) this.isFirstPageComplete = true;
+    if (this.page.length === this.pageSize) this.isFirstPageFullyLoaded = true;
   }
 
   removeNoticeFromPage(stId: string): void {
     const row = this.find(stId);
     if (!row) return;
     this.page.splice(this.page.indexOf(row), 1);
-    if (this.page.length === this.pageSize - 1) this.isFirstPageComplete = false;
+    if (this.page.length === this.pageSize - 1) this.isFirstPageFullyLoaded = false;
   }
 
   listFirstPageRows = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize);
@@ -151,11 +151,11 @@ addAliases(CInfoPubMgr, {
   Submit: "publish",
   ResetPendingStatus: "markUnreadForAll",
   GetListInfo: "listGridRows",
-  GetMobileListInfo: "passRowsWithAuthorNames",
+  GetMobileListInfo: "passRowsAfterLoadingAuthorNames",
   RemoveCConfigById: "removeRowAt",
   GetInfoStatus: "listStateChoices",
-  IsPageCacheValid: "hasCompleteFirstPage",
-  SetPageCacheValid: "setFirstPageComplete",
+  IsPageCacheValid: "hasFullyLoadedFirstPage",
+  SetPageCacheValid: "setFirstPageFullyLoaded",
   AddMsg: "addOrUpdateNotice",
   RemoveMsgById: "removeNoticeFromPage",
   GetCacheInfo: "listFirstPageRows",

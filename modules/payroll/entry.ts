@@ -3,13 +3,13 @@ import module from "./module.json";
 
 class CPayRollCtl {
   Init(): void {} // does nothing, but third-party code calls it
-  GetContainerStatus = () => payrollView.getLoadingStatus(); // whether the view is loading or has loaded
+  GetContainerStatus = () => payrollModule.getLoadingStatus(); // whether the view is loading or has loaded
   get iStatus() {
-    return payrollView.getLoadingStatus();
+    return payrollModule.getLoadingStatus();
   }
 }
 
-const payrollView = defineModule({
+const payrollModule = defineModule({
   ...module,
   globals: {
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },

@@ -91,13 +91,13 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
     this.gDailyrecTmp = [];
   }
 
-  getAmountBySalaryItem(): Record<string, number> {
+  getAmountsBySalaryItem(): Record<string, number> {
     return { ...this.iHrPrSsob.iSalaryStructure };
   }
 }
 
 addAliases(CUserExt, {
-  GetSalaryStructure: "getAmountBySalaryItem",
+  GetSalaryStructure: "getAmountsBySalaryItem",
 });
 
 export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {

@@ -158,7 +158,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   removeFormulaSetNames(rows: SalaryRow[]): SalaryRow[] {
     // the names begin with "[Formula set]:"
-    for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().removeFormulaSetName(row[0]);
+    for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().ruleNameWithoutFormulaSet(row[0]);
     return rows;
   }
 

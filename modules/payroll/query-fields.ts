@@ -21,13 +21,13 @@ export const payslipQueryFields = defineQueryFields("hr_pr.qpr.fields", [
     id: 5,
     title: 4,
     operators: "equality",
-    editor: choiceEditor(() => payrollModel().getSalaryFormulaMgr().listChoices()),
+    editor: choiceEditor(() => payrollModel().getSalaryFormulaMgr().listFormulaSetChoices()),
   },
   {
     id: 14,
     title: 12,
     operators: "equality",
-    editor: choiceEditor(() => payrollModel().getSocialSecurityMgr().listChoices()),
+    editor: choiceEditor(() => payrollModel().getSocialSecurityMgr().listSocialSecurityRuleChoices()),
   },
   {
     id: 6,

@@ -28,7 +28,7 @@ const raiseRangesWithColors = [
 const [gradeCount, bandCount] = [5, 7];
 
 /** A lower grade or a higher pay band moves to the next raise. The two lowest grades get no raise instead of 0-2%. */
-function raiseRangeAt(nRow: number, nCol: number): (typeof raiseRangesWithColors)[number] {
+function getSalaryRaiseRangeOfCell(nRow: number, nCol: number): (typeof raiseRangesWithColors)[number] {
   const raiseRangeIndex = nCol - nRow + 3;
   return raiseRangesWithColors[raiseRangeIndex === 4 && nRow < 2 ? 5 : raiseRangeIndex]!;
 }
@@ -38,10 +38,10 @@ export function makeAllowedRaisesTable(): GradeRow[] {
     return { nRow: Math.floor(index / bandCount), nCol: 1 + (index % bandCount) };
   });
   const makeCell = (nRow: number, nCol: number): GradeCell => {
-    const raiseRange = raiseRangeAt(nRow, nCol);
+    const raiseRange = getSalaryRaiseRangeOfCell(nRow, nCol);
     const [stBgColor, nLow, nHigh] = raiseRange;
     const cellsWithSameRaise = cellPositions
-      .filter((one) => raiseRangeAt(one.nRow, one.nCol) === raiseRange)
+      .filter((one) => getSalaryRaiseRangeOfCell(one.nRow, one.nCol) === raiseRange)
       .map((one) => ({ ...one }));
     return { nLow, nHigh, nEmployees: 0, nPercentage: 0, nSalPercent: 0, stBgColor, gAsso: cellsWithSameRaise };
   };

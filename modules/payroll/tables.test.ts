@@ -89,7 +89,7 @@ describe("the tables", () => {
     ["", ""],
     [undefined, ""],
   ])("remove the prefix from a rule's name: %s", (name, wanted) => {
-    expect(managers.getSalaryFormulaMgr().removeFormulaSetName(name)).toBe(wanted);
+    expect(managers.getSalaryFormulaMgr().ruleNameWithoutFormulaSet(name)).toBe(wanted);
   });
 
   it("list each rule name once, including those of former rule sets, without sets that can't be loaded", async () => {

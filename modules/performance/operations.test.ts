@@ -71,7 +71,7 @@ it("loading creates the current record at once; separately loaded records don't 
   expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
-  await managers.getFeedbackMgr().loadFeedbackSeparately(temporary);
+  await managers.getFeedbackMgr().loadFeedbackWithoutSelecting(temporary);
   expect([temporary.iOut360!.stId, managers.getFeedbackMgr().getCurrent()]).toEqual(["0", undefined]);
 
   calls.length = 0;

@@ -10,7 +10,7 @@ export const mapArgument =
  * Calls the callback with (bOk, value, stErrId, stErrMsg); the value is null after a failure.
  * @param argumentCount number of the operation's own arguments, before the callback
  */
-export const passValueToCallbackBeforeError =
+export const withValueAsSecondCallbackArgument =
   <A extends unknown[], V>(argumentCount: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
     const ownArguments = args.slice(0, argumentCount) as A;

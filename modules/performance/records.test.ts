@@ -36,9 +36,9 @@ describe("settings", () => {
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
     );
     expect([
-      periods.getCurrentEmployeePeriodId(),
-      periods.getCurrent360PeriodId(),
-      periods.getCurrentDepartmentPeriodId(),
+      periods.getCurrentPeriodIdForEmployees(),
+      periods.getCurrentPeriodIdForFeedback(),
+      periods.getCurrentPeriodIdForDepartments(),
     ]).toEqual([5, 2, 0]);
     expect([
       periods.getPreviousPeriodId(),
@@ -59,7 +59,7 @@ describe("settings", () => {
       periods.makeGridRowOfPeriod(9),
     ]).toEqual(["First half", "hr_pe.set.prd.emp_state_list", []]);
     periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
-    expect([periods.GetNameById(2), periods.getCurrentEmployeePeriodId(), periods.getPreviousPeriodId()]).toEqual([
+    expect([periods.GetNameById(2), periods.getCurrentPeriodIdForEmployees(), periods.getPreviousPeriodId()]).toEqual([
       "[Former] Alone",
       0,
       0,
@@ -335,7 +335,7 @@ describe("goals and plans", () => {
     const text = `_AvaPrdEndLst:STRING=${ends.join(",")}\n[SchdPrd]\nBegin Day:QWORD=${day(1)}
       [CumuValues]\n${ends[1]}:FLOAT=-3.6\n${ends[3]}:FLOAT=2.5
       [Scores\\0]\nPrdEnd Day:QWORD=${ends[0]}\nScore:DWORD=50\n[Scores\\1]\nPrdEnd Day:QWORD=${ends[0]}\nScore:FLOAT=87.5\nQuantity:FLOAT=0`;
-    const rows = new CRoutine(1, parseTree(text)).gEvaList;
+    const rows = new CRoutine(1, parseTree(text)).periodEvaluationRows;
     expect(
       rows.map(([, period, sum, quantity, score, , isEvaluated, , ...proposed]) => [
         period,
@@ -351,15 +351,15 @@ describe("goals and plans", () => {
       ["2024-03-01 - 2024-03-31", "", "", "", false, "", 100],
       ["2024-04-01 - 2024-04-30", 2.5, "", "", false, "", 103],
     ]);
-    const byQuantity = new CRoutine(1, parseTree(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
+    const byQuantity = new CRoutine(1, parseTree(`${text}\n[Ration]\nUnit:STRING=kg`)).periodEvaluationRows;
     expect(byQuantity.slice(1, 3).map((row) => row.slice(-2))).toEqual([
       [-3.6, ""],
       ["", 100],
     ]);
-    expect([new CRoutine().gEvaList, new CRoutine(1, parseTree("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
-      [],
-      " - 1969-12-31",
-    ]);
+    expect([
+      new CRoutine().periodEvaluationRows,
+      new CRoutine(1, parseTree("_AvaPrdEndLst:STRING=1")).periodEvaluationRows[0]![1],
+    ]).toEqual([[], " - 1969-12-31"]);
   });
 
   it("plans are sorted by number (1.9 before 1.10), and a project's progress is a percentage", () => {
@@ -380,7 +380,7 @@ describe("goals and plans", () => {
 
   it("pending plans are returned only once; unknown states have no title", () => {
     const goals = managers.getEmployeeGoalMgr();
-    goals.storeProcessedPlans(
+    goals.storePlansProcessedByUser(
       parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
     expect(goals.takePlanRows().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([

@@ -140,7 +140,7 @@ describe("goals and plans", () => {
     [() => goals().closeRoutineTask(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
     [() => goals().reopenRoutineTask(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
     [
-      () => goals().setRoutineOverwriteMode({ ...planKeys, bOverwrite: false }),
+      () => goals().setRoutineTaskScoresOverwritable({ ...planKeys, bOverwrite: false }),
       ...(["POST SVO/Emp/ResetRoutineOverwriteMode", process, plan, "Overwrite:BOOL=no"] as const),
     ],
     [
@@ -155,11 +155,11 @@ describe("goals and plans", () => {
     [() => goals().removePlan(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
     [() => goals().loadPlanList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
     [
-      () => goals().loadRoutineTaskSeparately("9007199254740993", 3),
+      () => goals().loadRoutineTaskWithoutSelecting("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveRoutine", process, plan, "WithPermInfo:BOOL=yes"] as const),
     ],
     [
-      () => goals().loadProjectSeparately("9007199254740993", 3),
+      () => goals().loadProjectWithoutSelecting("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveProject", process, plan, "WithPermInfo:BOOL=no"] as const),
     ],
   ]);

@@ -54,10 +54,10 @@ export class CHrStaffingGroupExtMgr extends Service {
   apiPath = "HR/STF/DptExt";
   private currentDepartmentExtension: CExtGroup | undefined;
 
-  setCurrentDepartmentData = (info: RecordExtInfo): void => {
+  setRecruitmentDataOfCurrentDepartment = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };
-  getCurrentDepartmentData = (): CExtGroup | undefined => this.currentDepartmentExtension;
+  getRecruitmentDataOfCurrentDepartment = (): CExtGroup | undefined => this.currentDepartmentExtension;
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   countHiresAboveQuota = this.defineRequest(
@@ -69,7 +69,7 @@ export class CHrStaffingGroupExtMgr extends Service {
 }
 
 addAliases(CHrStaffingGroupExtMgr, {
-  SetCurSelGroupExtInfo: "setCurrentDepartmentData",
-  GetCurGroupExt: "getCurrentDepartmentData",
+  SetCurSelGroupExtInfo: "setRecruitmentDataOfCurrentDepartment",
+  GetCurGroupExt: "getRecruitmentDataOfCurrentDepartment",
   CalcUnscheduledHireCount: "countHiresAboveQuota",
 });

@@ -70,7 +70,7 @@ const candidateColumns = [
 ] as const;
 export const makeCandidatesColumn = (path: string) => rows(path, candidateColumns, 4);
 
-const makeJobItemsColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
+const makeItemsWithDescriptionColumn = (list: string) => rows(list, [key(), text("Item"), text("Desc")], 2);
 
 /** The texts and candidates of a posting. Clients only send these columns. */
 const postingDetailColumns = {
@@ -85,9 +85,9 @@ const postingDetailColumns = {
     ),
     iJD: nested("JobPost\\JD", {
       stDesc: text("Desc"),
-      ggstResponsibilities: makeJobItemsColumn("Responsibilities"),
-      ggstQualifications: makeJobItemsColumn("Qualifications"),
-      ggstOthers: makeJobItemsColumn("Others"),
+      ggstResponsibilities: makeItemsWithDescriptionColumn("Responsibilities"),
+      ggstQualifications: makeItemsWithDescriptionColumn("Qualifications"),
+      ggstOthers: makeItemsWithDescriptionColumn("Others"),
     }),
     ggmixCandidates: makeCandidatesColumn("Candidates"),
   }),

@@ -42,7 +42,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nJPos: sentIfNonZero(dword("JPos")),
   });
   findPostings = this.query();
-  loadPostingSeparately = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
+  loadPostingWithoutSelecting = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
 
   // ---- actions on postings ----
 
@@ -87,7 +87,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stPrecursor,
     ]);
   getCurrentPosting = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
-  setPostingPage = (response: CConfig): void => {
+  storePostingPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
   listPostingChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
@@ -104,11 +104,11 @@ addAliases(CJobPosMgr, {
   JobPosCanManage: "mayManagePostings",
   JobPosCanQuery: "maySearchPostings",
   AdvQuery: "findPostings",
-  GetJobPosForTempUse: "loadPostingSeparately",
+  GetJobPosForTempUse: "loadPostingWithoutSelecting",
   InternalApplyForOnDuty: "applyForJob",
   GetListInfo: "makePostingGridRows",
   GetCurJobPos: "getCurrentPosting",
-  RefreshJobPosTbl: "setPostingPage",
+  RefreshJobPosTbl: "storePostingPage",
   GetCandiState: "listCandidateStates",
   GetWfeCanUseCandi: "listCandidatesWithoutInterview",
   GetComboInfo: "listPostingChoices",

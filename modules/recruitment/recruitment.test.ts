@@ -22,8 +22,8 @@ it("third-party code can fill postings and talents from its own response", () =>
     "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
   );
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
-  postings.setPostingPage(response);
-  talents.setTalentPage(response);
+  postings.storePostingPage(response);
+  talents.storeTalentPage(response);
   for (const choices of [postings.listPostingChoices(), talents.listTalentChoices()]) {
     expect(choices).toEqual([
       ["5", "A", ""],
@@ -72,7 +72,7 @@ describe("job postings", () => {
     ]);
     practice.server.userId = 3;
     const query: { nId: string; iOutJobPos?: CJobPos } = { nId };
-    await postings.loadPostingSeparately(query);
+    await postings.loadPostingWithoutSelecting(query);
     const { iJobPost } = query.iOutJobPos!;
     expect([iJobPost.gstHighlights, iJobPost.iJD.ggstResponsibilities, iJobPost.ggmixCandidates.length]).toEqual([
       ["a", "b"],

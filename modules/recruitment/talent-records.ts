@@ -65,11 +65,11 @@ const workExperienceColumns = {
   LoS: makeMonthsColumn("_LoS"),
 };
 const workExperiencePath = "Ext.\\#user.hr.workexp.";
-const renumberedWorkExperienceColumn = rows(workExperiencePath, workExperienceColumns, 3);
+const workExperienceColumnWithConsecutiveKeys = rows(workExperiencePath, workExperienceColumns, 3);
 /** The key is the index in the array, which may have gaps. Rows are sent with consecutive keys. */
-const workExperienceColumn: typeof renumberedWorkExperienceColumn = {
+const workExperienceColumn: typeof workExperienceColumnWithConsecutiveKeys = {
   ...rows(workExperiencePath, workExperienceColumns, "index"),
-  write: (tree, list, server) => renumberedWorkExperienceColumn.write(tree, list?.filter(Boolean), server),
+  write: (tree, list, server) => workExperienceColumnWithConsecutiveKeys.write(tree, list?.filter(Boolean), server),
 };
 
 const educationPath = "Ext.\\#user.hr.edubak.\\";

@@ -85,7 +85,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ]);
   listTalentChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
-  setTalentPage = (response: CConfig): void => {
+  storeTalentPage = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
 }
@@ -110,6 +110,6 @@ addAliases(CTalentMgr, {
   IsLoadAdvOpt: "areAdvancedOptionsLoaded",
   GetDefaultCust: "loadDefaultTalentOptions",
   GetListInfo: "makeTalentGridRows",
-  RefreshTalentTbl: "setTalentPage",
+  RefreshTalentTbl: "storeTalentPage",
   GetComboInfo: "listTalentChoices",
 });

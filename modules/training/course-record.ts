@@ -17,7 +17,7 @@ import {
   makeDayAndTimeColumn,
   makeMicrosecondTimeColumn,
   makeOptionalScoreColumn,
-  makeOriginalTreeColumn,
+  makeReceivedTreeColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
 
@@ -39,7 +39,7 @@ const lessonRowColumns = [
   qword("LessonID"),
   makeDayAndTimeColumn("Begin"),
   makeDayAndTimeColumn("End"),
-  makeOriginalTreeColumn(),
+  makeReceivedTreeColumn(),
 ] as const;
 type LessonRow = ValuesOf<typeof lessonRowColumns>;
 

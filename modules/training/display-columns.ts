@@ -52,7 +52,7 @@ export const makeDayAndTimeColumn = (name: string): Column<string> =>
   });
 
 /** A column with the tree from which the record was read, for `restoreUnchangedValues`. */
-export const makeOriginalTreeColumn = (): Column<CConfig> => computed((tree) => tree);
+export const makeReceivedTreeColumn = (): Column<CConfig> => computed((tree) => tree);
 
 /** Copies the original values of unchanged texts, so that saving a record doesn't round them. */
 export function restoreUnchangedValues(

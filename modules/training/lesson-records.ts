@@ -26,7 +26,7 @@ import {
 } from "#records";
 import {
   isMicroseconds,
-  makeOriginalTreeColumn,
+  makeReceivedTreeColumn,
   makeTimeWithoutSecondsColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
@@ -118,7 +118,7 @@ const LessonRecord = defineRecord({
   ),
   iScore: receiveOnly(nested("Score", averageScoreColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
-  cfgRead: makeOriginalTreeColumn(),
+  cfgRead: makeReceivedTreeColumn(),
 });
 
 export class CLesson extends withRights(LessonRecord, {
@@ -130,7 +130,7 @@ export class CLesson extends withRights(LessonRecord, {
   isPlanning(): boolean {
     return this.nStatus === lessonState.planning;
   }
-  isRegistering(): boolean {
+  isOpenForRegistration(): boolean {
     return this.nStatus === lessonState.registering;
   }
   isExecuting(): boolean {
@@ -152,7 +152,7 @@ export class CLesson extends withRights(LessonRecord, {
 
   /** True if there is a discussion to show. */
   hasVisibleDiscussion(): boolean {
-    const hasEnded = !this.isPlanning() && !this.isRegistering() && !this.isExecuting();
+    const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isExecuting();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   mayUsersComment(): boolean {
@@ -192,7 +192,7 @@ export class CLesson extends withRights(LessonRecord, {
 
 addAliases(CLesson, {
   IsPlanning: "isPlanning",
-  IsRegistering: "isRegistering",
+  IsRegistering: "isOpenForRegistration",
   IsExecuting: "isExecuting",
   IsEvaluating: "isEvaluating",
   IsClose: "isClosed",

@@ -56,7 +56,7 @@ it("a lesson goes through all its states, and each change of its state needs a p
   const lessons = managers.GetLessonMgr();
   const state = async () => {
     const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.getCurrent()!.nId };
-    await lessons.loadLessonSeparately(query);
+    await lessons.loadLessonWithoutSelecting(query);
     return query.iOutLesson!;
   };
   const plan = lessons.getCurrent(true)!;
@@ -66,9 +66,11 @@ it("a lesson goes through all its states, and each change of its state needs a p
   expect((await lessons.Close()).bOk).toBe(false);
   plan.nMaxRegistrable = 9;
   await lessons.Submit();
-  expect([(await state()).isRegistering(), (await state()).nMaxRegistrable, (await state()).mayUsersComment()]).toEqual(
-    [...[true, 9, true]],
-  );
+  expect([
+    (await state()).isOpenForRegistration(),
+    (await state()).nMaxRegistrable,
+    (await state()).mayUsersComment(),
+  ]).toEqual([...[true, 9, true]]);
   expect((await lessons.SaveDraft()).bOk).toBe(false);
   expect((await lessons.Cancel()).bOk).toBe(true);
   expect([(await state()).isCanceled(), (await state()).hasVisibleDiscussion()]).toEqual([true, false]);

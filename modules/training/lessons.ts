@@ -36,7 +36,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nStatus: sentIfNonZero(dword("Status")),
   });
   findLessons = this.query();
-  loadLessonSeparately = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
+  loadLessonWithoutSelecting = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
 
   // ---- the current lesson ----
 
@@ -122,7 +122,7 @@ addAliases(CLessonMgr, {
   LessonCanWrite: "mayEditLessons",
   LessonCanQuery: "maySearchLessons",
   AdvQuery: "findLessons",
-  GetLessonForTempUse: "loadLessonSeparately",
+  GetLessonForTempUse: "loadLessonWithoutSelecting",
   DelAtt: "deleteAttachment",
   SignedIn: "recordAttendance",
   BatchSignedIn: "recordAttendanceOfUsers",

@@ -23,9 +23,9 @@ export default function createTrainingRoutes(company: Company): Routes {
     ...makeParticipantRoutes(lessons, evaluations),
     ...makeTeacherRoutes(company),
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: ApiCall) => {
-      const courseTree = (await courses.routes["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
-      courseTree.WriteString("", "Name", courseTree.ReadString("", "Title"));
-      return courseTree;
+      const courseRecord = (await courses.routes["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
+      courseRecord.WriteString("", "Name", courseRecord.ReadString("", "Title"));
+      return courseRecord;
     },
   };
 }

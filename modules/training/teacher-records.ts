@@ -22,7 +22,7 @@ import {
   withRights,
   writeColumns,
 } from "#records";
-import { makeOriginalTreeColumn, makeScoreColumn, restoreUnchangedValues } from "./display-columns.ts";
+import { makeReceivedTreeColumn, makeScoreColumn, restoreUnchangedValues } from "./display-columns.ts";
 
 const teacherColumns = {
   nId: ownId(),
@@ -53,7 +53,7 @@ const lessonRowColumns = [
   dword("Hours"),
   scoreColumns.Score,
   qword("LessonID"),
-  makeOriginalTreeColumn(),
+  makeReceivedTreeColumn(),
 ] as const;
 type LessonRow = ValuesOf<typeof lessonRowColumns>;
 

@@ -30,7 +30,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nCourseId: sentIfGiven(dword("Course")),
   });
   findTeachers = this.query();
-  loadTeacherSeparately = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
+  loadTeacherWithoutSelecting = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
 
   // ---- the current teacher ----
 
@@ -40,7 +40,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the latest page ----
 
-  setTeacherPage = (response: CConfig): void => this.setPage(this.rowsOf(response));
+  storeTeacherPage = (response: CConfig): void => this.setPage(this.rowsOf(response));
   makeTeacherGridRows = () =>
     // the latest page as grid rows
     this.page.map((row) => [
@@ -81,9 +81,9 @@ addAliases(CTeacherMgr, {
   TeacherCanManage: "mayManageTeachers",
   TeacherCanQuery: "maySearchTeachers",
   AdvQuery: "findTeachers",
-  GetTeacherForTempUse: "loadTeacherSeparately",
+  GetTeacherForTempUse: "loadTeacherWithoutSelecting",
   EditPortrait: "cropPortrait",
-  RefreshTeacherTbl: "setTeacherPage",
+  RefreshTeacherTbl: "storeTeacherPage",
   GetListInfo: "makeTeacherGridRows",
   GetCmbInfo: "listTeacherChoices",
 });

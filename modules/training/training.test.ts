@@ -109,7 +109,7 @@ it("third-party code can fill teachers and found courses from its own response",
   expect([courses.listCourseChoices(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
   const teachers = managers.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
-  teachers.setTeacherPage(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
+  teachers.storeTeacherPage(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
   expect(teachers.makeTeacherGridRows().map((row) => row[1])).toEqual(["A", "B"]);
   expect(await teachers.GetNameById("9007199254740993")).toBe("B");
 });

@@ -1,7 +1,7 @@
 /** The module's request types. */
 import { models } from "#client";
-import { checkInRequestType } from "./check-in.ts";
-import { checkOutRequestType } from "./check-out.ts";
+import { onboardingRequestType } from "./check-in.ts";
+import { offboardingRequestType } from "./check-out.ts";
 import { contractRenewalRequestType } from "./contract.ts";
 import { dismissalRequestType } from "./dismissal.ts";
 import { resignationRequestType, retirementRequestType } from "./leaving.ts";
@@ -15,7 +15,7 @@ export const requestTypes: readonly { id: number; title: string; model: unknown 
   resignationRequestType,
   probationRequestType,
   contractRenewalRequestType,
-  checkInRequestType,
-  checkOutRequestType,
+  onboardingRequestType,
+  offboardingRequestType,
   transferRequestType,
 ].map((type) => ({ ...type, tables: () => [models().mdlHRCMNMgr] }));

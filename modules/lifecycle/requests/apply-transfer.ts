@@ -10,11 +10,11 @@ export function applyTransferWhenDue({ fields }: TransferForm): void {
   if (![Department, UID, Site, Branch, day].every(({ present }) => present)) return;
   const employeeId = UID.value ?? 0;
   const newAssignment = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
-  const isNewManager = asManager.value;
+  const becomesManager = asManager.value;
   runAt(dayToMicroseconds(day.value) / 1000, () => {
     const userMgr = models().GetUserMgr();
     const employee = userMgr.GetUserEntityById(employeeId);
     if (employee) Object.assign(employee, newAssignment, { stBranch: newAssignment.stBranch || employee.stBranch });
-    if (isNewManager) userMgr.UpdateGroupManager({ stDptId: newAssignment.stDepartment, nMgrId: employeeId });
+    if (becomesManager) userMgr.UpdateGroupManager({ stDptId: newAssignment.stDepartment, nMgrId: employeeId });
   });
 }

@@ -4,8 +4,8 @@ import { models } from "../../../src/app/models.ts";
 import { type BoxContent, pageUi } from "../../../src/app/page-ui.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
-import { CWftCheckOut, checkOutRequestType } from "./check-out.ts";
+import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
+import { CWftCheckOut, offboardingRequestType } from "./check-out.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 
 const begin = async () => {
-  const { model, open, exportColumns } = tryForms(practice, checkInRequestType, CWftCheckIn);
+  const { model, open, exportColumns } = tryForms(practice, onboardingRequestType, CWftCheckIn);
   const form = await open(exportColumns(), { isBlank: true });
   return { form, model, open, columns: exportColumns, ...model.fields };
 };
@@ -53,7 +53,7 @@ describe("the end of a contract", () => {
     ["Period:FLOAT=0\nEnd Date:QWORD=1709251200000000\nProb End:QWORD=1709251200000000", "-", "-"],
     ["Period:FLOAT=0", "〈Infinite〉", "〈None〉"],
   ])("that is saved as %s is shown as %s, and the probation as %s", async (text, period, probation) => {
-    const { model, open } = tryForms(practice, checkInRequestType, CWftCheckIn);
+    const { model, open } = tryForms(practice, onboardingRequestType, CWftCheckIn);
     await open(`[Contract]\nBegin date:QWORD=1700000000000000\nProbation:FLOAT=0\n${text}`, { editable: false });
     const { Period, Probation } = model.fields.Contract;
     expect([Period.text, Probation.text]).toEqual([period, probation]);
@@ -66,7 +66,7 @@ it.each([
 ])("employee type 0 is only valid if the company has such a type: %s", async (hasType, text) => {
   if (hasType) practice.server.company.userTypes.push({ id: 0, name: "实习" });
   await models().BatchRetriveList();
-  const { model, open } = tryForms(practice, checkInRequestType, CWftCheckIn);
+  const { model, open } = tryForms(practice, onboardingRequestType, CWftCheckIn);
   const form = await open("[Recruitment]\nType:DWORD=0\n!Branch=");
   const { Type } = model.fields.Recruitment;
   expect([Type.text, form.check()]).toEqual([text, hasType]);
@@ -108,7 +108,7 @@ it("the first password is only in the message box, and nowhere in memory after t
   expect(result.bOk).toBe(true);
   // the user has left the form before the response arrived
   form.close();
-  checkInRequestType.events!.OnAfterSubmit!(form as never);
+  onboardingRequestType.events!.OnAfterSubmit!(form as never);
 
   const [box] = shown.splice(0);
   const person = [...practice.server.company.people.values()].at(-1)!;
@@ -135,7 +135,7 @@ it("the first password is only in the message box, and nowhere in memory after t
 
 describe("a checklist", () => {
   it("keeps texts from the desktop page, and shows items that only the scheme has", async () => {
-    const { model, open } = tryForms(practice, checkOutRequestType, CWftCheckOut);
+    const { model, open } = tryForms(practice, offboardingRequestType, CWftCheckOut);
     const form = await open("[IT]\nDevice:STRING=at home\nBadge:DWORD=2\nAccount:DWORD=0", { level: 1 });
     const { Device, Badge, Account } = model.fields.IT as Record<string, Field<unknown>>;
     expect([Device!.text, Device!.choices.map(({ text }) => text)]).toEqual([
@@ -157,7 +157,7 @@ describe("a checklist", () => {
   ])(
     "of HR starts with the proposed last working day if the scheme's column is an empty text: Effective Day:%s",
     async (column, day) => {
-      const { model, open } = tryForms(practice, checkOutRequestType, CWftCheckOut);
+      const { model, open } = tryForms(practice, offboardingRequestType, CWftCheckOut);
       await open("[Check Out]\nType:DWORD=3\nProposed LWD:QWORD=1709251200000000", { editable: false });
       const form = await open(`[HR]\nEffective Day:${column}`, { isBlank: true, level: 2 });
       expect((model.fields.HR["Effective Day"] as Field<string>).value).toBe(day);
@@ -167,7 +167,7 @@ describe("a checklist", () => {
 });
 
 it("an exit interview offers the company's reasons, and clears a saved reason that isn't offered any more", async () => {
-  const { model, open } = tryForms(practice, checkOutRequestType, CWftCheckOut);
+  const { model, open } = tryForms(practice, offboardingRequestType, CWftCheckOut);
   const form = await open("[Exit Interview]\nReason:STRING=旧\nRemarks:STRING=", { level: 2 });
   const { Reason } = model.fields["Exit Interview"];
   expect([Reason.choices.length, Reason.value, form.check()]).toEqual([3, "", false]);

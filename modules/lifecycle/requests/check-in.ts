@@ -13,10 +13,10 @@ import {
   fieldSet,
   formModel,
   jobPosition,
+  makeChoicesFromRows,
   managerOfDepartment,
   number,
   readOnlyText,
-  rowChoices,
   site,
   textBox,
   user,
@@ -31,7 +31,7 @@ import {
   probationEndField,
   showMonths,
 } from "./contract-dates.ts";
-import { finishCheckIn } from "./new-employee.ts";
+import { finishOnboarding } from "./new-employee.ts";
 import { makeBooleanChoices, makeEmployeeStatusChoices, makePrecursorField } from "./snapshot-fields.ts";
 
 const othersLabelKey = "hr_em.wf.Others:";
@@ -96,7 +96,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
     start: () => 0,
     savedText: true,
     choices: () =>
-      rowChoices(hrCommonModel()?.GetBankAcctMgr().listBankAccountSetChoices() ?? []).filter(
+      makeChoicesFromRows(hrCommonModel()?.GetBankAcctMgr().listBankAccountSetChoices() ?? []).filter(
         ({ value }) => value !== 0,
       ),
   }),
@@ -120,7 +120,9 @@ const jobSection = fieldSet("hr_em.check_in.Job", {
     start: () => 0,
     show: () => lpk("<Invalid>"),
     choices: () =>
-      rowChoices((hrCommonModel()?.GetJobPositionMgr().listSalaryTypes() ?? []).map(([id, name]) => [id, name, ""])),
+      makeChoicesFromRows(
+        (hrCommonModel()?.GetJobPositionMgr().listSalaryTypes() ?? []).map(([id, name]) => [id, name, ""]),
+      ),
   }),
   Salary: number("double", "hr_cmn.user.jobpos.Salary:", { optionalColumn: true, decimals: 2 }),
 });
@@ -136,15 +138,15 @@ const contractSection = fieldSet("hr_em.wf.Contract Info", {
   Specialist: user("hr_em.check_in.Contract Specialist:"),
 });
 
-const makeCheckInSections = (context?: FormContext) => ({
+const makeOnboardingSections = (context?: FormContext) => ({
   Recruitment: recruitmentSection,
   Job: jobSection,
   Contract: contractSection,
   ...makeChecklistSections(checklistItems, context),
 });
-export type CheckInForm = Form<ReturnType<typeof makeCheckInSections>>;
+export type OnboardingForm = Form<ReturnType<typeof makeOnboardingSections>>;
 
-export class CWftCheckIn extends formModel(makeCheckInSections, {
+export class CWftCheckIn extends formModel(makeOnboardingSections, {
   ...makeChecklistGetters(checklistItems),
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
@@ -156,25 +158,25 @@ export class CWftCheckIn extends formModel(makeCheckInSections, {
   GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
-function updateManagerOnChange({ fields: { Recruitment }, on }: CheckInForm): void {
+function updateManagerOnChange({ fields: { Recruitment }, on }: OnboardingForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
     manager.value = managerOfDepartment(Department.value, isManager.value);
   });
 }
 
-function linkContractDates({ fields: { Contract }, on }: CheckInForm): void {
+function linkContractDates({ fields: { Contract }, on }: OnboardingForm): void {
   linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
   linkEndDateAndMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
 }
 
-function showContractMonths({ editable, fields: { Contract } }: CheckInForm): void {
+function showContractMonths({ editable, fields: { Contract } }: OnboardingForm): void {
   if (editable) return;
   showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
   showMonths(Contract.Probation, Contract["Prob End"], "<None>");
 }
 
-export const checkInRequestType = defineWorkflow({
+export const onboardingRequestType = defineWorkflow({
   id: 66305,
   title: "hr_em.Check In WF",
   model: CWftCheckIn,
@@ -189,5 +191,5 @@ export const checkInRequestType = defineWorkflow({
   shownRules: { Contract: showContractMonths },
   // a copied check-in is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
-  events: { OnAfterSubmit: finishCheckIn },
+  events: { OnAfterSubmit: finishOnboarding },
 });

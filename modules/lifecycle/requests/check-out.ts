@@ -10,7 +10,7 @@ import {
   formModel,
   makeChoicesFromTexts,
   readOnlyText,
-  request,
+  requestPicker,
   textArea,
   textBox,
 } from "#forms";
@@ -56,7 +56,7 @@ const checklistItems = {
 const requiredIfPresent = { required: true, optionalColumn: true };
 
 const checkOutSection = fieldSet("hr_em.check_out.Check Out", {
-  Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
+  Precursor: requestPicker("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
   "Proposed LWD": date("hr_em.check_out.Proposed LWD:", { required: true }),
   Name: readOnlyText("hr_em.wf.Name:"),
   Branch: readOnlyText("hr_em.user.Branch:"),
@@ -111,7 +111,7 @@ function fillInProposedDay({ fields, trees }: CheckOutForm): void {
   if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
 }
 
-export const checkOutRequestType = defineWorkflow({
+export const offboardingRequestType = defineWorkflow({
   id: 66306,
   title: "hr_em.Check Out WF",
   model: CWftCheckOut,

@@ -6,28 +6,28 @@ import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeContractEndField,
   makeEmployeeDetailFields,
-  makeEmployeeDetailNames,
+  makeEmployeeDetailNaming,
   makeEmployeeField,
   makePrecursorField,
   makeUserStatusField,
   makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const employeeDetailNames = makeEmployeeDetailNames("UserRenewOrStop");
+const employeeDetailNaming = makeEmployeeDetailNaming("UserRenewOrStop");
 
 const renewalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
     UID: makeEmployeeField(),
-    ...makeEmployeeDetailFields(employeeDetailNames),
-    "!Type": makeUserTypeField(employeeDetailNames, {
+    ...makeEmployeeDetailFields(employeeDetailNaming),
+    "!Type": makeUserTypeField(employeeDetailNaming, {
       name: "UserType",
       legacyNames: "UserType",
       readOnly: false,
       required: true,
     }),
-    "!Status": makeUserStatusField(employeeDetailNames),
-    "!HireEndDate": makeContractEndField(employeeDetailNames),
+    "!Status": makeUserStatusField(employeeDetailNaming),
+    "!HireEndDate": makeContractEndField(employeeDetailNaming),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
     Renew: makeYesNoProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),

@@ -6,7 +6,7 @@ import {
   employmentRequestsQuery,
   makeContractEndField,
   makeEmployeeDetailFields,
-  makeEmployeeDetailNames,
+  makeEmployeeDetailNaming,
   makeEmployeeField,
   makeHireDayField,
   makePrecursorField,
@@ -14,17 +14,17 @@ import {
   makeUserTypeField,
 } from "./snapshot-fields.ts";
 
-const employeeDetailNames = makeEmployeeDetailNames("UserFire");
+const employeeDetailNaming = makeEmployeeDetailNaming("UserFire");
 
 const dismissalSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, ...employmentRequestsQuery }),
     UID: makeEmployeeField(),
-    ...makeEmployeeDetailFields(employeeDetailNames),
-    "!Type": makeUserTypeField(employeeDetailNames, { legacyNames: "UserType" }),
-    "!HireDate": makeHireDayField(employeeDetailNames, { readOnly: false, required: true }),
-    "!Status": makeUserStatusField(employeeDetailNames),
-    "!EndDate": makeContractEndField(employeeDetailNames),
+    ...makeEmployeeDetailFields(employeeDetailNaming),
+    "!Type": makeUserTypeField(employeeDetailNaming, { legacyNames: "UserType" }),
+    "!HireDate": makeHireDayField(employeeDetailNaming, { readOnly: false, required: true }),
+    "!Status": makeUserStatusField(employeeDetailNaming),
+    "!EndDate": makeContractEndField(employeeDetailNaming),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };

@@ -1,7 +1,7 @@
 /** The form section about the employee, which several request types share. */
 import { models } from "#client";
 import {
-  bindEmployee,
+  bindFieldsToEmployee,
   codecs,
   type EmployeeOptions,
   employeeDetailOf,
@@ -57,7 +57,7 @@ export function hideUntilEmployeeChosen(
   detailFields: readonly Field[],
 ): void {
   const updateVisibility = () => {
-    for (const detailField of detailFields) detailField.hidden = !employee.value;
+    for (const employeeDetailField of detailFields) employeeDetailField.hidden = !employee.value;
   };
   on([employee], updateVisibility);
   updateVisibility();
@@ -80,7 +80,7 @@ export function autofillEmployeeSection(
     UID,
     detailFields.filter(({ readOnly }) => readOnly),
   );
-  bindEmployee(form, UID, {
+  bindFieldsToEmployee(form, UID, {
     filledFields: [...detailFields, ...filledFields],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === currentUserId ? 4 : 3 }),

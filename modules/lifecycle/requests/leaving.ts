@@ -1,6 +1,6 @@
 /** Resignation and retirement, requested by the employees themselves. */
 import {
-  type Ask,
+  type AwaitResponse,
   alwaysSaved,
   choice,
   defineWorkflow,
@@ -14,7 +14,7 @@ import {
 } from "#forms";
 import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
 import {
-  type EmployeeDetailNames,
+  type EmployeeDetailNaming,
   employmentRequestsQuery,
   makeBooleanChoices,
   makeContractEndField,
@@ -24,16 +24,16 @@ import {
 } from "./snapshot-fields.ts";
 
 const legacyNameOf = (detail: string) => `~${detail}SaveRawValue`;
-const employeeDetailNames: EmployeeDetailNames = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
+const employeeDetailNaming: EmployeeDetailNaming = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
 
 const commonFields = {
   Precursor: makePrecursorField({ nExportFor: 4, ...employmentRequestsQuery }),
   "!Employee": alwaysSaved(
     readOnlyText("usr.Name:", { with: "Reason", legacyNames: legacyNameOf("UseName"), name: legacyNameOf("UseName") }),
   ),
-  ...makeEmployeeDetailFields(employeeDetailNames),
-  "!Status": makeUserStatusField(employeeDetailNames),
-  "!EndDate": makeContractEndField(employeeDetailNames),
+  ...makeEmployeeDetailFields(employeeDetailNaming),
+  "!Status": makeUserStatusField(employeeDetailNaming),
+  "!EndDate": makeContractEndField(employeeDetailNaming),
 };
 const resignationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
@@ -59,7 +59,7 @@ export class CWftRetire extends formModel(retirementSections, { GetEarlyRetireme
 /** The current user's record by form. The user manager's current record can't be used: other forms also load users into it. */
 const userByForm = new WeakMap<object, Person>();
 
-async function loadCurrentUser(form: FormContext, ask: Ask): Promise<void> {
+async function loadCurrentUser(form: FormContext, ask: AwaitResponse): Promise<void> {
   const { editable, models } = form;
   if (!editable) return;
   const userMgr = models.GetUserMgr();

@@ -5,7 +5,7 @@ import { setLanguagePack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
+import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
@@ -52,7 +52,7 @@ it("without the common HR module the forms open, with empty lists and invalid po
   Object.assign(models(), { mdlHRCMNMgr: undefined });
   const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
   setLanguagePack(new CLangPack(Object.assign({}, ...packs)));
-  const { model, open, exportColumns } = tryForms(practice, checkInRequestType, CWftCheckIn);
+  const { model, open, exportColumns } = tryForms(practice, onboardingRequestType, CWftCheckIn);
   const opened = await open(exportColumns(), { isBlank: true });
   expect(opened.state).toBe("ready");
   const { Recruitment, Job } = model.fields;

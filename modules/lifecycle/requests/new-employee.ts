@@ -1,7 +1,7 @@
 /** Handles the response to a check-in: shows the new employee's number and first password, and adds them to the user list. */
 import { lpk, models, showSecret } from "#client";
 import type { CConfig } from "#records";
-import type { CheckInForm } from "./check-in.ts";
+import type { OnboardingForm } from "./check-in.ts";
 
 function showFirstPassword(response: CConfig): void {
   const password = response.ReadString("", "PW");
@@ -11,7 +11,7 @@ function showFirstPassword(response: CConfig): void {
   showSecret("", `${numberLabel}${response.ReadString("", "Number")}\n${passwordLabel}`, password);
 }
 
-function addToUserList(response: CConfig, { fields }: CheckInForm): void {
+function addToUserList(response: CConfig, { fields }: OnboardingForm): void {
   const employeeId = response.ReadDWord("", "ID");
   const { Name, Site, Department, Branch } = fields.Recruitment;
   if (employeeId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
@@ -26,7 +26,7 @@ function addToUserList(response: CConfig, { fields }: CheckInForm): void {
     });
 }
 
-export function finishCheckIn(form: CheckInForm): void {
+export function finishOnboarding(form: OnboardingForm): void {
   const response = models().GetWorkFlowMgr().GetSubmitReturnData();
   showFirstPassword(response);
   addToUserList(response, form);

@@ -1,11 +1,11 @@
 /** End of a probation: a manager proposes to confirm or to dismiss the employee. */
-import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
+import { choice, date, defineWorkflow, fieldSet, formModel, makeChoicesFromRows, textArea } from "#forms";
 import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
 import { toServerDay } from "./getters.ts";
 import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeEmployeeDetailFields,
-  makeEmployeeDetailNames,
+  makeEmployeeDetailNaming,
   makeEmployeeField,
   makeEmployeeStatusChoices,
   makePrecursorField,
@@ -17,9 +17,9 @@ const probationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 66305 }),
     UID: makeEmployeeField({
-      choices: ({ models }) => rowChoices(models.GetUserMgr().listUserChoices({ nStatus: onProbationStatus })),
+      choices: ({ models }) => makeChoicesFromRows(models.GetUserMgr().listUserChoices({ nStatus: onProbationStatus })),
     }),
-    ...makeEmployeeDetailFields(makeEmployeeDetailNames("UserHireOrFire")),
+    ...makeEmployeeDetailFields(makeEmployeeDetailNaming("UserHireOrFire")),
     Status: choice("dword", "usr.Status:", {
       required: true,
       start: () => 0,

@@ -3,8 +3,8 @@ import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, checkInRequestType } from "./check-in.ts";
-import { CWftCheckOut, checkOutRequestType } from "./check-out.ts";
+import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
+import { CWftCheckOut, offboardingRequestType } from "./check-out.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftResign, CWftRetire, resignationRequestType, retirementRequestType } from "./leaving.ts";
@@ -16,8 +16,8 @@ beforeAll(async () => {
 });
 
 const types = [
-  checkInRequestType,
-  checkOutRequestType,
+  onboardingRequestType,
+  offboardingRequestType,
   contractRenewalRequestType,
   dismissalRequestType,
   resignationRequestType,

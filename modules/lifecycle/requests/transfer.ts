@@ -3,7 +3,7 @@ import { lpk, models } from "#client";
 import {
   alwaysPresent,
   alwaysSaved,
-  bindEmployee,
+  bindFieldsToEmployee,
   checkBox,
   choice,
   date,
@@ -12,16 +12,16 @@ import {
   type EmployeeDetail,
   employeeDetail,
   type Field,
+  type FieldOptions,
   type Form,
   fieldSet,
   formModel,
   jobPosition,
+  makeChoicesFromRows,
   managerOfDepartment,
-  type Options,
   type Person,
   readOnlyText,
-  request,
-  rowChoices,
+  requestPicker,
   site,
   textArea,
   user,
@@ -29,7 +29,7 @@ import {
 import { applyTransferWhenDue } from "./apply-transfer.ts";
 import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentPerson } from "./employee-section.ts";
 import {
-  type EmployeeDetailNames,
+  type EmployeeDetailNaming,
   makeDayField,
   makeHireDayField,
   makeUserStatusField,
@@ -43,17 +43,21 @@ const legacyNameByDetail: Record<string, string> = {
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const employeeDetailNames: EmployeeDetailNames = {
+const employeeDetailNaming: EmployeeDetailNaming = {
   with: "UID",
   legacyNameOf: (detail) => legacyNameByDetail[detail]!,
   fieldNameOf: (detail) => legacyNameByDetail[detail]!,
 };
 
-const currentPositionGroupOptions = { group: "hr_em.transfer.Current State" };
-const makeCurrentPositionField = (detail: EmployeeDetail, name: string, label: string, options?: Options<string>) =>
-  employeeDetail(detail, label, { ...currentPositionGroupOptions, with: "UID", name, legacyNames: [], ...options });
+const currentPositionFieldOptions = { group: "hr_em.transfer.Current State" };
+const makeCurrentPositionField = (
+  detail: EmployeeDetail,
+  name: string,
+  label: string,
+  options?: FieldOptions<string>,
+) => employeeDetail(detail, label, { ...currentPositionFieldOptions, with: "UID", name, legacyNames: [], ...options });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
-  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
+  requestPicker(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
 const isManagerLabelKey = "hr_em.wf.The new employee is the manager of above department";
 
 const transferSections = {
@@ -66,36 +70,36 @@ const transferSections = {
       start: () => 0,
       show: () => lpk("<Invalid>"),
       choices: () =>
-        rowChoices(
+        makeChoicesFromRows(
           (models().mdlHRCMNMgr?.getUserHrDataMgr().listJobChangeTypes() ?? []).map(([id, name]) => [id, name, ""]),
         ),
     }),
-    "!UserType": makeUserTypeField(employeeDetailNames),
-    "!Status": makeUserStatusField(employeeDetailNames),
-    "!HireDate": makeHireDayField(employeeDetailNames),
+    "!UserType": makeUserTypeField(employeeDetailNaming),
+    "!Status": makeUserStatusField(employeeDetailNaming),
+    "!HireDate": makeHireDayField(employeeDetailNaming),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
     Position: makeCurrentPositionField("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
     Branch: makeCurrentPositionField("branch", "Branch", "hr_em.user.Branch:"),
     Department: makeCurrentPositionField("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
-        ...currentPositionGroupOptions,
+        ...currentPositionFieldOptions,
         with: "UID",
         name: "IsDepartmentMgr",
         member: "IsMgr",
       }),
     ),
     Manager: alwaysSaved(
-      readOnlyText("Report Manager:", { ...currentPositionGroupOptions, with: "UID", name: "Manager" }),
+      readOnlyText("Report Manager:", { ...currentPositionFieldOptions, with: "UID", name: "Manager" }),
     ),
     "!Site": makeCurrentPositionField("site", "~SiteSaveRawValue", "hr_em.user.Site:", {
       legacyNames: "~SiteSaveRawValue",
     }),
     "!AppointmentDay": makeDayField(
       "hr_em.transfer.Appointment Day:",
-      employeeDetailNames,
+      employeeDetailNaming,
       "AppointmentDay",
-      currentPositionGroupOptions,
+      currentPositionFieldOptions,
     ),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
@@ -159,7 +163,7 @@ function autofillCurrentPosition(form: TransferForm): void {
     other.Department,
     other["!Site"],
   ]);
-  bindEmployee(form, UID, {
+  bindFieldsToEmployee(form, UID, {
     filledFields: [isManager, ...fieldsFromUserRecord],
     requests: [Precursor, Interview],
     // the manager is loaded by a second HTTP request: if that fails, a saved draft only lacks this detail

@@ -31,12 +31,13 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   mayManageFormulaSets = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
-  listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  listFormulaSetChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
+    this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
   listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  removeFormulaSetName = (name?: string): string =>
+  ruleNameWithoutFormulaSet = (name?: string): string =>
     // payslips have rule names like "[Formula set]:Rule", of which this returns "Rule"
     /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
@@ -89,9 +90,9 @@ addAliases(CPayRollSsobMgr, {
   Remove: "remove",
   RefreshPayRollSsobTbl: "refillTable",
   SsobCanManage: "mayManageFormulaSets",
-  GetComboInfo: "listChoices",
+  GetComboInfo: "listFormulaSetChoices",
   GetListInfo: "listGridRows",
-  SubstrSsobPrefix: "removeFormulaSetName",
+  SubstrSsobPrefix: "ruleNameWithoutFormulaSet",
   GetActiveMonths: "listMonthChoices",
   GetActiveMonthsTreeData: "makeMonthTreeNodes",
   GetDefaultCust: "loadDefaultFormulaSetOptions",
@@ -99,6 +100,6 @@ addAliases(CPayRollSsobMgr, {
 
 /** Returns a rule's value as HTML for third-party grids. */
 function formatRuleValue(rules: CConfig, name: string): string {
-  const value = String(readDisplayValue(rules, name));
-  return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : addTooltip(value);
+  const ruleDisplayValue = String(readDisplayValue(rules, name));
+  return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? ruleDisplayValue : addTooltip(ruleDisplayValue);
 }

@@ -11,7 +11,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   mayManageSocialSecurityRules = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
-  listChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
+  listSocialSecurityRuleChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {
     const { stName, nCity, stDesc, _stSp } = row;
@@ -52,6 +52,6 @@ addAliases(CPayRollSosecMgr, {
   GetAllSosecItems: "loadAllRuleNames",
   GetDefaultCust: "loadDefaultRuleSetOptions",
   RefreshSoSecTbl: "refillTable",
-  GetComboInfo: "listChoices",
+  GetComboInfo: "listSocialSecurityRuleChoices",
   GetListInfo: "listGridRows",
 });

@@ -18,7 +18,7 @@ import {
   text,
   withDefault,
 } from "#records";
-import { mapArgument, passValueToCallbackBeforeError } from "../operations.ts";
+import { mapArgument, withValueAsSecondCallbackArgument } from "../operations.ts";
 import { listPhaseChoices, periodNameOf, phaseTitleOf } from "../texts.ts";
 import { CEmployeCheck } from "./employee-evaluation.ts";
 import { type GridCell, ReportEvaluationMgr } from "./evaluations.ts";
@@ -122,7 +122,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
    * Loads a user's evaluation of a period, but not the rights on it. Calls the callback with (bOk, record, stErrId,
    * stErrMsg).
    */
-  loadEvaluationByUserAndPeriod = passValueToCallbackBeforeError<[user: number, period: number], CEmployeCheck>(
+  loadEvaluationByUserAndPeriod = withValueAsSecondCallbackArgument<[user: number, period: number], CEmployeCheck>(
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );

@@ -35,7 +35,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  loadFeedbackSeparately = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
+  loadFeedbackWithoutSelecting = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
 
   createFeedback = this.makeCreateOperation((takeId) =>
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
@@ -59,7 +59,7 @@ addAliases(C360CheckMgr, {
   GetCur360Check: "getCurrent",
   Set360CheckPermInfo: "SetPermInfo",
   Remove: "remove",
-  Get360ForTempUse: "loadFeedbackSeparately",
+  Get360ForTempUse: "loadFeedbackWithoutSelecting",
   Create360Check: "createFeedback",
   Pe360CanQuery: "maySearchFeedback",
   Pe360CheckCanManage: "mayManageFeedback",

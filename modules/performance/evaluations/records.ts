@@ -47,7 +47,7 @@ const commentsColumn = mapColumn(
 const readCurrentUserScore = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Eval", id) ? tree.ReadDWord("Eval", id) : "";
 /** The score of all reviewers together for a competency or target, or "". */
-const readScoreOfAllReviewers = (tree: CConfig, id: string): number | "" =>
+const readCombinedScoreOfReviewers = (tree: CConfig, id: string): number | "" =>
   tree.IsValueExist("Score\\Items", id) ? tree.ReadDouble("Score\\Items", id) : "";
 
 /** Filters for lists of evaluations. 0 is a value to filter by, except in `nProcState`, where it means "any". */
@@ -93,7 +93,7 @@ const FeedbackRecordBase = defineRecord({
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
   gCmpMdl: makeCompetencyColumn(readCurrentUserScore),
-  gmixScoreItemsCmpMdl: makeCompetencyColumn(readScoreOfAllReviewers),
+  gmixScoreItemsCmpMdl: makeCompetencyColumn(readCombinedScoreOfReviewers),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
   gEvalComments: commentsColumn,
@@ -167,7 +167,7 @@ const DepartmentEvaluationRecordBase = defineRecord({
     return readTargetScores(tree, scoredTargetIds, readCurrentUserScore);
   }),
   gnScoreItems: computed((tree) =>
-    readTargetScores(tree, readValueNames(tree, "Score\\Items"), readScoreOfAllReviewers),
+    readTargetScores(tree, readValueNames(tree, "Score\\Items"), readCombinedScoreOfReviewers),
   ),
   gDptPeTarget: computed((tree) => readTargetScores(tree, readTargetIds(tree), readCurrentUserScore)),
   stTargetCategory: computed((tree) => tree.ReadString(`Targets\\${readTargetIds(tree).at(-1)}`, "Category")),

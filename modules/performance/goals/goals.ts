@@ -1,6 +1,6 @@
 import { type Callback, CurrentRecord, type Result } from "#client";
 import { addAliases, bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
-import { mapArgument, passValueToCallbackBeforeError } from "../operations.ts";
+import { mapArgument, withValueAsSecondCallbackArgument } from "../operations.ts";
 import {
   listProjectPriorityChoices,
   listWeightChoices,
@@ -8,7 +8,7 @@ import {
   planStateTitleOf,
   weightTitleOf,
 } from "../texts.ts";
-import { listOpenProjects, listOpenRoutinesToWarnAbout } from "./open-plans.ts";
+import { listOpenProjects, listOpenRoutineTasksToWarnAbout } from "./open-plans.ts";
 import { PendingPlanMgr } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 import * as columns from "./request-columns.ts";
@@ -123,7 +123,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     nNewMgrUid: newManagerColumn,
   });
   CloseProject = mapArgument(
-    columns.selectScoredResultValues,
+    columns.pickResultValuesOfScoringMethod,
     this.defineRequest("PUT CloseProject", { ...planIdColumns, ...columns.projectResultColumns }),
   );
   RateProject = this.defineRequest("PUT RateProject", { ...planIdColumns, nQuality: dword("Quality") });
@@ -163,7 +163,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   });
   closeRoutineTask = this.defineRequest("POST CloseRoutine", planIdColumns);
   reopenRoutineTask = this.defineRequest("POST ReOpenRoutine", planIdColumns);
-  setRoutineOverwriteMode = this.defineRequest("POST ResetRoutineOverwriteMode", {
+  setRoutineTaskScoresOverwritable = this.defineRequest("POST ResetRoutineOverwriteMode", {
     ...planIdColumns,
     bOverwrite: bool("Overwrite"),
   });
@@ -172,7 +172,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   removePlan = this.defineRequest("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
-  loadPlanType = passValueToCallbackBeforeError(
+  loadPlanType = withValueAsSecondCallbackArgument(
     1,
     this.defineRequest("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );
@@ -195,17 +195,17 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     (tree) => tree,
   );
 
-  loadGoalSeparately = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
+  loadGoalWithoutSelecting = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
-  loadProjectSeparately = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
+  loadProjectWithoutSelecting = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
-  loadRoutineTaskSeparately = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
+  loadRoutineTaskWithoutSelecting = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
     makeRecordOrNull(this.fetchRoutineTask({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
   /**
@@ -220,7 +220,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     }
     const projects = goals.flatMap(listOpenProjects);
     if (projects.length > 0) query!.bHaveProject = true;
-    return [...projects, ...goals.flatMap(listOpenRoutinesToWarnAbout)];
+    return [...projects, ...goals.flatMap(listOpenRoutineTasksToWarnAbout)];
   }
 
   // ---- texts ----
@@ -249,10 +249,10 @@ addAliases(CEmpGoalMgr, {
   CloseRoutine: "closeRoutineTask",
   ReOpenRoutine: "reopenRoutineTask",
   AddDetailRecord: "addProgressEntry",
-  ResetRoutineOverwriteMode: "setRoutineOverwriteMode",
+  ResetRoutineOverwriteMode: "setRoutineTaskScoresOverwritable",
   RemoveSchedule: "removePlan",
   GetScheduleType: "loadPlanType",
-  SynGetGoalById: "loadGoalSeparately",
-  SynGetProjectById: "loadProjectSeparately",
-  SynGetRoutineById: "loadRoutineTaskSeparately",
+  SynGetGoalById: "loadGoalWithoutSelecting",
+  SynGetProjectById: "loadProjectWithoutSelecting",
+  SynGetRoutineById: "loadRoutineTaskWithoutSelecting",
 });

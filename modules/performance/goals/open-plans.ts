@@ -32,7 +32,7 @@ export const listOpenProjects = (goal: CConfig): PlanRow[] =>
     .map(([id, plan]) => makePlanRow(id, plan, planTypes.PROJECT));
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
-export function listOpenRoutinesToWarnAbout(goal: CConfig): PlanRow[] {
+export function listOpenRoutineTasksToWarnAbout(goal: CConfig): PlanRow[] {
   const warningLevel =
     models().mdlHrPeMgr?.getEmployeeEvaluationMgr().getCompanyOptions().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")

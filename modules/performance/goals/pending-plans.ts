@@ -35,17 +35,17 @@ export class PendingPlanMgr extends Service {
   );
   storeWaitingPlans = (tree: CConfig) => this.storePlans(0, tree);
   storeOngoingPlans = (tree: CConfig) => this.storePlans(1, tree);
-  storeProcessedPlans = (tree: CConfig) => this.storePlans(2, tree);
+  storePlansProcessedByUser = (tree: CConfig) => this.storePlans(2, tree);
 
   private storePlans(nExportFor: number | undefined, tree: CConfig): void {
-    this.planLists[this.planListIndexOf(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
+    this.planLists[this.getIndexOfPlanList(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
   }
 
-  private planListIndexOf = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
+  private getIndexOfPlanList = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
   /** Returns the rows of the last response and removes them, so a second call returns none. */
   takePlanRows(nExportFor?: number): (string | number)[][] {
-    const listIndex = this.planListIndexOf(nExportFor);
+    const listIndex = this.getIndexOfPlanList(nExportFor);
     const plans = this.planLists[listIndex]!.filter(Boolean);
     this.planLists[listIndex] = [];
     return plans.map((plan) => {
@@ -66,7 +66,7 @@ addAliases(PendingPlanMgr, {
   RetriveScheduleList: "loadPlanList",
   RefreshWaitForProcessPlan: "storeWaitingPlans",
   RefreshOnGoingPlan: "storeOngoingPlans",
-  RefreshProcessedPlan: "storeProcessedPlans",
+  RefreshProcessedPlan: "storePlansProcessedByUser",
 });
 
 function departmentNameOfUser(userId: number): string {

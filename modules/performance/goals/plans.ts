@@ -104,14 +104,15 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
   path: string,
   columns: C,
 ): NumberedEntriesColumn<ValuesOf<C> & NamedEntry> {
-  type Entry = ValuesOf<C> & NamedEntry;
-  const readEntry = (tree: CConfig, name: string) => ({ ...readColumns(columns, tree), nId: Number(name) }) as Entry;
+  type NumberedEntry = ValuesOf<C> & NamedEntry;
+  const readEntry = (tree: CConfig, name: string) =>
+    ({ ...readColumns(columns, tree), nId: Number(name) }) as NumberedEntry;
   return {
     sent: true,
     has: (tree) => tree.IsSubkeyExist(path),
     read(tree) {
       const entriesTree = tree.getSubkeyOrEmpty(path);
-      const entries = new NumberedEntries<Entry>();
+      const entries = new NumberedEntries<NumberedEntry>();
       for (const name of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
         entries[Number(name)] = readEntry(entriesTree.ObtainSubkey(name), name);
         entries.nMaxId = Math.max(entries.nMaxId, Number(name));

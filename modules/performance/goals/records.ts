@@ -181,12 +181,17 @@ const RoutineTaskRecordBase = defineRecord({
 
 /** A recurring task. It is evaluated at the end of each period. */
 export class CRoutine extends withRights(RoutineTaskRecordBase, planRights) {
-  declare gnAvaPrdEndList: string[]; // ends of the periods that can be evaluated
-  declare gEvaList: RoutineEvaluationRow[]; // rows with the evaluations of these periods
+  declare evaluablePeriodEnds: string[]; // ends of the periods that can be evaluated
+  declare periodEvaluationRows: RoutineEvaluationRow[]; // rows with the evaluations of these periods
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.gnAvaPrdEndList = this._stAvaPrdEndList === "" ? [] : this._stAvaPrdEndList.split(",");
-    this.gEvaList = makeEvaluationRows(this);
+    this.evaluablePeriodEnds = this._stAvaPrdEndList === "" ? [] : this._stAvaPrdEndList.split(",");
+    this.periodEvaluationRows = makeEvaluationRows(this);
   }
 }
+
+addAliases(CRoutine, {
+  gnAvaPrdEndList: "evaluablePeriodEnds",
+  gEvaList: "periodEvaluationRows",
+});

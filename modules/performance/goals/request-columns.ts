@@ -67,7 +67,7 @@ interface ProjectResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const selectScoredResultValues = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
+export const pickResultValuesOfScoringMethod = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const resultValues = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }

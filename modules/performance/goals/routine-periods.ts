@@ -51,7 +51,7 @@ export const cumulatedValuesColumn = computed((tree) => {
 });
 
 interface RoutineData {
-  gnAvaPrdEndList: readonly string[];
+  evaluablePeriodEnds: readonly string[];
   iSchdPrd: { stBeginDay: string };
   iScores: Record<string, PeriodScore | undefined>;
   iCumuValues: Record<string, CumulatedValue | undefined>;
@@ -75,7 +75,7 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 
 /** Returns a row for each period that can be evaluated. */
 export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
-  const periodEnds = routine.gnAvaPrdEndList;
+  const periodEnds = routine.evaluablePeriodEnds;
   return periodEnds.map((end, index) => {
     const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : formatStoredDay(periodEnds[index - 1]);
     const periodText = `${periodBegin} - ${formatStoredDay(Number(end) - oneDayMicroseconds)}`;

@@ -13,12 +13,12 @@ import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.t
 import { listPendingPlans } from "./pending.ts";
 import {
   type EvaluationStep,
+  evaluationStepsWithDraft,
+  evaluationStepsWithoutDraft,
   findCurrentState,
   nextActorByState,
   rejectedTodoCause,
   type StateTransition,
-  stepsWithDraft,
-  stepsWithoutDraft,
 } from "./phases.ts";
 import {
   addRights,
@@ -159,10 +159,10 @@ export class EmployeeEvaluations {
 
   private makeStepRoutes(): Routes {
     const stepRoutes: Routes = {};
-    for (const [name, step] of Object.entries(stepsWithoutDraft)) {
+    for (const [name, step] of Object.entries(evaluationStepsWithoutDraft)) {
       stepRoutes[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
     }
-    for (const [name, step] of Object.entries(stepsWithDraft)) {
+    for (const [name, step] of Object.entries(evaluationStepsWithDraft)) {
       stepRoutes[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
       stepRoutes[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }

@@ -27,7 +27,7 @@ interface GoalOperation {
 }
 
 const planningPhaseRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
-const anyPhaseRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
+const planningAndOngoingPhaseRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
 const managerRules = { phases: ["ongoing"], roles: ["manager"] } as const;
 const ongoingPhaseRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as const;
 
@@ -117,12 +117,12 @@ const goalOperations: Record<string, GoalOperation> = {
     applyChange: makeStateSetter("State", ONGOING),
   },
   "POST CreateProject": {
-    ...anyPhaseRules,
+    ...planningAndOngoingPhaseRules,
     logEntryType: logEntryTypes.nCREATE_PROJ,
     applyChange: makePlanCreator("Project"),
   },
   "POST CreateRoutine": {
-    ...anyPhaseRules,
+    ...planningAndOngoingPhaseRules,
     logEntryType: logEntryTypes.nCREATE_ROUT,
     applyChange: makePlanCreator("Routine"),
   },

@@ -77,7 +77,7 @@ function startGoals(evaluation: CConfig): void {
   for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", goalStates.ONGOING);
 }
 
-export const stepsWithoutDraft: Record<string, EvaluationStep> = {
+export const evaluationStepsWithoutDraft: Record<string, EvaluationStep> = {
   SubmitPlan: {
     state: evaluationStates.nPLANING,
     role: "employee",
@@ -112,7 +112,7 @@ export const stepsWithoutDraft: Record<string, EvaluationStep> = {
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
-export const stepsWithDraft: Record<string, EvaluationStep & { approved: StateTransition }> = {
+export const evaluationStepsWithDraft: Record<string, EvaluationStep & { approved: StateTransition }> = {
   MidtermSelfAsse: {
     state: evaluationStates.nMIDTERM_SELF,
     role: "employee",

@@ -9,16 +9,16 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   apiPath = "HR/PE/Period";
   rowClass = CPartPePrd;
   recordClass = CPePrd;
-  currentEmployeePeriodId = 0;
-  current360PeriodId = 0;
-  currentDepartmentPeriodId = 0;
+  currentPeriodIdForEmployees = 0;
+  currentPeriodIdForFeedback = 0;
+  currentPeriodIdForDepartments = 0;
 
   override refill(tree: CConfig, bWithContent = true): void {
     super.refill(tree, bWithContent);
     const contentTree = bWithContent ? tree.getSubkeyOrEmpty("Content") : tree;
-    this.currentEmployeePeriodId = contentTree.ReadDWord("", "_Current");
-    this.current360PeriodId = contentTree.ReadDWord("", "_Current360");
-    this.currentDepartmentPeriodId = contentTree.ReadDWord("", "_CurrentDpt");
+    this.currentPeriodIdForEmployees = contentTree.ReadDWord("", "_Current");
+    this.currentPeriodIdForFeedback = contentTree.ReadDWord("", "_Current360");
+    this.currentPeriodIdForDepartments = contentTree.ReadDWord("", "_CurrentDpt");
   }
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
@@ -28,13 +28,13 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
   getDateRangeStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
-  getCurrentEmployeePeriodId = () => this.currentEmployeePeriodId;
-  getCurrent360PeriodId = () => this.current360PeriodId;
-  getCurrentDepartmentPeriodId = () => this.currentDepartmentPeriodId;
+  getCurrentPeriodIdForEmployees = () => this.currentPeriodIdForEmployees;
+  getCurrentPeriodIdForFeedback = () => this.currentPeriodIdForFeedback;
+  getCurrentPeriodIdForDepartments = () => this.currentPeriodIdForDepartments;
 
   /** Id of the period before the employees' current period, or 0. */
   getPreviousPeriodId(): number {
-    const currentPeriod = this.GetEntityById(this.currentEmployeePeriodId);
+    const currentPeriod = this.GetEntityById(this.currentPeriodIdForEmployees);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {
       if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;
@@ -66,9 +66,9 @@ addAliases(CPePrdMgr, {
   GetPrdState: "getEmployeeEvaluationStateTitle",
   Get360State: "getDateRangeStateTitle",
   GetDptState: "getDateRangeStateTitle",
-  GetCurEmpState: "getCurrentEmployeePeriodId",
-  GetCur360State: "getCurrent360PeriodId",
-  GetCurDptState: "getCurrentDepartmentPeriodId",
+  GetCurEmpState: "getCurrentPeriodIdForEmployees",
+  GetCur360State: "getCurrentPeriodIdForFeedback",
+  GetCurDptState: "getCurrentPeriodIdForDepartments",
   GetLastPeriod: "getPreviousPeriodId",
   SetPePrdPermInfo: "SetPermInfo",
   GetPePrdById: "load",

@@ -112,7 +112,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     const { name, parentId } = company.findDepartment(department);
     return parentId === "" ? name : `${departmentPathOf(parentId)}\\${name}`;
   };
-  const makePlaceValues = (department: string, site: number) => ({
+  const makeDepartmentAndSiteValues = (department: string, site: number) => ({
     stDepartment: department,
     stDptPath: departmentPathOf(department),
     nSite: site,
@@ -144,7 +144,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
     addPosting(
       {
         ...job,
-        ...makePlaceValues(departmentIds[postingIndex % 4]!, 1 + (postingIndex % 3)),
+        ...makeDepartmentAndSiteValues(departmentIds[postingIndex % 4]!, 1 + (postingIndex % 3)),
         nStatus: isOpenPosting ? 2 : 1 + postingIndex,
       },
       applicants,
@@ -154,7 +154,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   return {
     routes: makePostingRoutes(company, postings, talents),
     add: addPosting,
-    makePlaceValues,
+    makePlaceValues: makeDepartmentAndSiteValues,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) =>

@@ -12,7 +12,7 @@ import type { HireQuotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
 export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticeJobPostings): Scheme {
-  const approvalResultsByRequest = new WeakMap<StoredRequest, CConfig>();
+  const followUpValuesByRequest = new WeakMap<StoredRequest, CConfig>();
   const readRequestedJob = ({ form }: StoredRequest) => {
     const jobSection = form.getSubkeyOrEmpty("Job Requstion");
     return {
@@ -41,10 +41,10 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocateHires(department, count);
     },
-    makeSupplements: (request) => approvalResultsByRequest.get(request) ?? new CConfig(),
+    makeSupplements: (request) => followUpValuesByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
-      const allocationTree = approvalResultsByRequest.get(request)?.getSubkeyOrEmpty("JobCount Alloc.");
+      const allocationTree = followUpValuesByRequest.get(request)?.getSubkeyOrEmpty("JobCount Alloc.");
       return [count, count - (allocationTree?.ReadDWord("", "") ?? 0)];
     },
     onApproved(request) {
@@ -64,8 +64,8 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
         stPrecursor: request.id,
         gAllocations: allocation,
       });
-      const approvalResults = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
-      approvalResultsByRequest.set(request, makeTree(approvalResults));
+      const followUpValues = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
+      followUpValuesByRequest.set(request, makeTree(followUpValues));
     },
   });
 }

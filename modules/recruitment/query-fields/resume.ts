@@ -51,7 +51,7 @@ const workExperienceFieldGroup = makeQueryFieldGroup(
 );
 
 export function makeResumeFieldGroup(): QueryField {
-  const ethnicGroupAndPartyMgr = models().getEthnicGroupAndPartyMgr();
+  const ethnicGroupAndPoliticalPartyMgr = models().getEthnicGroupAndPartyMgr();
   const userHrDataMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
   // the client has no list of diplomas and degrees
   const diplomaQueryField = { ...comparisonQueryField, editor: choiceEditor(() => []) };
@@ -61,7 +61,7 @@ export function makeResumeFieldGroup(): QueryField {
       [
         "Race",
         "200200",
-        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.listEthnicGroupChoices()) },
+        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPoliticalPartyMgr.listEthnicGroupChoices()) },
       ],
       ["Gender", "200300", { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.gender", 3) }],
       ["Birthday", "200400", dayQueryField],
@@ -79,7 +79,10 @@ export function makeResumeFieldGroup(): QueryField {
         [
           "Affiliations",
           "230100",
-          { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPartyMgr.listPoliticalPartyChoices()) },
+          {
+            ...equalityQueryField,
+            editor: choiceEditor(() => ethnicGroupAndPoliticalPartyMgr.listPoliticalPartyChoices()),
+          },
         ],
         ["Day join the Party", "230200", dateTimeQueryField],
       ]),

@@ -6,9 +6,9 @@ import type { CConfig } from "#records";
 const sectionName = "Special Interviewer";
 const chosenByApplicantCode = "S,";
 
-const listSavedValueNames = (form: CConfig | undefined): string[] => {
-  const savedValues = form?.getSubkeyOrEmpty(sectionName).listValueNames(false) ?? [];
-  return savedValues.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
+const listKeysOfSavedInterviewers = (form: CConfig | undefined): string[] => {
+  const savedInterviewerEntries = form?.getSubkeyOrEmpty(sectionName).listValueNames(false) ?? [];
+  return savedInterviewerEntries.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
 };
 
 /** Returns the indexes of the steps whose approver the applicant chooses. */
@@ -22,12 +22,12 @@ function findStepsWithChosenApprover(path: CConfig): number[] {
 }
 
 export function makeSpecialInterviewersSection(context?: FormContext) {
-  const savedValueNames = listSavedValueNames(context?.trees.at(-1));
+  const keysOfSavedInterviewers = listKeysOfSavedInterviewers(context?.trees.at(-1));
   const hasNoScheme = !context || context.scheme.tree.IsEmpty();
   const stepNumbers = hasNoScheme
-    ? savedValueNames.filter((name) => /^\d+$/.test(name)).map(Number)
+    ? keysOfSavedInterviewers.filter((name) => /^\d+$/.test(name)).map(Number)
     : findStepsWithChosenApprover(context.scheme.tree.getSubkeyOrEmpty("Approver Path"));
-  const interviewerFields = (savedValueNames.length === 0 ? [] : stepNumbers).map(
+  const interviewerFields = (keysOfSavedInterviewers.length === 0 ? [] : stepNumbers).map(
     (step): [string, FieldType<Field<number | null>>] => {
       const key = String(step).padStart(2, "0");
       const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });

@@ -16,7 +16,7 @@ const makeLessonField = (id: number, index: number, options: Partial<QueryField>
   title: ["hr_trn.qcm.rec.fields", index],
   ...options,
 });
-const makeRecordHistoryField = (id: string, index: number, options: Partial<QueryField> = {}): QueryField => ({
+const makeRecordHistoryQueryField = (id: string, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: ["revisions.query.fields", index],
   operators: "comparison",
@@ -53,13 +53,13 @@ export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
         makeLessonField(19, 7, { operators: "equality" }),
       ],
     },
-    makeRecordHistoryField("100", 0),
-    makeRecordHistoryField("101", 1),
-    makeRecordHistoryField("102", 2, {
+    makeRecordHistoryQueryField("100", 0),
+    makeRecordHistoryQueryField("101", 1),
+    makeRecordHistoryQueryField("102", 2, {
       operators: "equality",
       editor: titleChoiceEditor("deprecated.status.list", [false, true]),
     }),
-    makeRecordHistoryField("103", 3),
+    makeRecordHistoryQueryField("103", 3),
   ]);
   offerQueryFields(courseMgr, courseFields);
   /** Fields in a folder also have a short title, without the name of the folder. */

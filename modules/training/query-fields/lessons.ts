@@ -17,7 +17,7 @@ const numberQueryField = { operators: "comparison", editor: numberEditor() } as 
 const equalityQueryField = { operators: "equality" } as const;
 
 const titleKeyOf = (name: string): string => `hr_trn.qles.field.${name}`;
-const makeAdvancedQueryField = (id: string, name: string, options: Partial<QueryField> = {}): QueryField => ({
+const makeLessonQueryField = (id: string, name: string, options: Partial<QueryField> = {}): QueryField => ({
   id,
   title: titleKeyOf(name),
   ...options,
@@ -54,52 +54,52 @@ function makeAdvancedLessonQueryFields(trainingModel: CTrnModelMgr) {
     editor: choiceEditor(() => trainingModel.listScoreChoices()),
   } as const;
   return defineQueryFields("", [
-    makeAdvancedQueryField("Ext~~~~Venue", "venue"),
-    makeAdvancedQueryField("Ext~~~~Targets", "targets"),
+    makeLessonQueryField("Ext~~~~Venue", "venue"),
+    makeLessonQueryField("Ext~~~~Targets", "targets"),
     // in queries the server uses the name "Rank" for the contents
-    makeAdvancedQueryField("Ext~~~~Rank", "contents"),
-    makeAdvancedQueryField("Ext~~~~Objects", "objects"),
-    makeAdvancedQueryField("Ext~~~~Expenses", "expenses", numberQueryField),
-    makeAdvancedQueryField("Ext~~~~Remarks", "remarks"),
-    makeAdvancedQueryField("Ext~~Participants~~", "parti.folder", {
+    makeLessonQueryField("Ext~~~~Rank", "contents"),
+    makeLessonQueryField("Ext~~~~Objects", "objects"),
+    makeLessonQueryField("Ext~~~~Expenses", "expenses", numberQueryField),
+    makeLessonQueryField("Ext~~~~Remarks", "remarks"),
+    makeLessonQueryField("Ext~~Participants~~", "parti.folder", {
       fields: [
-        makeAdvancedQueryField("UserID", "parti.userid", equalityQueryField),
-        makeAdvancedQueryField("Signed in", "parti.signed_in", {
+        makeLessonQueryField("UserID", "parti.userid", equalityQueryField),
+        makeLessonQueryField("Signed in", "parti.signed_in", {
           operators: "equality",
           editor: titleChoiceEditor("hr_trn.eles.p.signed_list", [true, false]),
         }),
-        makeAdvancedQueryField("WfID", "parti.process", equalityQueryField),
+        makeLessonQueryField("WfID", "parti.process", equalityQueryField),
       ],
     }),
-    makeAdvancedQueryField("Ext~~Score~~", "score.folder", {
+    makeLessonQueryField("Ext~~Score~~", "score.folder", {
       fields: [
-        makeAdvancedQueryField("Reviewer Count", "score.reviewers", numberQueryField),
-        makeAdvancedQueryField("Teacher Score", "score.tainer", numberQueryField),
-        makeAdvancedQueryField("Arrangements Score", "score.arrangements", numberQueryField),
-        makeAdvancedQueryField("Ext~~Score\\Instructor~~", "score.trn.folder", {
+        makeLessonQueryField("Reviewer Count", "score.reviewers", numberQueryField),
+        makeLessonQueryField("Teacher Score", "score.tainer", numberQueryField),
+        makeLessonQueryField("Arrangements Score", "score.arrangements", numberQueryField),
+        makeLessonQueryField("Ext~~Score\\Instructor~~", "score.trn.folder", {
           fields: [
-            makeAdvancedQueryField("Relevancy", "score.trn.relevancy", scoreQueryField),
-            makeAdvancedQueryField("Attitude", "score.trn.attitude", scoreQueryField),
-            makeAdvancedQueryField("Knowledge", "score.trn.knowledge", scoreQueryField),
-            makeAdvancedQueryField("Skill", "score.trn.skill", scoreQueryField),
-            makeAdvancedQueryField("Interactive", "score.trn.interactive", scoreQueryField),
+            makeLessonQueryField("Relevancy", "score.trn.relevancy", scoreQueryField),
+            makeLessonQueryField("Attitude", "score.trn.attitude", scoreQueryField),
+            makeLessonQueryField("Knowledge", "score.trn.knowledge", scoreQueryField),
+            makeLessonQueryField("Skill", "score.trn.skill", scoreQueryField),
+            makeLessonQueryField("Interactive", "score.trn.interactive", scoreQueryField),
           ],
         }),
-        makeAdvancedQueryField("Ext~~Score\\Arrangement~~", "score.arr.folder", {
+        makeLessonQueryField("Ext~~Score\\Arrangement~~", "score.arr.folder", {
           fields: [
-            makeAdvancedQueryField("Arrangements", "score.arr.arrangements", scoreQueryField),
-            makeAdvancedQueryField("Environment", "score.arr.environment", scoreQueryField),
-            makeAdvancedQueryField("Services", "score.arr.services", scoreQueryField),
-            makeAdvancedQueryField("Overall", "score.arr.overall_benefits", scoreQueryField),
+            makeLessonQueryField("Arrangements", "score.arr.arrangements", scoreQueryField),
+            makeLessonQueryField("Environment", "score.arr.environment", scoreQueryField),
+            makeLessonQueryField("Services", "score.arr.services", scoreQueryField),
+            makeLessonQueryField("Overall", "score.arr.overall_benefits", scoreQueryField),
           ],
         }),
       ],
     }),
-    makeAdvancedQueryField("Ext~~Cost~~", "costs.folder", {
+    makeLessonQueryField("Ext~~Cost~~", "costs.folder", {
       fields: [
-        makeAdvancedQueryField("Instructor", "costs.instructor", numberQueryField),
-        makeAdvancedQueryField("Arrangements", "costs.desc", numberQueryField),
-        makeAdvancedQueryField("Remarks", "costs.remarks"),
+        makeLessonQueryField("Instructor", "costs.instructor", numberQueryField),
+        makeLessonQueryField("Arrangements", "costs.desc", numberQueryField),
+        makeLessonQueryField("Remarks", "costs.remarks"),
       ],
     }),
   ]);

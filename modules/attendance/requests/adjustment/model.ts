@@ -40,8 +40,8 @@ const getterByOldName = {
   stAdjDurationsResultSaveRawValueTxt: "getRemainingTimeTextAfterAdjustment",
   nBeforeAdjRollRemainingMinutes: "getCarriedOverMinutesBeforeAdjustment",
   stBeforeAdjRollRemainingMinutesSRVTxt: "getCarriedOverTimeTextBeforeAdjustment",
-  nAdjRollDurationsSaveValue: "getCarriedOverChangeInHoursOrDays",
-  stAdjRollDurationsSaveRawValueTxt: "getCarriedOverChangeText",
+  nAdjRollDurationsSaveValue: "getCarryOverAdjustmentInHoursOrDays",
+  stAdjRollDurationsSaveRawValueTxt: "getCarryOverAdjustmentText",
   stAdjRollDurationsResultSaveRawValueTxt: "getCarriedOverTimeTextAfterAdjustment",
   nLeaveDurationSV: "getPlannedLeaveMinutes",
   nDayLen: "getHoursPerDayOfPlannedLeave",
@@ -116,11 +116,11 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   getRemainingTimeTextAfterAdjustment = () => this.balance["!AdjDurationsResult"].text;
   getCarriedOverMinutesBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
   getCarriedOverTimeTextBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].text;
-  getCarriedOverChangeInHoursOrDays = () => {
+  getCarryOverAdjustmentInHoursOrDays = () => {
     const carryOverAdjustmentField = this.balance["Roll-in Minutes Detla"];
     return carryOverAdjustmentField.value === null ? "" : amountInUnitOf(carryOverAdjustmentField);
   };
-  getCarriedOverChangeText = () => this.balance["Roll-in Minutes Detla"].text;
+  getCarryOverAdjustmentText = () => this.balance["Roll-in Minutes Detla"].text;
   getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
   getRemainingVacationUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
   getRemainingVacationUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
@@ -171,8 +171,8 @@ addAliases(CWftChangeVacation, {
   GetVacationAdjResultTxt: "getRemainingTimeTextAfterAdjustment",
   GetVacationRollInAdjBeforeAdjRM: "getCarriedOverMinutesBeforeAdjustment",
   GetVacationRollInAdjBeforeAdjRMTxt: "getCarriedOverTimeTextBeforeAdjustment",
-  GetVacationRollInAdj: "getCarriedOverChangeInHoursOrDays",
-  GetVacationRollInAdjTxt: "getCarriedOverChangeText",
+  GetVacationRollInAdj: "getCarryOverAdjustmentInHoursOrDays",
+  GetVacationRollInAdjTxt: "getCarryOverAdjustmentText",
   GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfterAdjustment",
   GetVacationAdjBeforeRemainingTimes: "getRemainingVacationUsesBeforeAdjustment",
   GetVacationAdjBeforeRemainingTimesTxt: "getRemainingVacationUsesTextBeforeAdjustment",
