@@ -27,7 +27,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   makePeriodGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "va_prd");
+  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "va_prd");
 }
 
 addAliases(CAmPrdMgr, {
@@ -48,7 +48,7 @@ addAliases(CAmPrdMgr, {
   PrdCanManage: "mayManagePeriods",
   GetDetailInfoById: "makePeriodDetailCells",
   GetAmPrdInfo: "makePeriodGridRows",
-  GetDefaultPrdCust: "loadDefaultPeriodOptions",
+  GetDefaultPrdCust: "loadDefaultOptionsForNewPeriod",
 });
 
 function formatScope(scope: string): string {

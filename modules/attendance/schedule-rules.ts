@@ -95,7 +95,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
   }
 
   mayManageScheduleRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
-  loadDefaultScheduleRuleOptions = this.loadDefaultOptions(module.name, "schd_rule");
+  loadDefaultOptionsForNewScheduleRule = this.loadDefaultOptions(module.name, "schd_rule");
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
 }
 
@@ -119,6 +119,6 @@ addAliases(CSchdRuleMgr, {
   GetSchdRuleInfo: "makeScheduleRuleGridRows",
   GetDetailInfoById: "makeScheduleRuleDetailCells",
   GetTreeData: "makeScheduleRuleTreeNodes",
-  GetDefaultSchdRuleCust: "loadDefaultScheduleRuleOptions",
+  GetDefaultSchdRuleCust: "loadDefaultOptionsForNewScheduleRule",
   SchdRuleCanManage: "mayManageScheduleRules",
 });

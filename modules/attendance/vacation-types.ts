@@ -104,7 +104,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
   loadVacationTypesWithoutLoadMask = (id: number) =>
     this.loadVacationTypesOfEmployee(id, null, null, { bShowLoadMask: false });
-  loadDefaultVacationTypeOptions = this.loadDefaultOptions(module.name, "va_type");
+  loadDefaultOptionsForNewVacationType = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.defineRequest(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
@@ -136,7 +136,7 @@ addAliases(CVacationTypeMgr, {
   GetDetailInfoById: "makeVacationTypeDetailCells",
   VacationTypeCanManage: "mayManageVacationTypes",
   SynRetriveListByUID: "loadVacationTypesWithoutLoadMask",
-  GetDefaultVacationTypeCust: "loadDefaultVacationTypeOptions",
+  GetDefaultVacationTypeCust: "loadDefaultOptionsForNewVacationType",
 });
 
 function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {

@@ -112,7 +112,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     this.getCurrent().SetName(steps);
     return this.requestFolderRename(...rest);
   };
-  loadDefaultFolderOptions = this.loadDefaultOptions(module.name, "doc_tree");
+  loadDefaultOptionsForNewFolder = this.loadDefaultOptions(module.name, "doc_tree");
   mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
@@ -137,7 +137,7 @@ addAliases(CDocTreeMgr, {
   GetComboInfo: "listChoices",
   GetDirectChildTreeNode: "listSubfolders",
   ResetNameByTreeNode: "renameCurrentFolder",
-  GetDefaultCust: "loadDefaultFolderOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewFolder",
   DocTreeCanManage: "mayManageFolders",
   DocTreeCanExport: "mayExportFolders",
   RetriveDocTreeListRev: "loadFoldersAtPastTime",

@@ -32,7 +32,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
   mayManageCurrencies = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
-  loadDefaultCurrencyOptions = this.loadDefaultOptions(module.name, "currency");
+  loadDefaultOptionsForNewCurrency = this.loadDefaultOptions(module.name, "currency");
   loadCurrencyNameAtTime = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }
 
@@ -52,5 +52,5 @@ addAliases(CCurrencyMgr, {
   GetListInfo: "makeCurrencyGridRows",
   CurrencyCanManage: "mayManageCurrencies",
   GetCurrencyNameByIdRev: "loadCurrencyNameAtTime",
-  GetDefaultCust: "loadDefaultCurrencyOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewCurrency",
 });

@@ -33,7 +33,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   makeBankAccountSetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  loadDefaultBankAccountSetOptions = this.loadDefaultOptions(module.name, "bankacct");
+  loadDefaultOptionsForNewBankAccountSet = this.loadDefaultOptions(module.name, "bankacct");
 }
 
 addAliases(CHRCMNBankAcctMgr, {
@@ -57,5 +57,5 @@ addAliases(CHRCMNBankAcctMgr, {
   GetBanksFromAdvOpt: "listBanks",
   GetAllBankAcctTypes: "loadAllCardTypes",
   GetBankAcctInfo: "makeBankAccountSetGridRows",
-  GetDefaultCust: "loadDefaultBankAccountSetOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewBankAccountSet",
 });

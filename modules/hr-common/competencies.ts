@@ -84,7 +84,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   makeGridRowOfCurrentCompetency = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultCompetencyOptions = this.loadDefaultOptions(module.name, "cmp");
+  loadDefaultOptionsForNewCompetency = this.loadDefaultOptions(module.name, "cmp");
 
   updateCompetencyInList(): void {
     this.updateListRow();
@@ -135,7 +135,7 @@ addAliases(CHRCMNCmPmDlMgr, {
   GetDescByIdAndLv: "levelDescriptionOf",
   GetCmpMdlInfo: "makeCompetencyGridRows",
   GetSelCurCmpMdlDetailInfoForGrd: "makeGridRowOfCurrentCompetency",
-  GetDefaultCmpMdlCust: "loadDefaultCompetencyOptions",
+  GetDefaultCmpMdlCust: "loadDefaultOptionsForNewCompetency",
   AddOrUpdateCmpMdlInfo: "updateCompetencyInList",
   RemoveCConfigById: "removeCompetencyFromList",
   GetCurSelCmpMdlInfo: "getCurrentCompetencyValues",

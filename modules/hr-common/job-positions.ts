@@ -44,7 +44,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   // ---- single records ----
 
-  loadDefaultJobPositionOptions = this.loadDefaultOptions(module.name, "job");
+  loadDefaultOptionsForNewJobPosition = this.loadDefaultOptions(module.name, "job");
 
   loadJobPositionWithoutSelecting = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
@@ -176,7 +176,7 @@ addAliases(CHRCMNJobPositionMgr, {
   HrcmnJobPositionUserListCanRead: "maySeeJobHolders",
   HrcmnJobPositionCanImport: "mayImportJobPositions",
   HrcmnJobPositionCanExport: "mayExportJobPositions",
-  GetDefaultJobPositionCust: "loadDefaultJobPositionOptions",
+  GetDefaultJobPositionCust: "loadDefaultOptionsForNewJobPosition",
   GetJobPositionForTempUse: "loadJobPositionWithoutSelecting",
   QueryUsersTakeJob: "loadJobHolderIds",
   GetQueryData: "takeFoundJobPositionRows",

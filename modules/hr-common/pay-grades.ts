@@ -30,7 +30,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   makeGridRowOfCurrentPayGrade = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultPayGradeOptions = this.loadDefaultOptions(module.name, "paygrd");
+  loadDefaultOptionsForNewPayGrade = this.loadDefaultOptions(module.name, "paygrd");
 
   override titleOfCurrentRecord(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
@@ -69,7 +69,7 @@ addAliases(CHRCMNPayGradMgr, {
   HrcmnPayGradCanManage: "mayManagePayGrades",
   GetPayGradInfo: "makePayGradeGridRows",
   GetSelCurRecordDetailInfoForGrd: "makeGridRowOfCurrentPayGrade",
-  GetDefaultCust: "loadDefaultPayGradeOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewPayGrade",
   GetCurSelDetailInfo: "getCurrentPayGradeValues",
   GetPayGradNameByIdRev: "loadPayGradeNameAtTime",
 });

@@ -15,7 +15,12 @@ import { payrollModel } from "./managers.ts";
 export const payslipQueryFields = defineQueryFields("hr_pr.qpr.fields", [
   { id: 0, title: 0, operators: "equality" },
   { id: 2, title: 1, operators: "comparison", editor: dateTimeEditor },
-  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => payrollModel().getPeriodMgr().listChoices()) },
+  {
+    id: 3,
+    title: 2,
+    operators: "equality",
+    editor: choiceEditor(() => payrollModel().getPeriodMgr().listPayrollPeriodChoices()),
+  },
   { id: 4, title: 3, editor: dateEditor },
   {
     id: 5,

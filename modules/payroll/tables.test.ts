@@ -28,7 +28,7 @@ describe("the tables", () => {
       "[Former] 每月 5 日",
       "〈Invalid〉",
     ]);
-    const last = periods.listChoices({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
+    const last = periods.listPayrollPeriodChoices({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
     expect(last).toEqual([
       [1, "每月 25 日"],
       [2, "月末"],

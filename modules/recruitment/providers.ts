@@ -24,7 +24,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   recordClass = CTalPro;
 
   mayManageTalentProviders = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
-  loadDefaultTalentProviderOptions = this.loadDefaultOptions(module.name, "talent_provider");
+  loadDefaultOptionsForNewTalentProvider = this.loadDefaultOptions(module.name, "talent_provider");
 
   makeTalentProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
@@ -44,7 +44,7 @@ addAliases(CTalProMgr, {
   GetTalProNameByIdRev: "loadNameAtTime",
   RefreshTalProTbl: "refill",
   TalProCanManage: "mayManageTalentProviders",
-  GetDefaultCust: "loadDefaultTalentProviderOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewTalentProvider",
   GetListInfo: "makeTalentProviderGridRows",
 });
 
@@ -54,7 +54,7 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   recordClass = CExamPro;
 
   mayManageExamProviders = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
-  loadDefaultExamProviderOptions = this.loadDefaultOptions(module.name, "exam_provider");
+  loadDefaultOptionsForNewExamProvider = this.loadDefaultOptions(module.name, "exam_provider");
 
   makeExamProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
@@ -72,6 +72,6 @@ addAliases(CExamProMgr, {
   GetExamProNameByIdRev: "loadNameAtTime",
   RefreshExamProTbl: "refill",
   ExamProCanManage: "mayManageExamProviders",
-  GetDefaultCust: "loadDefaultExamProviderOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewExamProvider",
   GetListInfo: "makeExamProviderGridRows",
 });

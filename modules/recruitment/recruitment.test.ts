@@ -182,7 +182,7 @@ describe("talents", () => {
     const coming = [
       talents.addCurrentTalent(),
       talents.cropPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
-      exams.loadDefaultExamProviderOptions(),
+      exams.loadDefaultOptionsForNewExamProvider(),
     ];
     await Promise.all([talents.GetById("5"), exams.load(6)]);
     answerLate();

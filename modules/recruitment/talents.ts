@@ -59,7 +59,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   saveAdvancedOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
   getAdvancedOptions = () => this.advancedOptions;
   areAdvancedOptionsLoaded = () => this.hasLoadedAdvancedOptions;
-  loadDefaultTalentOptions = this.currentRecord.updateWith((update) =>
+  loadDefaultOptionsForNewTalent = this.currentRecord.updateWith((update) =>
     this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
         talent.cfgCust = response;
@@ -108,7 +108,7 @@ addAliases(CTalentMgr, {
   SetAdvOpt: "saveAdvancedOptions",
   GetAdvOptInfo: "getAdvancedOptions",
   IsLoadAdvOpt: "areAdvancedOptionsLoaded",
-  GetDefaultCust: "loadDefaultTalentOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewTalent",
   GetListInfo: "makeTalentGridRows",
   RefreshTalentTbl: "storeTalentPage",
   GetComboInfo: "listTalentChoices",

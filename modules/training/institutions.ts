@@ -18,7 +18,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  loadDefaultInstitutionOptions = this.loadDefaultOptions(module.name, "training_provider");
+  loadDefaultOptionsForNewInstitution = this.loadDefaultOptions(module.name, "training_provider");
 }
 
 addAliases(CTrnOrgMgr, {
@@ -39,5 +39,5 @@ addAliases(CTrnOrgMgr, {
   TrnOrgCanManage: "mayManageInstitutions",
   GetCmbInfo: "listInstitutionChoices",
   GetListInfo: "makeInstitutionGridRows",
-  GetDefaultCust: "loadDefaultInstitutionOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewInstitution",
 });

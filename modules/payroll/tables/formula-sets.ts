@@ -71,7 +71,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
         : { stId, sorttext: month, text, leaf: true },
     );
 
-  loadDefaultFormulaSetOptions = this.loadDefaultOptions(module.name, "ssob");
+  loadDefaultOptionsForNewFormulaSet = this.loadDefaultOptions(module.name, "ssob");
 }
 
 addAliases(CPayRollSsobMgr, {
@@ -95,7 +95,7 @@ addAliases(CPayRollSsobMgr, {
   SubstrSsobPrefix: "ruleNameWithoutFormulaSet",
   GetActiveMonths: "listMonthChoices",
   GetActiveMonthsTreeData: "makeMonthTreeNodes",
-  GetDefaultCust: "loadDefaultFormulaSetOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewFormulaSet",
 });
 
 /** Returns a rule's value as HTML for third-party grids. */

@@ -15,7 +15,8 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
   mayManagePeriods = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
 
-  listChoices = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  listPayrollPeriodChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
+    this.choices(bAddNone && "<None>", bAddAny && "<Any>");
   makeTreeNodes = ({ bAddNone = false } = {}) =>
     this.choices(bAddNone && "<None>").map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true }));
 
@@ -29,7 +30,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   };
   listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "prprd");
+  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "prprd");
 }
 
 addAliases(CPayRollPrdMgr, {
@@ -48,8 +49,8 @@ addAliases(CPayRollPrdMgr, {
   Remove: "remove",
   PrdCanManage: "mayManagePeriods",
   GetTreeData: "makeTreeNodes",
-  GetDefaultCust: "loadDefaultPeriodOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewPeriod",
   RefreshPayRollTbl: "refillTable",
-  GetComboInfo: "listChoices",
+  GetComboInfo: "listPayrollPeriodChoices",
   GetListInfo: "listGridRows",
 });

@@ -31,7 +31,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     fnCb([...itemNames].map((name) => [name, name]));
   }
 
-  loadDefaultRuleSetOptions = this.loadDefaultOptions(module.name, "sosec");
+  loadDefaultOptionsForNewRuleSet = this.loadDefaultOptions(module.name, "sosec");
 }
 
 addAliases(CPayRollSosecMgr, {
@@ -50,7 +50,7 @@ addAliases(CPayRollSosecMgr, {
   Remove: "remove",
   SosecCanManage: "mayManageSocialSecurityRules",
   GetAllSosecItems: "loadAllRuleNames",
-  GetDefaultCust: "loadDefaultRuleSetOptions",
+  GetDefaultCust: "loadDefaultOptionsForNewRuleSet",
   RefreshSoSecTbl: "refillTable",
   GetComboInfo: "listSocialSecurityRuleChoices",
   GetListInfo: "listGridRows",

@@ -57,7 +57,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   makeTargetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  loadDefaultTargetOptions = this.loadDefaultOptions(module.name, "dpt_target");
+  loadDefaultOptionsForNewTarget = this.loadDefaultOptions(module.name, "dpt_target");
 }
 
 addAliases(CDptPeTargetMgr, {
@@ -84,5 +84,5 @@ addAliases(CDptPeTargetMgr, {
   GetComboInfo: "listTargetChoices",
   DptPeTargetCanManage: "mayManageTargets",
   GetDptPeTargetInfo: "makeTargetGridRows",
-  GetDefaultDptPeTargetCust: "loadDefaultTargetOptions",
+  GetDefaultDptPeTargetCust: "loadDefaultOptionsForNewTarget",
 });

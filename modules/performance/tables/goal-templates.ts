@@ -16,7 +16,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
   CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
 
-  loadDefaultTemplateOptions = this.loadDefaultOptions(module.name, "goal_tmpl");
+  loadDefaultOptionsForNewTemplate = this.loadDefaultOptions(module.name, "goal_tmpl");
 }
 
 addAliases(CPersonPeTargetMgr, {
@@ -38,5 +38,5 @@ addAliases(CPersonPeTargetMgr, {
   RefreshPersonPeTargetTbl: "refill",
   GetPersonPeTargetInfo: "makeTemplateTree",
   PersonPeTargetCanManage: "mayManageTemplates",
-  GetDefaultPersonPeTargetCust: "loadDefaultTemplateOptions",
+  GetDefaultPersonPeTargetCust: "loadDefaultOptionsForNewTemplate",
 });

@@ -59,7 +59,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     return row ? this.toGridRow(row) : [];
   }
 
-  loadDefaultPeriodOptions = this.loadDefaultOptions(module.name, "pe_prd");
+  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "pe_prd");
 }
 
 addAliases(CPePrdMgr, {
@@ -89,5 +89,5 @@ addAliases(CPePrdMgr, {
   PePrdCanManage: "mayManagePeriods",
   GetPePrdInfo: "makePeriodGridRows",
   GetDetailInfoById: "makeGridRowOfPeriod",
-  GetDefaultPePrdCust: "loadDefaultPeriodOptions",
+  GetDefaultPePrdCust: "loadDefaultOptionsForNewPeriod",
 });
