@@ -10,7 +10,7 @@ import {
   type Panel,
   paged,
   readOnlyText,
-  request,
+  requestPicker,
   rowList,
   user,
 } from "#forms";
@@ -81,7 +81,7 @@ export const visit = defineWorkflow({ id: 70001, title: "", model: CWftVisit });
 /** Of which the samples show single rules and events. */
 export class SampleForm extends formModel({
   "Visit Info": fieldSet("", {
-    Precursor: request("", {}),
+    Precursor: requestPicker("", {}),
     Host: user(""),
     "!Dpt": readOnlyText(""),
     Lesson: paged("", lessons),

@@ -54,15 +54,28 @@ export { markComponentRaw as panelComponent, viewport } from "../ui/viewport.ts"
 export { autofill } from "../workflow/forms/autofill.ts";
 export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";
+export { bindFieldsToEmployee as bindEmployee } from "../workflow/forms/employee.ts";
+export type {
+  AwaitResponse as Ask,
+  DataLoadTask as Task,
+  FieldOptions as Options,
+  SectionRules as Rules,
+} from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field-types.ts";
+export {
+  makeChoicesFromRows as rowChoices,
+  precursorPicker as precursorRequest,
+  requestPicker as request,
+} from "../workflow/forms/field-types.ts";
 export { makeFieldType as fieldType } from "../workflow/forms/form-field.ts";
 export { defineFormModel as formModel } from "../workflow/forms/form-model.ts";
 export { Formulas } from "../workflow/forms/formulas.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/forms/paged-lists.ts";
-export { paged } from "../workflow/forms/paged-picker.ts";
+export { pagedPicker as paged } from "../workflow/forms/paged-picker.ts";
 export { defineRequestType as defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
+export { makeSchemeScriptInputs as schemeInputs } from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
 export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";

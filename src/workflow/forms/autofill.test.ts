@@ -13,7 +13,7 @@ import { asFormField } from "./form-field.ts";
 import { collectFieldInputs, restoreFieldInputs } from "./form-input.ts";
 import { defineFormModel } from "./form-model.ts";
 import type { PagedList } from "./paged-lists.ts";
-import { paged } from "./paged-picker.ts";
+import { pagedPicker } from "./paged-picker.ts";
 import { findRequestsToLink, linkRequests, type RequestPicker } from "./request-picker.ts";
 
 let server: InProcessServer;
@@ -46,7 +46,7 @@ class CWftVisit extends defineFormModel({
     Employee: k.user("E"),
     "!Dpt": employeeDetail("department", "D"),
     "!Telephone": employeeDetail("telephone", "T"),
-    Lesson: paged("L", pages, { nStatus: 2 }, { none: true }),
+    Lesson: pagedPicker("L", pages, { nStatus: 2 }, { none: true }),
     Host: k.readOnlyText("H"),
   }),
 }) {}

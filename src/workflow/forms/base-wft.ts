@@ -41,7 +41,7 @@ interface AdditionalFieldValue {
 
 interface FieldAndValuePart {
   field: Field;
-  part: ValuePart;
+  part: ValuePart; // the value or its shown text, for example
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */

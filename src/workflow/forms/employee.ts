@@ -8,7 +8,7 @@ import { autofill, clearFields } from "./autofill.ts";
 import type { AwaitResponse, Field, FieldOptions, FieldType, Form, Label, Picker, PrecursorQuery } from "./field.ts";
 import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
-export type Person = CUser;
+export type Person = CUser; // the record of an employee
 
 const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
@@ -59,7 +59,7 @@ const detailByField = new WeakMap<object, EmployeeDetail>();
  * section has "Employee"; for another column use the option `with`.
  */
 export function employeeDetail(
-  detail: EmployeeDetail,
+  detail: EmployeeDetail, // what the form field shows, such as the employee's department
   label: Label,
   options?: FieldOptions<string>,
 ): FieldType<Field<string>> {

@@ -98,14 +98,14 @@ export const checkBox: FieldTypeFactory<boolean> = makeFieldTypeFactory({
   show: (value) => lpk(value ? "Yes" : "No"),
 });
 
-/** A day as "yyyy-mm-dd". */
 export const date: FieldTypeFactory<string> = makeFieldTypeFactory({
+  // a form field for a day, as "yyyy-mm-dd"
   control: "day",
   ...dayCodec,
 });
 
-/** A time as minutes since midnight, picked in steps of half an hour. */
 export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
+  // a form field for a time in minutes since midnight, picked in steps of half an hour
   control: "time",
   ...codecs.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
@@ -168,8 +168,8 @@ export function number(
 
 const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
-/** A choice from a list. By default a "bool" offers yes and no. */
 export function choice<W extends keyof ValueTypeByCodec>(
+  // a form field with a list of choices. By default a "bool" offers yes and no
   codec: W,
   label: Label,
   options?: FieldOptions<ValueTypeByCodec[W]>,
@@ -191,7 +191,7 @@ function makeRecordFieldFactory(
   return (label, options) => makeFieldType(codec, label, { savedText: true, ...options });
 }
 
-export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value));
+export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
 export const site = makeRecordFieldFactory("site", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
@@ -203,12 +203,12 @@ export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
 );
 
 export const jobPosition = makeRecordFieldFactory(
-  "jobPosition",
+  "jobPosition", // a form field for a job position
   (_, value) => jobPositionMgr()?.GetNameById(value) ?? "",
 );
 
-/** A field for a department. The ids of departments are texts. */
 export const department: FieldTypeFactory<string> = (label, options) => {
+  // a form field for a department. The ids of departments are texts
   const formatDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
   return makeFieldType({ control: "department", ...codecs.text, show: formatDepartmentPath, none: "0" }, label, {
     savedText: true,
@@ -239,8 +239,8 @@ export function selectOnlyChoice(field: Field<string>): void {
 export const makeChoicesFromRows = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
-/** A field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet. */
 export const userType = (options?: FieldOptions<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
+  // a form field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet
   const choices = () => makeChoicesFromRows(models().GetUserMgr().listEmployeeTypes());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });
 };

@@ -27,7 +27,7 @@ function useComboBox(field: Field, { enterField, leaveFieldOnNextTick }: FieldFo
 
 export function useTextInput(field: Field, focus: FieldFocus, root: Readonly<Ref<HTMLElement | null>>) {
   const formField = asFormField(field);
-  const comboBox = useComboBox(field, focus);
+  const comboBoxState = useComboBox(field, focus);
   const hasTextInput = computed(() => ["text", "area", "number"].includes(field.control));
   const isNumberField = field.control === "number";
   const isWholeNumberField = computed(() => isNumberField && field.decimals === 0 && field.unit === 1);
@@ -51,10 +51,10 @@ export function useTextInput(field: Field, focus: FieldFocus, root: Readonly<Ref
   };
   // rules may change the typed text: show their result, but only after IME input, which a change would interrupt
   watch(
-    [() => field.value, textWhileFocused, () => comboBox?.state.text, isComposing],
+    [() => field.value, textWhileFocused, () => comboBoxState?.state.text, isComposing],
     () => {
       if (isComposing.value) return;
-      if (comboBox) comboBox.state.text = String(field.value ?? "");
+      if (comboBoxState) comboBoxState.state.text = String(field.value ?? "");
       else if (!isNumberField) textWhileFocused.value = null;
     },
     { flush: "post" },
@@ -74,16 +74,16 @@ export function useTextInput(field: Field, focus: FieldFocus, root: Readonly<Ref
   }
   /** Moving the focus from a combo box to its list doesn't leave the field. */
   function focusout({ relatedTarget }: FocusEvent) {
-    if (comboBox?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
+    if (comboBoxState?.GetSelectField().state.isOpen || root.value?.contains(relatedTarget as Node | null)) return;
     textWhileFocused.value = null;
     focus.leaveField();
   }
   const keydown = () => formField.emit("key");
   const listeners =
-    hasTextInput.value || comboBox ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
+    hasTextInput.value || comboBoxState ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
   return {
-    comboBoxField: comboBox,
+    comboBoxState,
     hasTextInput,
     keyboardType,
     textWhileFocused,

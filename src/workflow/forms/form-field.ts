@@ -45,14 +45,14 @@ const toPlainText = (text: StyledText): string =>
 export class FormField<V> implements Field<V> {
   readonly name: string;
   readonly label: string;
-  readonly control: string; // the name of the control that shows the field: "text", "day"…
-  readonly present: boolean; // does the form have this field?
+  readonly control: string; // the control's name, such as "text" or "day"
+  readonly present: boolean; // false if the form lacks this field
   readonly options: FieldOptions<V>;
   required: boolean;
   hidden: boolean;
-  unit = 1; // shown number = value / unit: 60 shows minutes as hours
+  unit = 1; // the shown number is the value divided by this: 60 shows minutes as hours
   decimals: number | undefined;
-  valid: () => boolean | string = () => true; // checks the value: returns true, false or an error text
+  valid: () => boolean | string = () => true; // a function that checks the value. Returns true, false or an error text
   derivedFrom: readonly string[] = []; // labels of the fields from which the value is computed
   /** A rule has marked this field with `markInvalid`. Reset when the user changes something. */
   hasRuleError = false;

@@ -37,10 +37,10 @@ export class Formulas {
   }
 
   /**
-   * Computes the formulas of a form or row (`formOrRow`), and returns the error if one has failed. If the interpreter hasn't
-   * loaded yet, `computeAgain` is called when it has.
+   * Returns the error if a formula has failed. If the interpreter hasn't loaded yet, `computeAgain` is called when it has.
    */
   compute<F extends ComputedField>(formOrRow: object, computation: Computation<F>, computeAgain: () => void): unknown {
+    // computes the formulas of one form, or of one row
     this.unfinishedComputations.set(formOrRow, computeAgain);
     try {
       if (!this.scriptRunner) return;

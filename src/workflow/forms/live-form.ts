@@ -54,9 +54,9 @@ export class LiveForm extends ClassWithFormContext implements Form {
   private additionalFields: AdditionalFields | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
-  readonly task = this.runningRules.makeDataLoadTask;
+  readonly task = this.runningRules.makeDataLoadTask; // for rules: makes a function that loads data
   private buildPromise: Promise<void> = Promise.resolve();
-  state: "loading" | "ready" | "failed" = "loading";
+  state: "loading" | "ready" | "failed" = "loading"; // how far the form has loaded
   /** Until then, empty fields don't show "<None>". */
   isLoadingInitialValues = false;
   fieldGroups: readonly FieldGroup[] = [];

@@ -17,9 +17,9 @@ const idCodec: ValueCodec<string> = {
 
 /**
  * Declares a field with choices from a `PagedList`:
- * `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })`
+ * `pagedPicker("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })`
  */
-export function paged<Q extends PageQuery>(
+export function pagedPicker<Q extends PageQuery>(
   label: Label,
   list: PagedList<Q>,
   query: Q,

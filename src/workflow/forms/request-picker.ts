@@ -5,10 +5,13 @@ import type { FieldOptions, FieldType, Label, Picker, PrecursorQuery } from "./f
 import type { FormField } from "./form-field.ts";
 import type { FieldInput } from "./form-input.ts";
 import { earlierRequestList, isNoneId } from "./paged-lists.ts";
-import { paged } from "./paged-picker.ts";
+import { pagedPicker } from "./paged-picker.ts";
 
-/** When the chosen request is linked: at each save, never, or (undefined) at the next save after it was chosen. */
-export type RequestLinkTime = "always" | "never" | undefined;
+/** When the chosen request is linked to the one that is being saved. */
+export type RequestLinkTime =
+  | "always" // at each save
+  | "never"
+  | undefined; // at the next save after it was chosen
 
 export interface RequestPicker extends Picker<PrecursorQuery> {
   readonly link: RequestLinkTime;
@@ -24,7 +27,7 @@ export function makeRequestPickerType(
   { link, ...options }: FieldOptions<string> & { link?: RequestLinkTime },
 ): FieldType<Picker<PrecursorQuery>> {
   const getInitialId = () => (options.none === false ? "" : "0");
-  const pagedFieldType = paged(
+  const pagedFieldType = pagedPicker(
     label,
     earlierRequestList,
     { nExportFor: 0, nRefBy: 0, ...query },

@@ -30,8 +30,8 @@ export const firstMissingCellOf = (row: FieldsOf<FieldTypes>): Cell | undefined 
 export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly name: string;
   readonly label = "";
-  readonly control = "rows"; // tells lists from single fields
-  readonly present: boolean; // does the form have this list?
+  readonly control = "rows"; // the control's name. Single fields have others, such as "text"
+  readonly present: boolean; // false if the form lacks this list
   readonly readOnly: boolean;
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
@@ -157,6 +157,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   set(valuesOfNewRows: readonly Partial<Values<C>>[]): void {
+    // replaces all rows
     this.state.rows = valuesOfNewRows.map((values) => {
       const row = this.makeRow();
       for (const [key, value] of Object.entries(values)) (row[key] as Field).value = value;

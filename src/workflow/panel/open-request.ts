@@ -54,7 +54,7 @@ export class OpenRequest {
   });
   onLeave: (() => void) | null = null;
   private areFormsBuilt = false;
-  versionsLoadedOrSent: KnownVersions;
+  versionsLoadedOrSent: KnownVersions; // of this request
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
   isNoLongerUsable = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
