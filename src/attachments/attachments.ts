@@ -60,18 +60,18 @@ addAliases(CAttMgr, {
   GetCurAddAttInfo: "getUploadedRows",
 });
 
-/** Column for a record's attachments. They aren't sent with the record, because each upload is a separate request. */
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
+  // makes the column for a record's attachments; the record is sent without them, because each upload is a separate request
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.getSubkeyOrEmpty(path)),
   write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getAttachmentRows(), isServer),
 });
 
-export function uploadedRow({ result }: { result: string }): AttachmentRow {
-  // reads the attachment from the result of an upload
+export function uploadedRow(uploadResponse: { result: string }): AttachmentRow {
+  // reads the new attachment from the server's response to its upload
   const attachmentTree = new CConfig();
-  attachmentTree.fillFromCsv(result);
+  attachmentTree.fillFromCsv(uploadResponse.result);
   return [
     attachmentTree.ReadQWord("", "ID"),
     attachmentTree.ReadString("", "Name"),

@@ -57,8 +57,8 @@ export abstract class ConversationStore extends Service {
   protected maxMessageCount = 20;
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
-  /** `groupChangeCount` when a conversation was removed, by id: older responses must not bring it back. */
-  protected readonly groupChangeCountAtRemoval = new Map<string, number>();
+  /** Responses to requests from before the removal must not bring a conversation back. */
+  protected readonly groupChangeCountAtRemoval = new Map<string, number>(); // by the removed conversation's id
   private readonly messagesById = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
@@ -247,9 +247,9 @@ export abstract class ConversationStore extends Service {
     if (conversation) Object.assign(conversation, makeChanges(conversation));
   }
 
-  /** @param sent the server's time, to find out whether the count already includes the message */
-  addToUnreadCount(id: ConversationId, sent?: string): void {
-    this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.withNewMessage(sent) }));
+  /** @param sentTime the server's time, to find out whether the count already includes the message */
+  addToUnreadCount(id: ConversationId, sentTime?: string): void {
+    this.updateConversation(id, ({ unreadCount }) => ({ unreadCount: unreadCount.withNewMessage(sentTime) }));
   }
   /** @param isTold true if the server has reported that the messages are read */
   markAsRead({ stConJId, stUpTo, isTold = false }: ReadPosition & { isTold?: boolean }): void {

@@ -16,15 +16,15 @@ export class CImMsg {
   nFrom = 0; // the sender's user id
   stTo = ""; // id of the user or group that gets the message
   stTime = ""; // local time, "yyyy-mm-dd hh:mm:ss"
-  stSent = ""; // the server's time of the message; `UnreadCount` compares it to find out whether the message has been read
+  stSent = ""; // when the server received the message, in µs
   stType: string = messageTypes.TXT;
   stBody = "";
   cfgArgs: CConfig; // details, such as the name of a file
   bSendFailure = false;
-  bIsSendTxtSyn = false; // true if the message was sent or received on this page, not loaded from the history
+  bIsSendTxtSyn = false; // true if it was sent or received since the page opened, not loaded from the history
   stErrId = ""; // error id if sending has failed; "" if the reason is unknown
   stToken = ""; // sent with each retry, so that the server creates only one message
-  stKnown = ""; // for a failed text: the time of the latest message that was known when it was sent
+  stKnown = ""; // time of the conversation's latest message when this text couldn't be sent
 
   constructor(id: string | number, tree: CConfig) {
     this.stId = String(id);
@@ -75,9 +75,9 @@ export class CConJ {
   unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
   unreadByOthers = new UnreadCount();
-  mustReportAsRead = false; // the server must be told that the user has read the messages
-  mustLoadMessages = true; // the messages must be loaded again
-  isEncryptionTipShown = false; // true if the note about encryption has been shown
+  mustReportAsRead = false; // the server doesn't know yet that the user has read the messages
+  mustLoadMessages = true;
+  isEncryptionTipShown = false;
   giMsgs: readonly CImMsg[] = [];
   lastContactTime = ""; // local time of the last message; "" if there is none
 

@@ -26,12 +26,12 @@ function findPossiblePageTurns(
   isFull: boolean,
   isAudit: boolean,
 ): Record<HistoryPageTurn, boolean> {
-  const possiblePageTurnsByOrigin = {
+  const possiblePageTurnsByOrigin: Record<typeof origin, [earlier: boolean, later: boolean, latest: boolean]> = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
-  } satisfies Record<typeof origin, [boolean, boolean, boolean]>;
+  };
   const [earlier, later, latest] = possiblePageTurnsByOrigin[origin];
   return { earlier, later, latest };
 }

@@ -47,7 +47,7 @@ export interface GroupSettingsPage {
 }
 
 export class IMsgIFramePanel implements ViewPanel, MessageScreen {
-  readonly name = "IMsgMain"; // in the page's address
+  readonly name = "IMsgMain"; // names this view in the page's address
   readonly component = markComponentRaw(MessagePanel);
   readonly state = shallowReactive({
     page: "lists" as "lists" | "talk" | "history",

@@ -1,8 +1,8 @@
 /**
  * Ignores taps on a control that has just appeared under the finger, such as the second half of a double tap.
  *
- * After a tap, `detectNewControlAtTappedPoint` notes the time at which another control appears at that point. It runs only when something may have
- * moved controls, so it costs nothing while the page doesn't change.
+ * After a tap, `detectNewControlAtTappedPoint` notes the time at which another control appears at that point. It runs only
+ * when something may have moved controls, so it costs nothing while the page doesn't change.
  */
 
 /** Time in ms that people need to read a new button and tap it. A double tap, also a slow one, is faster. */

@@ -34,7 +34,6 @@ export const getLineText = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: num
   removeLineEnds(textLinesOf(txt)[nRowNumber]);
 export const getCaretLineText = (box: TextBox): string => getLineText({ txt: box, nRowNumber: getCaretLineIndex(box) });
 
-/** Returns the markup before and after a text. `left` and `right` tell whether it must be found there; "" needn't. */
 function readMarkupOptions({
   stBeforeStr = "",
   stEndStr = "",
@@ -43,12 +42,16 @@ function readMarkupOptions({
 }: MarkupOptions) {
   const mustFindMarkupBefore = bDetectLeft && stBeforeStr !== "";
   const mustFindMarkupAfter = bDetectRight && stEndStr !== "";
-  return { before: stBeforeStr, end: stEndStr, left: mustFindMarkupBefore, right: mustFindMarkupAfter };
+  return { before: stBeforeStr, after: stEndStr, mustFindMarkupBefore, mustFindMarkupAfter };
 }
 
 function isWrappedInMarkup(text: string, markup: MarkupOptions): boolean {
-  const { before, end, left, right } = readMarkupOptions(markup);
-  return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
+  const { before, after, mustFindMarkupBefore, mustFindMarkupAfter } = readMarkupOptions(markup);
+  return (
+    (mustFindMarkupBefore || mustFindMarkupAfter) &&
+    (!mustFindMarkupBefore || text.startsWith(before)) &&
+    (!mustFindMarkupAfter || text.endsWith(after))
+  );
 }
 
 export const isSelectionWrappedInMarkup = (markup: MarkupOptions): boolean =>
@@ -58,12 +61,12 @@ export const isCaretLineWrappedInMarkup = (markup: MarkupOptions): boolean =>
 
 export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
   // is there markup on both sides of the selection? If so, `markup` gets its position
-  const { before, end, left, right } = readMarkupOptions(markup);
-  if (before + end === "") return false;
+  const { before, after, mustFindMarkupBefore, mustFindMarkupAfter } = readMarkupOptions(markup);
+  if (before + after === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
   const markupStart = selectionStart - before.length;
-  if (left && (markupStart < 0 || value.slice(markupStart, selectionStart) !== before)) return false;
-  if (right && value.slice(selectionEnd, selectionEnd + end.length) !== end) return false;
+  if (mustFindMarkupBefore && (markupStart < 0 || value.slice(markupStart, selectionStart) !== before)) return false;
+  if (mustFindMarkupAfter && value.slice(selectionEnd, selectionEnd + after.length) !== after) return false;
   Object.assign(markup, { nFindStart: markupStart, nFindEnd: selectionEnd });
   return true;
 }

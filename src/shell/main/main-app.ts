@@ -29,7 +29,7 @@ export class MainApp {
 
   constructor(viewControllers: Controllers) {
     this.viewControllers = viewControllers;
-    this.requestsViewLoadingStatus = viewControllers.workflow.getRequestPanelStatus();
+    this.requestsViewLoadingStatus = viewControllers.workflow.getRequestPanelLoadingStatus();
     viewControllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.mainPanel = new MainPanel({
       settings: () => this.openSettings(),
@@ -131,7 +131,7 @@ export class MainApp {
     const itemsPerPage = models().getUserSettingsMgr().GetDefaultItemsPerPage();
     return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
-  GoView(): void {} // does nothing: only third-party code calls it
+  doNothing(): void {} // third-party code calls this as `GoView`
 
   setMessageDot(isShown: boolean): void {
     this.setNewsDot("idListIMsgItem", isShown);
@@ -165,5 +165,6 @@ addAliases(MainApp, {
   ActiveWorkFlowPnl: "openRequestLists",
   AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
   UpdateWorkFlow: "onRequestsChangedOnServer",
+  GoView: "doNothing",
   MarkHaveNewMsgTip: "setMessageDot",
 });

@@ -1,5 +1,5 @@
 /** The views for the settings and for the about page. */
-import { reactive } from "vue";
+import { reactive, ref } from "vue";
 import { serverUrl } from "../../app/address.ts";
 import { ShowError, showFailure } from "../../app/boxes.ts";
 import { GetUseTheme } from "../../app/context.ts";
@@ -26,7 +26,7 @@ export const themes = [
 ];
 
 export class SettingPanel implements ViewPanel {
-  readonly name = "MainSetting"; // in the page's address
+  readonly name = "MainSetting"; // names this view in the page's address
   readonly component = markComponentRaw(Settings);
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
@@ -80,18 +80,18 @@ export class SettingPanel implements ViewPanel {
 }
 
 export class AboutPanel implements ViewPanel {
-  readonly name = "MainAbout"; // in the page's address
+  readonly name = "MainAbout"; // names this view in the page's address
   readonly component = markComponentRaw(About);
-  readonly state = reactive({ aboutPageMarkup: "" });
+  readonly pageMarkup = ref("");
 
   GoBack(): void {
     viewport.show(mainPage()!.pnlSetting!, "back");
   }
 
   async loadAboutPage(): Promise<void> {
-    if (this.state.aboutPageMarkup) return;
+    if (this.pageMarkup.value) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
     const result = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (result.status === 200) this.state.aboutPageMarkup = sanitizeServerPage(result.text);
+    if (result.status === 200) this.pageMarkup.value = sanitizeServerPage(result.text);
   }
 }

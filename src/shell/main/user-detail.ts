@@ -15,7 +15,7 @@ import "vant/es/button/index.css";
 
 /** Shows a user's card. For the logged-in user it also has the to-dos and the parts that modules add. */
 export class UserDetailPanel implements ViewPanel {
-  readonly name = "UserDetail"; // in the page's address
+  readonly name = "UserDetail"; // names this view in the page's address
   readonly component = markComponentRaw(UserCard);
   readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
   readonly moduleTabs = computed(listUserDetailButtons);
