@@ -43,8 +43,8 @@ async function readSavedLoginMark(): Promise<string> {
 export const hasSavedLogin = async (): Promise<boolean> => (await readSavedLoginMark()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, validityMark] = [phone(), await readSavedLoginMark()];
-  if (!device || validityMark === "" || (await device.readSecret(loginKey)) !== validityMark) return null;
+  const [device, savedLoginMark] = [phone(), await readSavedLoginMark()];
+  if (!device || savedLoginMark === "" || (await device.readSecret(loginKey)) !== savedLoginMark) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
