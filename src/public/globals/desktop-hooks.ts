@@ -27,7 +27,7 @@ type FunctionsByName<T extends readonly (readonly [string, string])[], N extends
   [P in T[number] as P[N]]: F;
 };
 
-const addAndRunFunctionNames = [
+const namesOfAddAndRunFunctions = [
   ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
   ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
   ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
@@ -46,7 +46,7 @@ const addAndRunFunctionNames = [
   ["AddRoleUCLData", "DoRoleUCLData"],
 ] as const;
 
-const addAndGetFunctionNames = [
+const namesOfAddAndGetFunctions = [
   ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
   ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
@@ -61,18 +61,18 @@ const addAndGetFunctionNames = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type PairedHooks = FunctionsByName<typeof addAndRunFunctionNames, 0, (callback?: Callback | null) => void> &
-  FunctionsByName<typeof addAndRunFunctionNames, 1, (scope?: unknown, arg?: unknown) => void> &
-  FunctionsByName<typeof addAndGetFunctionNames, 0, (item: unknown) => void> &
-  FunctionsByName<typeof addAndGetFunctionNames, 1, () => unknown[]>;
+type PairedHooks = FunctionsByName<typeof namesOfAddAndRunFunctions, 0, (callback?: Callback | null) => void> &
+  FunctionsByName<typeof namesOfAddAndRunFunctions, 1, (scope?: unknown, arg?: unknown) => void> &
+  FunctionsByName<typeof namesOfAddAndGetFunctions, 0, (item: unknown) => void> &
+  FunctionsByName<typeof namesOfAddAndGetFunctions, 1, () => unknown[]>;
 
 function makePairedHooks(): PairedHooks {
   const hookFunctionsByName: Record<string, unknown> = {};
-  for (const [add, run] of addAndRunFunctionNames) {
+  for (const [add, run] of namesOfAddAndRunFunctions) {
     const callbackList = makeCallbackList();
     Object.assign(hookFunctionsByName, { [add]: callbackList.add, [run]: callbackList.run });
   }
-  for (const [add, get] of addAndGetFunctionNames) {
+  for (const [add, get] of namesOfAddAndGetFunctions) {
     const registeredItems = makeItemList();
     Object.assign(hookFunctionsByName, { [add]: registeredItems.add, [get]: registeredItems.get });
   }

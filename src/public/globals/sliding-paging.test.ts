@@ -14,11 +14,11 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     paging.advanceNextPageOffset({ nLoadCount });
   };
   const scroll = (nCurrentY: number) => paging.handleScroll({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
-  expect(paging.scrollDirection).toBe(paging.directionBeforeFirstScroll);
+  expect(paging.scrollDirection).toBe(paging.scrollDirectionUnset);
   take(20);
   scroll(0);
   scroll(500);
-  expect(paging.scrollDirection).toBe(paging.directionDown);
+  expect(paging.scrollDirection).toBe(paging.scrollDirectionDown);
   for (let page = 0; page < 5; page += 1) {
     scroll(900);
     take(20);

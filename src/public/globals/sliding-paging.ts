@@ -29,10 +29,10 @@ type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => 
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly directionBeforeFirstScroll = -1;
-  readonly directionNone = 0;
-  readonly directionUp = 1;
-  readonly directionDown = 2;
+  readonly scrollDirectionUnset = -1;
+  readonly scrollDirectionNone = 0;
+  readonly scrollDirectionUp = 1;
+  readonly scrollDirectionDown = 2;
   declare fnLoadMore?: LoadMore;
 
   constructor(options: Partial<PagingStatus> & { fnLoadMore?: LoadMore } = {}) {
@@ -47,12 +47,16 @@ export class SlidingPagingStruct extends PagingStatus {
   updateScrollDirection(y: number): number {
     const lastY = this.lastScrollPosition;
     this.scrollDirection =
-      y < lastY || (y === 0 && lastY === 0) ? this.directionUp : y > lastY ? this.directionDown : this.directionNone;
+      y < lastY || (y === 0 && lastY === 0)
+        ? this.scrollDirectionUp
+        : y > lastY
+          ? this.scrollDirectionDown
+          : this.scrollDirectionNone;
     return this.scrollDirection;
   }
-  hasNotScrolledYet = (): boolean => this.scrollDirection === this.directionBeforeFirstScroll;
-  isScrollingUp = (): boolean => this.scrollDirection === this.directionUp;
-  isScrollingDown = (): boolean => this.scrollDirection === this.directionDown;
+  hasNotScrolledYet = (): boolean => this.scrollDirection === this.scrollDirectionUnset;
+  isScrollingUp = (): boolean => this.scrollDirection === this.scrollDirectionUp;
+  isScrollingDown = (): boolean => this.scrollDirection === this.scrollDirectionDown;
 
   private get top(): number {
     return this.nextPageOffset - this.rowCountOnPage;
@@ -63,7 +67,7 @@ export class SlidingPagingStruct extends PagingStatus {
   countRowsToLoadBelow = (): number => this.rowsPerRequest;
 
   advanceNextPageOffset({ nLoadCount }: { nLoadCount: number }): void {
-    if (this.isScrollingUp() || this.scrollDirection === this.directionNone) return;
+    if (this.isScrollingUp() || this.scrollDirection === this.scrollDirectionNone) return;
     this.hasNextPage = nLoadCount >= this.rowsPerRequest;
     this.nextPageOffset += nLoadCount;
   }
@@ -113,10 +117,10 @@ export class SlidingPagingStruct extends PagingStatus {
 
 addAliases(SlidingPagingStruct, {
   ResetStatus: "resetPagingStatus",
-  INIT_NOSCROLL: "directionBeforeFirstScroll",
-  NOSCROLL: "directionNone",
-  SCROLLUP: "directionUp",
-  SCROLLDOWN: "directionDown",
+  INIT_NOSCROLL: "scrollDirectionUnset",
+  NOSCROLL: "scrollDirectionNone",
+  SCROLLUP: "scrollDirectionUp",
+  SCROLLDOWN: "scrollDirectionDown",
   SetScrollDirection: "updateScrollDirection",
   IsScrollInit: "hasNotScrolledYet",
   IsScrollUp: "isScrollingUp",
