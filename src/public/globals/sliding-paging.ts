@@ -7,7 +7,7 @@ class PagingStatus {
   nextPageOffset = 0;
   rowCountOnPage = 0;
   hasNextPage = true;
-  scrollDirection = -1; // a constant such as `directionUp`
+  scrollDirection = -1; // a constant such as `scrollDirectionUp`
   scrollPositionOfListTop = 0;
   scrollPositionOfListEnd = 0;
   lastScrollPosition = 0;
@@ -29,7 +29,7 @@ type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => 
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly scrollDirectionUnset = -1;
+  readonly scrollDirectionUnset = -1; // before the first scroll
   readonly scrollDirectionNone = 0;
   readonly scrollDirectionUp = 1;
   readonly scrollDirectionDown = 2;
