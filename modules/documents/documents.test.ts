@@ -101,7 +101,7 @@ describe("folders", () => {
 });
 
 it("a third-party start-up task that only refreshes the module completes", async () => {
-  getStartUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
+  getStartUpQueue().AppendTask(() => void new CDocModelMgr().loadNothing());
   await runQueue(getStartUpQueue(), () => {});
 });
 

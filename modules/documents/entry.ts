@@ -3,7 +3,7 @@ import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
 const documentsController = {
-  Init(): void {}, // does nothing, but third-party code calls it
+  Init: () => {}, // does nothing, but third-party code calls it
   GetContainerStatus: () => documentsModule.getLoadingStatus(),
   get iStatus() {
     return documentsModule.getLoadingStatus();

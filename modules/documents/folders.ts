@@ -60,7 +60,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   isLoaded = false;
 
   override refill(response: CConfig, bWithContent?: boolean): void {
-    super.refill(response, bWithContent);
+    super.refill(response, bWithContent); // replaces all folders with those of the response
     this.isLoaded = true;
   }
 

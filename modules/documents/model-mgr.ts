@@ -17,11 +17,12 @@ export class CDocModelMgr {
   getFolderMgr = () => this.folderMgr;
   getDocumentMgr = () => this.documentMgr;
 
-  // folders load at start-up, documents when a folder opens
-  RefreshAll = asStartUpTask(async () => {}); // does nothing, but third-party code calls it on every module
+  /** Third-party code refreshes every module, but here folders load at start-up, and documents when a folder opens. */
+  loadNothing = asStartUpTask(async () => {});
 }
 
 addAliases(CDocModelMgr, {
+  RefreshAll: "loadNothing",
   mdlDocTreeMgr: "folderMgr",
   mdlDocMgr: "documentMgr",
   GetDocTreeMgr: "getFolderMgr",

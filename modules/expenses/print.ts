@@ -9,16 +9,16 @@ interface ModuleButton {
 /** @param pageName file name in the module's folder on the server */
 export function addPrintButton(type: number, pageName: string): void {
   const getCurrentRequest = () => models().GetWorkFlowMgr().GetCurWf();
+  const updateButtonVisibility = (_: unknown, button: ModuleButton): boolean => {
+    const { nSchemeType, isDraft, isRejected } = getCurrentRequest();
+    const canPrint = nSchemeType === type && !isDraft() && !isRejected();
+    button.hidden = !canPrint;
+    return canPrint;
+  };
   const printButton = {
     text: lpk("Print..."),
     hidden: true,
-    fnCanShow(_: unknown, button: ModuleButton): boolean {
-      // also hides or shows the button
-      const { nSchemeType, isDraft, isRejected } = getCurrentRequest();
-      const canPrint = nSchemeType === type && !isDraft() && !isRejected();
-      button.hidden = !canPrint;
-      return canPrint;
-    },
+    fnCanShow: updateButtonVisibility,
     handler() {
       const moduleVersion = encodeURIComponent(models().getLoggedInUserMgr().getModuleVersion(module.name));
       const pagePath = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${pageName}`;

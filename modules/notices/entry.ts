@@ -14,7 +14,7 @@ function formatReplyMessage(id: string): string {
 }
 
 const noticesController = {
-  Init(): void {}, // does nothing, but third-party code calls it
+  Init: () => {}, // does nothing, but third-party code calls it
   GetContainerStatus: () => noticesModule.getLoadingStatus(),
   get iStatus() {
     return noticesModule.getLoadingStatus();

@@ -1,13 +1,20 @@
 import { defineModule, models, StartTables } from "#client";
+import { addAliases } from "#records";
 import module from "./module.json";
 
 class CPayRollCtl {
-  Init(): void {} // does nothing, but third-party code calls it
-  GetContainerStatus = () => payrollModule.getLoadingStatus(); // whether the view is loading or has loaded
+  /** Third-party code calls it, but there is nothing to prepare. */
+  doNothing(): void {}
+  getViewLoadingStatus = () => payrollModule.getLoadingStatus();
   get iStatus() {
     return payrollModule.getLoadingStatus();
   }
 }
+
+addAliases(CPayRollCtl, {
+  Init: "doNothing",
+  GetContainerStatus: "getViewLoadingStatus",
+});
 
 const payrollModule = defineModule({
   ...module,

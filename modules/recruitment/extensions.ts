@@ -36,6 +36,7 @@ export class CUserExt extends withRights(defineExtension(interviewAndExamColumns
   Interview: interviewSectionPath,
 }) {
   override Export(targetRecord: RecordExtInfo): void {
+    // replaces the interviews and exams in the record's tree
     targetRecord.cfgExt.RemoveSubkey(interviewSectionPath);
     super.Export(targetRecord);
   }

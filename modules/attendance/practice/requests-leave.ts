@@ -69,7 +69,6 @@ function summaryCellsOf(request: StoredRequest): (string | number)[] {
 }
 
 export function addLeaveScheme(company: Company, days: AttendanceDays): void {
-  const approverStepArguments = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveDetailsOf = ({ form }: StoredRequest) => {
     const leaveInfo = form.ObtainSubkey("Leave Info");
     return { leave: leaveInfo, person: employeeOf(company, leaveInfo), type: leaveInfo.ReadDWord("", "Vacation Type") };
@@ -94,7 +93,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     steps: [
       {
         approverCode: "M,1",
-        args: approverStepArguments,
+        args: { "Binding Vacation Type": { "Binding Vacation Type": true } },
         fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } },
       },
       { approverCode: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },

@@ -45,6 +45,7 @@ export function addApplicantRules(
     requests: [Precursor],
     filledFields: [department, ...filledFields],
     fill(employee, ...otherArguments) {
+      // fills in the employee's department, and what else the request type fills in
       department.value ||= form.models.GetUserMgr().GetGroupNameById(employee.stDepartment);
       return fill?.(employee, ...otherArguments);
     },

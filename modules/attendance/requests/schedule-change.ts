@@ -62,6 +62,7 @@ function addScheduleChangeRules(form: Form<typeof formSections>): void {
     needsRecord: true,
     filledFields: [currentRule],
     async fill(employeeRecord, _, ask) {
+      // fills in the employee's current rule, and offers the rules of the site
       const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().selectExtension(employeeRecord)
         .iSchd._nSchdRule;
       currentRule.value ??= currentRuleId;

@@ -72,6 +72,7 @@ export class CWftSimpleCheckAttend extends formModel(formSections) {
   };
 
   override ResetAttendSheet = ({ ggmixData: newRows = [] }: { ggmixData?: AttendanceRowForThirdParties[] }): void =>
+    // replaces the rows of the attendance sheet
     this.fields["Attend Sheet"].Grid.set(
       newRows.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
@@ -128,6 +129,7 @@ function addAttendanceInfoRules(form: SimpleAttendanceForm): void {
   });
   addApplicantRules(form, attendanceFields, {
     fill({ nId: employeeId }, isSaved) {
+      // fills the sheet with the employee's days
       if (isSaved) return;
       loadedEmployeeId = employeeId;
       void loadSheetRows();

@@ -37,7 +37,11 @@ describe.each(Object.entries({ ...dayRequestTestCases, ...sheetRequestTestCases 
 
 it("third-party code reads empty values from an adjustment without sections", () => {
   const none = new CWftChangeVacation();
-  const read = [none.getCarryOverAdjustmentInHoursOrDays(), none.getActualLeaveBeginTime(), none.getActualLeaveEndTime()];
+  const read = [
+    none.getCarryOverAdjustmentInHoursOrDays(),
+    none.getActualLeaveBeginTime(),
+    none.getActualLeaveEndTime(),
+  ];
   expect([...read, none.getBalanceChangeInHoursOrDays()]).toEqual(["", "", "", 0]);
 });
 

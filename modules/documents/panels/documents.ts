@@ -59,7 +59,7 @@ export class FolderPanel implements Panel {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(withoutLoadMask); // loads the first page
+  LoadFirst = () => this.documents.load(withoutLoadMask); // when the view opens: loads the first page
 
   reload(): Promise<boolean> {
     if (this.isTopLevel) documentModel().getFolderMgr().isLoaded = false;

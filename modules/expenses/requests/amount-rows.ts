@@ -1,6 +1,7 @@
 /** Rows of an amount with its reason, for loans, repayments and payment requests. */
 import {
   type Field,
+  type FieldsOf,
   type FieldType,
   type FieldTypes,
   type Form,
@@ -36,19 +37,21 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
     Amount: number("double", labelKeyOf(1), { required: true, show: formatMoney }),
     [reasonName]: textArea(labelKeyOf(2), { required: true }),
   } as F & AmountCells & Record<R, FieldTypeOf<string>>;
+  /** False for an amount of 0, or if only type-specific cells are filled in. */
+  const needsEmptyRowBelow = (row: FieldsOf<typeof cells>): boolean => {
+    const valueOfCell = (name: string) => (row[name] as Field).value;
+    const filledCellNames = Object.keys(cells).filter((name) => !isEmptyValue(valueOfCell(name)));
+    const isTypeSpecificCell = (name: string) => name in typeSpecificCells;
+    return (
+      !filledCellNames.every(isTypeSpecificCell) &&
+      filledCellNames.some((name) => isTypeSpecificCell(name) || Boolean(valueOfCell(name)))
+    );
+  };
   return rowList(cells, {
     with: "Currency",
     allColumns: true,
     digits: 3,
-    grows(row) {
-      // true if the next empty row is added: not for an amount of 0, or if only type-specific cells are filled in
-      const filledCellNames = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
-      const isTypeSpecificCell = (name: string) => name in typeSpecificCells;
-      return (
-        !filledCellNames.every(isTypeSpecificCell) &&
-        filledCellNames.some((name) => isTypeSpecificCell(name) || Boolean((row[name] as Field).value))
-      );
-    },
+    grows: needsEmptyRowBelow,
     summary: { title: reasonName, amount: ["Currency", "Amount"] },
   });
 }

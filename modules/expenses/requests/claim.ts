@@ -5,6 +5,7 @@ import {
   date,
   defineWorkflow,
   type FieldsOf,
+  type Form,
   fieldSet,
   formModel,
   hiddenSection,
@@ -128,6 +129,7 @@ const formSections = {
   "Purchase Info": hiddenSection(precursorFields),
 };
 
+type ClaimForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
@@ -136,6 +138,31 @@ export class CWftExpense extends formModel(formSections, extraGetterNames) {
     super(form);
     this.setPrecursorSectionName("iExpenseInfo");
   }
+}
+
+/** The dates follow the scheme's columns, sub-categories the category, and totals the rows. */
+function addDetailRowRules(form: ClaimForm): void {
+  const { "Expense Info": applicantSection, Details, Subtotal } = form.fields;
+  const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
+  bindSubCategories(form, "Expense Categories", applicantSection.Category, Details.Grid);
+  Details.Grid.each((row) => {
+    row.Begin.required = hasColumn("Begin");
+    row.End.required = hasColumn("End");
+  });
+  bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
+}
+
+function updateOrganizationPartOnChange({ fields: { Details, Subtotal }, editable, on }: ClaimForm): void {
+  Subtotal.Grid.each((row) => {
+    const updateOrganizationPart = () => {
+      const personalPart = row["Personal Part"].value;
+      const isUnanswered = !editable && personalPart === null;
+      row["Organization Part"].value = isUnanswered ? null : addAmounts(row.Subtotal.value ?? 0, -(personalPart ?? 0));
+    };
+    on([row["Personal Part"]], updateOrganizationPart);
+    updateOrganizationPart();
+  });
+  if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndAmountOf, "Personal Part");
 }
 
 export const claimRequestType = defineWorkflow({
@@ -151,34 +178,10 @@ export const claimRequestType = defineWorkflow({
       );
       selectOnlyChoice(applicantSection.Category);
     },
-    Details(form) {
-      // the dates follow the scheme's columns, sub-categories the category, and totals the rows
-      const { "Expense Info": applicantSection, Details, Subtotal } = form.fields;
-      const hasColumn = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
-      bindSubCategories(form, "Expense Categories", applicantSection.Category, Details.Grid);
-      Details.Grid.each((row) => {
-        row.Begin.required = hasColumn("Begin");
-        row.End.required = hasColumn("End");
-      });
-      bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
-    },
+    Details: addDetailRowRules,
     Subtotal: (form) => bindCardFieldToPaymentMethod(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
-    Subtotal({ fields: { Details, Subtotal }, editable, on }) {
-      // calculates the part that the organization pays
-      Subtotal.Grid.each((row) => {
-        const updateOrganizationPart = () => {
-          const personalPart = row["Personal Part"].value;
-          const isUnanswered = !editable && personalPart === null;
-          row["Organization Part"].value = isUnanswered
-            ? null
-            : addAmounts(row.Subtotal.value ?? 0, -(personalPart ?? 0));
-        };
-        on([row["Personal Part"]], updateOrganizationPart);
-        updateOrganizationPart();
-      });
-      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndAmountOf, "Personal Part");
-    },
+    Subtotal: updateOrganizationPartOnChange,
   },
 });

@@ -5,6 +5,7 @@ import {
   date,
   defineWorkflow,
   type FieldsOf,
+  type Form,
   fieldSet,
   formatNumber,
   formModel,
@@ -110,6 +111,7 @@ const formSections = {
   }),
 };
 
+type PurchaseForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndSumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
@@ -118,6 +120,33 @@ export class CWftPurchase extends formModel(formSections, extraGetterNames) {}
 /** Returns the difference between the paid amount and the total, in percent. */
 const calculateRebatePercent = (subtotal: number, paid: number): number =>
   subtotal === 0 ? 0 : roundDecimals((addAmounts(paid, -subtotal) / subtotal) * 100);
+
+/** Sub-categories follow the category, sums follow price and amount, and totals the rows. */
+function addDetailRowRules(form: PurchaseForm): void {
+  const { "Purchase Info": applicantSection, Details, Subtotal } = form.fields;
+  bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
+  Details.Grid.each(({ Price, Amount, Sum }) => {
+    form.on([Price, Amount], () => {
+      const isEmpty = Price.value === null && Amount.value === null;
+      Sum.value = isEmpty ? null : multiplyAmounts(Price.value ?? 0, Amount.value ?? 0);
+    });
+  });
+  bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndSumOf);
+}
+
+function updateRebateOnChange({ fields: { Details, Subtotal }, editable, on }: PurchaseForm): void {
+  Subtotal.Grid.each((row) => {
+    const updateRebate = () => {
+      const isUnanswered = !editable && row.Disbursements.value === null;
+      row.Rebate.value = isUnanswered
+        ? null
+        : calculateRebatePercent(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+    };
+    on([row.Disbursements], updateRebate);
+    updateRebate();
+  });
+  if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndSumOf, "Disbursements");
+}
 
 export const purchaseRequestType = defineWorkflow({
   id: purchaseTypeId,
@@ -130,33 +159,9 @@ export const purchaseRequestType = defineWorkflow({
       fillApplicantFields(form, applicantSection, applicantSection["Pay Department"]);
       selectOnlyChoice(applicantSection.Category);
     },
-    Details(form) {
-      // sub-categories follow the category, sums follow price and amount, and totals the rows
-      const { "Purchase Info": applicantSection, Details, Subtotal } = form.fields;
-      bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
-      Details.Grid.each(({ Price, Amount, Sum }) => {
-        form.on([Price, Amount], () => {
-          const isEmpty = Price.value === null && Amount.value === null;
-          Sum.value = isEmpty ? null : multiplyAmounts(Price.value ?? 0, Amount.value ?? 0);
-        });
-      });
-      bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndSumOf);
-    },
+    Details: addDetailRowRules,
   },
   shownRules: {
-    Subtotal({ fields: { Details, Subtotal }, editable, on }) {
-      // calculates the rebate
-      Subtotal.Grid.each((row) => {
-        const updateRebate = () => {
-          const isUnanswered = !editable && row.Disbursements.value === null;
-          row.Rebate.value = isUnanswered
-            ? null
-            : calculateRebatePercent(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
-        };
-        on([row.Disbursements], updateRebate);
-        updateRebate();
-      });
-      if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndSumOf, "Disbursements");
-    },
+    Subtotal: updateRebateOnChange,
   },
 });

@@ -1,5 +1,5 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
-import { defineWorkflow, fieldSet, formModel, requestPicker } from "#forms";
+import { defineWorkflow, type Form, fieldSet, formModel, requestPicker } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
@@ -44,6 +44,18 @@ const formSections = {
 
 export class CWftRepayment extends formModel(formSections, extraGetterNames) {}
 
+/** Each row needs a loan or an expense claim, and totals follow the rows. */
+function addDetailRowRules(form: Form<typeof formSections>): void {
+  form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
+    const updateExpenseField = () => {
+      expense.required = loan.value === "";
+    };
+    form.on([loan], updateExpenseField);
+    updateExpenseField();
+  });
+  bindTotalsToAmountRows(form, form.fields);
+}
+
 export const repaymentRequestType = defineWorkflow({
   id: repaymentTypeId,
   title: "fin_exp.Repayment WF",
@@ -54,16 +66,6 @@ export const repaymentRequestType = defineWorkflow({
       const applicantSection = form.fields["Repayment Info"];
       fillApplicantFields(form, applicantSection, applicantSection["Receive Dpt."]);
     },
-    Details(form) {
-      // each row needs a loan or an expense claim, and totals follow the rows
-      form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
-        const updateExpenseField = () => {
-          expense.required = loan.value === "";
-        };
-        form.on([loan], updateExpenseField);
-        updateExpenseField();
-      });
-      bindTotalsToAmountRows(form, form.fields);
-    },
+    Details: addDetailRowRules,
   },
 });

@@ -70,10 +70,7 @@ export const equipmentUsageRequestType = defineWorkflow({
       fillApplicantFields(form, applicantSection);
       selectOnlyChoice(applicantSection.Category);
     },
-    Details(form) {
-      // sub-categories follow the category
-      const { "Usage Info": applicantSection, Details } = form.fields;
-      bindSubCategories(form, categoriesOptionName, applicantSection.Category, Details.Grid);
-    },
+    Details: (form) =>
+      bindSubCategories(form, categoriesOptionName, form.fields["Usage Info"].Category, form.fields.Details.Grid),
   },
 });

@@ -45,7 +45,7 @@ export class NoticesPanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
-    // loads the first page of notices, and one unread notice
+    // when the view opens: loads the first page of notices, and one unread notice
     void this.unreadNotices.load();
     return this.notices.load({ bShowLoadMask: false });
   }

@@ -33,7 +33,7 @@ export class PayslipsPanel implements Panel {
     failed: (result) => showFailure(loadErrorTextKey, result),
   });
 
-  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // loads the first page
+  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // when the view opens: loads the first page
   reload = () => this.payslips.refresh();
 
   openPayslip({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {

@@ -61,12 +61,7 @@ export const improvementRequestType = defineWorkflow({
   model: CWftPerformanceUpdate,
   tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
-    PIP(form) {
-      // details of the employee and earlier requests follow the selected employee
-      const { PIP } = form.fields;
-      bindFieldsToEmployee(form, PIP.Indictee, {
-        requests: [PIP.Precursor],
-      });
-    },
+    // details of the employee and earlier requests follow the selected employee
+    PIP: (form) => bindFieldsToEmployee(form, form.fields.PIP.Indictee, { requests: [form.fields.PIP.Precursor] }),
   },
 });

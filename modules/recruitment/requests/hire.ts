@@ -157,6 +157,7 @@ function autofillFromInterview(form: HireForm): void {
       showManager(form);
     },
     fill(interviewRequest) {
+      // copies the interview's values into the fields of the hire
       const { nSchemeType, cfgForm, stEffectiveDay, stExtInfo } = interviewRequest;
       if (nSchemeType !== interviewTypeId) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));

@@ -51,7 +51,7 @@ const isScoringItem = (key: string): boolean => key.startsWith(`${scoringItemsKe
 export function makeInterviewRecordSection(context?: FormContext) {
   // number of this record in titles and names: steps without an interview record don't count
   const recordNumber = context?.trees.filter((tree) => findInterviewRecord(tree) !== null).length ?? 0;
-  const makeFieldNameOption = (name: string) => ({ name: `${recordSectionName}${recordNumber}_${name}` });
+  const makeNumberedFieldName = (name: string): string => `${recordSectionName}${recordNumber}_${name}`;
   const isEditable = context?.editable === true;
   const scoringOptions = { with: scoringItemsKey, group: "hr_stf.wfiv.Scoring items" };
   const scoringFields = listScoringItems(context).map((item) => {
@@ -63,17 +63,17 @@ export function makeInterviewRecordSection(context?: FormContext) {
     };
     return [
       `${scoringItemsKey}\\${item}`,
-      choice("dword", `${item}:`, { ...scoreFieldOptions, ...makeFieldNameOption(`${scoringItemsKey}_${item}`) }),
+      choice("dword", `${item}:`, { ...scoreFieldOptions, name: makeNumberedFieldName(`${scoringItemsKey}_${item}`) }),
     ] as const;
   });
   const fields = {
-    Date: alwaysPresent(date("hr_stf.wfiv.Date:", makeFieldNameOption("Date"))),
+    Date: alwaysPresent(date("hr_stf.wfiv.Date:", { name: makeNumberedFieldName("Date") })),
     Method: alwaysPresent(
       choice("dword", "hr_stf.wfiv.Method:", {
         required: true,
         start: () => 5,
         choices: makeMethodChoices,
-        ...makeFieldNameOption("Method"),
+        name: makeNumberedFieldName("Method"),
       }),
     ),
     Suggestion: alwaysPresent(
@@ -81,14 +81,14 @@ export function makeInterviewRecordSection(context?: FormContext) {
         required: true,
         start: () => 1,
         choices: makeSuggestionChoices,
-        ...makeFieldNameOption("Suggestion"),
+        name: makeNumberedFieldName("Suggestion"),
       }),
     ),
     "!Suitable Job": jobPosition("hr_stf.wfiv.Other suitable jobs:", {
       saved: false,
       savedText: false,
       hidden: !isEditable,
-      ...makeFieldNameOption("Suitable Jobs"),
+      name: makeNumberedFieldName("Suitable Jobs"),
     }),
     "Suitable Jobs": alwaysPresent(
       textBox("hr_stf.wfiv.Other suitable jobs:", {
@@ -98,13 +98,15 @@ export function makeInterviewRecordSection(context?: FormContext) {
         name: "nameSuitableJobsSaveRawValue",
       }),
     ),
-    Remarks: alwaysPresent(textArea("hr_stf.wfiv.Remarks:", { required: true, ...makeFieldNameOption("Remarks") })),
+    Remarks: alwaysPresent(
+      textArea("hr_stf.wfiv.Remarks:", { required: true, name: makeNumberedFieldName("Remarks") }),
+    ),
     ...(Object.fromEntries(scoringFields) as object),
     Score: number("double", "hr_stf.wfiv.Score:", {
       ...scoringOptions,
       readOnly: true,
       start: () => 0,
-      ...makeFieldNameOption("Score"),
+      name: makeNumberedFieldName("Score"),
     }),
   };
   const title = lpk("hr_stf.wfiv.Interview Record {X}", { X: recordNumber });

@@ -102,6 +102,14 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
+  constructor(form?: CConfig) {
+    super(form);
+    Object.assign(this, {
+      ResetSpecialInterviewer: (values: SectionReplacement) => this.replaceSection("Special Interviewer", values),
+      ResetInterviewRecord: (values: SectionReplacement) => this.replaceSection("Interview Record", values),
+    });
+  }
+
   listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -111,10 +119,6 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
   }
 
   /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
-  override ResetSpecialInterviewer = (newSection: SectionReplacement) =>
-    this.replaceSection("Special Interviewer", newSection);
-  override ResetInterviewRecord = (newSection: SectionReplacement) =>
-    this.replaceSection("Interview Record", newSection);
   private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void {
     const form = new CConfig();
     form.Replace(section, cfgSpecialInterviewer);
