@@ -61,7 +61,7 @@ addAliases(CAttMgr, {
 });
 
 export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
-  // makes the column for a record's attachments; the record is sent without them, because each upload is a separate request
+  // makes the column for a record's attachments, which aren't sent with it: each upload is a separate request
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.getSubkeyOrEmpty(path)),
