@@ -80,14 +80,14 @@ export function addPostingButton(): void {
     const { nSchemeType, cfgSupplements, isApproved } = models().GetWorkFlowMgr().GetCurWf();
     return nSchemeType === requisitionTypeId && isApproved() ? cfgSupplements.ReadQWord("", "Successor") : "0";
   };
+  const hideButtonWithoutPosting = (_: unknown, shownButton: HideableButton): boolean => {
+    shownButton.hidden = readPostingId() === "0";
+    return !shownButton.hidden;
+  };
   const button = {
     text: lpk("hr_stf.wfjr.Open Related Job-posting..."),
     hidden: true,
-    fnCanShow(_: unknown, shownButton: HideableButton): boolean {
-      // hides the button if the requisition has no posting
-      shownButton.hidden = readPostingId() === "0";
-      return !shownButton.hidden;
-    },
+    fnCanShow: hideButtonWithoutPosting,
     handler: () =>
       (globalThis as DesktopWindow).app?.IMPL?.BMOD?.HRSTAFFING?.ctlJobPosting?.EditJobPosting(readPostingId()),
   };
