@@ -107,8 +107,8 @@ it("a report's attachments can be added and removed", () => {
   }
   const record = departments.getCurrent()!;
   expect([
-    record.getAttachmentIcon("8")?.text,
-    record.getAttachmentIcon("7"),
+    record.getAttachmentImage("8")?.text,
+    record.getAttachmentImage("7"),
     departments.getLastUploadedAttachment(),
   ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
   departments.removeAttachment("7");

@@ -148,7 +148,8 @@ describe("goals and plans", () => {
       ...(["POST SVO/Emp/EvaluateRoutine", process, plan, "ScoreOrQuantity:FLOAT=87.5", `PrdEnd:${march}`] as const),
     ],
     [
-      () => goals().addProgressEntry({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
+      () =>
+        goals().addRoutineTaskProgressEntry({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
       "POST SVO/Emp/AddDetailRecord",
       ...[process, plan, "[Record]", "Delta:FLOAT=-1", "Desc:STRING=d", `Occurrence Day:${march}`],
     ],

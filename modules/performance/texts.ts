@@ -13,7 +13,7 @@ const makeTitleLookup = (key: string, indexes: Record<number, number> | number) 
 
 export const planStateTitleOf = makeTitleLookup("hr_pe.emp.comm_state_list", 3);
 export const evaluationStatusTitleOf = makeTitleLookup("hr_pe.emp.eval_status", 4);
-export const pendingStateTitleOf = makeTitleLookup("hr_pe.emp.pending_status.list", {
+export const pendingPlanStateTitleOf = makeTitleLookup("hr_pe.emp.pending_status.list", {
   2: 2,
   3: 3,
   10: 5,

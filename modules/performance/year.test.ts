@@ -108,7 +108,13 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
       employee,
       () => processes.saveMidtermSelfAssessment({ ...process, stReport: "draft" }),
       () => processes.submitMidtermSelfAssessment({ ...process, stReport: "half way" }),
-      () => goals.addProgressEntry({ ...routine, nDelta: -2.5, stDesc: "missed", stOccurrenceDay: dayFromNow(-14) }),
+      () =>
+        goals.addRoutineTaskProgressEntry({
+          ...routine,
+          nDelta: -2.5,
+          stDesc: "missed",
+          stOccurrenceDay: dayFromNow(-14),
+        }),
     ),
   ).toBe("");
   expect(await as(manager, () => processes.submitMidtermManagerEvaluation({ ...process, stReport: "go on" }))).toBe("");

@@ -190,13 +190,13 @@ export class CDptCheck extends withRights(DepartmentEvaluationRecordBase, {
   ScoreCanEdit: ["#hr.pe.dpt.score.", BIT_EDIT],
   ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageBits],
 }) {
-  getAttachmentIcon(id: string) {
+  getAttachmentImage(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 }
 
 addAliases(CDptCheck, {
-  GetCurSelAttImg: "getAttachmentIcon",
+  GetCurSelAttImg: "getAttachmentImage",
 });
 
 // ---- employees ----

@@ -4,7 +4,7 @@ import { mapArgument, withValueAsSecondCallbackArgument } from "../operations.ts
 import {
   listProjectPriorityChoices,
   listWeightChoices,
-  pendingStateTitleOf,
+  pendingPlanStateTitleOf,
   planStateTitleOf,
   weightTitleOf,
 } from "../texts.ts";
@@ -150,7 +150,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addRoutineDefaults<columns.PlanIds & columns.RoutineTaskInput>,
     this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
   );
-  addProgressEntry = this.defineRequest("POST AddDetailRecord", {
+  addRoutineTaskProgressEntry = this.defineRequest("POST AddDetailRecord", {
     ...planIdColumns,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
@@ -226,7 +226,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   // ---- texts ----
 
   getGoalOrPlanStateTitle = planStateTitleOf;
-  getPendingStateTitle = pendingStateTitleOf;
+  getPendingPlanStateTitle = pendingPlanStateTitleOf;
   getWeightTitle = weightTitleOf;
   listWeights = listWeightChoices;
   listProjectPriorities = listProjectPriorityChoices;
@@ -236,7 +236,7 @@ addAliases(CEmpGoalMgr, {
   TranslateGoalState: "getGoalOrPlanStateTitle",
   TranslateProjectState: "getGoalOrPlanStateTitle",
   TranslateRoutineState: "getGoalOrPlanStateTitle",
-  TranslatePendingState: "getPendingStateTitle",
+  TranslatePendingState: "getPendingPlanStateTitle",
   TranslateWeight: "getWeightTitle",
   GetWeightList: "listWeights",
   GetFocusedOnList: "listProjectPriorities",
@@ -248,7 +248,7 @@ addAliases(CEmpGoalMgr, {
   EvaluateRoutine: "evaluateRoutineTask",
   CloseRoutine: "closeRoutineTask",
   ReOpenRoutine: "reopenRoutineTask",
-  AddDetailRecord: "addProgressEntry",
+  AddDetailRecord: "addRoutineTaskProgressEntry",
   ResetRoutineOverwriteMode: "setRoutineTaskScoresOverwritable",
   RemoveSchedule: "removePlan",
   GetScheduleType: "loadPlanType",

@@ -1,6 +1,6 @@
 import { lpk, models, Service } from "#client";
 import { addAliases, type CConfig, defineRecord, dword, key, qword, rows, sentIfGiven, text, time } from "#records";
-import { pendingStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
+import { pendingPlanStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
 
 /** A project or routine that the user has to work on. */
 export class CPartPlan extends defineRecord({
@@ -55,7 +55,7 @@ export class PendingPlanMgr extends Service {
         models().GetUserMgr().GetUserNameById(nEmployee),
         departmentNameOfUser(nEmployee),
       ];
-      const titles = [pendingStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
+      const titles = [pendingPlanStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
       return [...planValues, stNumber, stName, plan.stTimestamp, ...employeeAndDepartmentNames, ...titles];
     });
   }

@@ -26,7 +26,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
   getEmployeeEvaluationStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
-  getDateRangeStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
+  getFeedbackOrDepartmentStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
   getCurrentPeriodIdForEmployees = () => this.currentPeriodIdForEmployees;
   getCurrentPeriodIdForFeedback = () => this.currentPeriodIdForFeedback;
@@ -46,8 +46,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
     const stateTitles = [
       this.getEmployeeEvaluationStateTitle(_stState),
-      this.getDateRangeStateTitle(_nDptState),
-      this.getDateRangeStateTitle(_st360State),
+      this.getFeedbackOrDepartmentStateTitle(_nDptState),
+      this.getFeedbackOrDepartmentStateTitle(_st360State),
     ];
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
@@ -64,8 +64,8 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 
 addAliases(CPePrdMgr, {
   GetPrdState: "getEmployeeEvaluationStateTitle",
-  Get360State: "getDateRangeStateTitle",
-  GetDptState: "getDateRangeStateTitle",
+  Get360State: "getFeedbackOrDepartmentStateTitle",
+  GetDptState: "getFeedbackOrDepartmentStateTitle",
   GetCurEmpState: "getCurrentPeriodIdForEmployees",
   GetCur360State: "getCurrentPeriodIdForFeedback",
   GetCurDptState: "getCurrentPeriodIdForDepartments",

@@ -28,7 +28,7 @@ export class AdjustedBalance {
   private employeeAttendanceData: CUserExt | null = null;
   private employeeId = 0;
   /** The change that the user has entered. The field may show less, see `adjustCarriedOverMinutes`. */
-  private enteredCarriedOverMinutes = 0;
+  private enteredCarryOverAdjustment = 0;
 
   /** Returns the adjustment that follows from a leave, a trip or a compensation, or null. */
   private readonly computeAdjustmentMinutes: () => number | null;
@@ -87,7 +87,7 @@ export class AdjustedBalance {
     this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingTimes : null;
     adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
-    this.enteredCarriedOverMinutes = 0;
+    this.enteredCarryOverAdjustment = 0;
     times.value = type?._bAutoBinding ? null : 0;
     this.computeNewBalance();
   }
@@ -99,8 +99,8 @@ export class AdjustedBalance {
     const enteredValues = [adjustment.value, rollIn.value, times.value] as const;
     this.resetAdjustment();
     adjustment.value = enteredValues[0] ?? this.computeAdjustmentMinutes() ?? 0;
-    this.enteredCarriedOverMinutes = enteredValues[1] ?? 0;
-    rollIn.value = this.enteredCarriedOverMinutes;
+    this.enteredCarryOverAdjustment = enteredValues[1] ?? 0;
+    rollIn.value = this.enteredCarryOverAdjustment;
     times.value = times.readOnly ? null : (enteredValues[2] ?? 0);
     this.computeNewBalance();
   }
@@ -148,7 +148,7 @@ export class AdjustedBalance {
     const { minutes, dayLength } = before.value;
     const { adjustment, result: newMinutes } = adjustCarriedOverMinutes(
       minutes,
-      this.enteredCarriedOverMinutes,
+      this.enteredCarryOverAdjustment,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
@@ -171,12 +171,12 @@ export class AdjustedBalance {
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemainingMinutes());
     form.on([rollIn], () => {
-      this.enteredCarriedOverMinutes = rollIn.value ?? 0;
+      this.enteredCarryOverAdjustment = rollIn.value ?? 0;
       this.computeCarriedOverMinutes();
     });
     form.on([times], () => this.computeRemainingUses());
     this.configureAdjustmentFields();
-    this.enteredCarriedOverMinutes = rollIn.value ?? 0;
+    this.enteredCarryOverAdjustment = rollIn.value ?? 0;
     const loadBalance = form.task(async (ask) => {
       if (!(await this.ensureEmployeeLoaded(ask))) return;
       this.refreshBalance();
