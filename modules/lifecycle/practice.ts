@@ -2,15 +2,15 @@
 
 import type { Company } from "../../server/company.ts";
 import type { Routes } from "../../server/routes.ts";
-import { addCheckInScheme } from "./practice/check-in.ts";
+import { addOnboardingScheme } from "./practice/check-in.ts";
 import { addEmploymentSchemes } from "./practice/decisions.ts";
-import { addCheckOutScheme } from "./practice/exits.ts";
+import { addOffboardingScheme } from "./practice/exits.ts";
 import { seedContracts } from "./practice/people.ts";
 
 export default function createLifecycleRoutes(company: Company): Routes {
   seedContracts(company);
-  addCheckInScheme(company);
+  addOnboardingScheme(company);
   addEmploymentSchemes(company);
-  addCheckOutScheme(company);
+  addOffboardingScheme(company);
   return {};
 }

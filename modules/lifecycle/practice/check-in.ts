@@ -49,7 +49,7 @@ function createEmployee(company: Company, request: StoredRequest, push: Push): C
   return makeTree({ ID: person.id, Number: person.employeeNumber, PW: firstPassword });
 }
 
-export function addCheckInScheme(company: Company): void {
+export function addOnboardingScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("员工入职|New Employee"),
     searchWords: "check-in entry new employee",

@@ -5,7 +5,7 @@ import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import { type Push, Refusal } from "../../../server/routes.ts";
 import { contractColumns } from "../sections.ts";
-import { createCheckOut, exitType } from "./exits.ts";
+import { createOffboardingRequest, exitType } from "./exits.ts";
 import {
   addContract,
   addPastPosition,
@@ -65,8 +65,8 @@ export function addEmploymentSchemes(company: Company): void {
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
   const commonSchemeOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
   const requireEmployee = (request: StoredRequest) => void findEmployee(company, request);
-  const makeCheckOutHandler = (type: number) => (request: StoredRequest, push: Push) =>
-    createCheckOut(company, request, type, push);
+  const makeOffboardingHandler = (type: number) => (request: StoredRequest, push: Push) =>
+    createOffboardingRequest(company, request, type, push);
 
   requestStore.addScheme({
     ...commonSchemeOptions,
@@ -83,7 +83,7 @@ export function addEmploymentSchemes(company: Company): void {
     },
     onApproved(request, push) {
       const { form } = request;
-      if (!form.ReadBool("Suggestion", "Positive", true)) makeCheckOutHandler(exitType.onProbation)(request, push);
+      if (!form.ReadBool("Suggestion", "Positive", true)) makeOffboardingHandler(exitType.onProbation)(request, push);
       else setStatus(company, findEmployee(company, request), form.ReadDWord("Employee", "Status"), push);
     },
   });
@@ -102,7 +102,7 @@ export function addEmploymentSchemes(company: Company): void {
     onApproved(request, push) {
       const { form, id } = request;
       const contractTerms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
-      if (!form.ReadBool("Suggestion", "Renew", true)) makeCheckOutHandler(exitType.contractEnded)(request, push);
+      if (!form.ReadBool("Suggestion", "Renew", true)) makeOffboardingHandler(exitType.contractEnded)(request, push);
       else addContract(company, findEmployee(company, request), { ...contractTerms, WfID: id }, push);
     },
   });
@@ -140,7 +140,7 @@ export function addEmploymentSchemes(company: Company): void {
       const { status } = findEmployee(company, request);
       if (status === userStatus.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
-    onApproved: makeCheckOutHandler(exitType.dismissed),
+    onApproved: makeOffboardingHandler(exitType.dismissed),
   });
 
   // employees file these requests for themselves, so the requests have no field for the employee
@@ -151,7 +151,7 @@ export function addEmploymentSchemes(company: Company): void {
     searchWords: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
-    onApproved: makeCheckOutHandler(exitType.resigned),
+    onApproved: makeOffboardingHandler(exitType.resigned),
   });
   requestStore.addScheme({
     ...approvalByManager,
@@ -159,6 +159,6 @@ export function addEmploymentSchemes(company: Company): void {
     searchWords: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
-    onApproved: makeCheckOutHandler(exitType.retired),
+    onApproved: makeOffboardingHandler(exitType.retired),
   });
 }

@@ -7,12 +7,12 @@ import { type Push, Refusal } from "../../../server/routes.ts";
 import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
-const checkOutTypeId = 66306;
+const offboardingTypeId = 66306;
 
 /** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
-export function createCheckOut(company: Company, request: StoredRequest, type: number, push: Push): void {
+export function createOffboardingRequest(company: Company, request: StoredRequest, type: number, push: Push): void {
   const { id, form, targetId } = request;
-  const scheme = requestStoreOf(company).schemes.find((one) => one.type === checkOutTypeId)!;
+  const scheme = requestStoreOf(company).schemes.find((one) => one.type === offboardingTypeId)!;
   const readEmployeeText = (name: string) => form.ReadString("Employee", name);
   const employeeData = {
     Precursor: id,
@@ -28,14 +28,14 @@ export function createCheckOut(company: Company, request: StoredRequest, type: n
   requestStoreOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
 }
 
-function completeCheckOut(company: Company, { id, form, targetId, decisions }: StoredRequest, push: Push): void {
+function completeOffboarding(company: Company, { id, form, targetId, decisions }: StoredRequest, push: Push): void {
   const findLatestSection = (name: string) =>
     [form, ...decisions.map((decision) => decision.form)]
       .findLast((tree) => tree.IsSubkeyExist(name))
       ?.ObtainSubkey(name);
-  const checkOutSection = findLatestSection("Check Out")!;
-  const readText = (name: string) => checkOutSection.ReadString("", name);
-  const leavingType = checkOutSection.ReadDWord("", "Type");
+  const offboardingSection = findLatestSection("Check Out")!;
+  const readText = (name: string) => offboardingSection.ReadString("", name);
+  const leavingType = offboardingSection.ReadDWord("", "Type");
   const effectiveDay = findLatestSection("HR")?.ReadQWord("", "Effective Day") ?? "0";
   const exitRecord = {
     ExitDate: formatStoredDay(effectiveDay) || GetNowDate(),
@@ -53,11 +53,11 @@ function completeCheckOut(company: Company, { id, form, targetId, decisions }: S
   );
 }
 
-export function addCheckOutScheme(company: Company): void {
+export function addOffboardingScheme(company: Company): void {
   requestStoreOf(company).addScheme({
     name: localize("离职手续|Employee Check-Out"),
     searchWords: "check-out exit",
-    type: checkOutTypeId,
+    type: offboardingTypeId,
     // only the server creates check-outs
     mayApply: () => false,
     columns: {
@@ -99,6 +99,6 @@ export function addCheckOutScheme(company: Company): void {
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkout.rejected", "", 409);
     },
-    onApproved: (request, push) => completeCheckOut(company, request, push),
+    onApproved: (request, push) => completeOffboarding(company, request, push),
   });
 }

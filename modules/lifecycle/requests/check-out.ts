@@ -55,7 +55,7 @@ const checklistItems = {
 
 const requiredIfPresent = { required: true, optionalColumn: true };
 
-const checkOutSection = fieldSet("hr_em.check_out.Check Out", {
+const offboardingSection = fieldSet("hr_em.check_out.Check Out", {
   Precursor: requestPicker("hr_em.wf.Precursor:", {}, { readOnly: true, link: "never" }),
   "Proposed LWD": date("hr_em.check_out.Proposed LWD:", { required: true }),
   Name: readOnlyText("hr_em.wf.Name:"),
@@ -80,20 +80,20 @@ const exitInterviewSection = fieldSet("hr_em.check_out.Exit Interview:", {
   Remarks: textArea("hr_em.check_out.Remarks:"),
 });
 
-const makeCheckOutSections = (context?: FormContext) => ({
-  "Check Out": checkOutSection,
+const makeOffboardingSections = (context?: FormContext) => ({
+  "Check Out": offboardingSection,
   ...makeChecklistSections(checklistItems, context),
   "Exit Interview": exitInterviewSection,
 });
-type CheckOutForm = Form<ReturnType<typeof makeCheckOutSections>>;
+type OffboardingForm = Form<ReturnType<typeof makeOffboardingSections>>;
 
-export class CWftCheckOut extends formModel(makeCheckOutSections, {
+export class CWftCheckOut extends formModel(makeOffboardingSections, {
   ...makeChecklistGetters(checklistItems),
   ...makeSectionGetters("Dpt", Object.keys(checklistItems.Dpt), ""),
   ...makeSectionGetters("Exit Interview", Object.keys(exitInterviewSection.fields)),
 }) {}
 
-async function loadExitReasons({ fields, models, task }: CheckOutForm): Promise<void> {
+async function loadExitReasons({ fields, models, task }: OffboardingForm): Promise<void> {
   const { Reason } = fields["Exit Interview"];
   const loadChoices = task(async (ask) => {
     await ask(models.GetUserMgr().loadAdvancedOptions(), "err.basic.user.loadcfg");
@@ -104,7 +104,7 @@ async function loadExitReasons({ fields, models, task }: CheckOutForm): Promise<
   await loadChoices();
 }
 
-function fillInProposedDay({ fields, trees }: CheckOutForm): void {
+function fillInProposedDay({ fields, trees }: OffboardingForm): void {
   const effectiveDay = fields.HR["Effective Day"] as Field<string>;
   // an empty text in the scheme's column means: start with the day that the employee has proposed
   const usesProposedDay = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";

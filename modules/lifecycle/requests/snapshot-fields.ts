@@ -42,49 +42,49 @@ export const makeEmployeeDetailNaming = (type: string): EmployeeDetailNaming => 
   fieldNameOf: (detail) => (detail === "EndDate" ? "_EndDate" : `_User${detail}`),
 });
 
-const makeTextFieldOptions = (names: EmployeeDetailNaming, detail: string) => ({
-  with: names.with,
-  legacyNames: names.legacyNameOf(detail),
-  name: names.fieldNameOf(detail),
+const makeTextFieldOptions = (naming: EmployeeDetailNaming, detail: string) => ({
+  with: naming.with,
+  legacyNames: naming.legacyNameOf(detail),
+  name: naming.fieldNameOf(detail),
 });
-const makeDetailTextField = (names: EmployeeDetailNaming, detail: string, label: string) =>
-  alwaysSaved(readOnlyText(label, makeTextFieldOptions(names, detail)));
+const makeDetailTextField = (naming: EmployeeDetailNaming, detail: string, label: string) =>
+  alwaysSaved(readOnlyText(label, makeTextFieldOptions(naming, detail)));
 
 /** Options of a detail that is saved as a number and shown as a text. Earlier versions may have saved only the text. */
-const makeNumberFieldOptions = (names: EmployeeDetailNaming, detail: string): FieldOptions<number | null> => ({
-  with: names.with,
-  name: names.fieldNameOf(detail),
+const makeNumberFieldOptions = (naming: EmployeeDetailNaming, detail: string): FieldOptions<number | null> => ({
+  with: naming.with,
+  name: naming.fieldNameOf(detail),
   readOnly: true,
-  savedText: ["", names.legacyNameOf(detail)],
+  savedText: ["", naming.legacyNameOf(detail)],
 });
-export const makeUserTypeField = (names: EmployeeDetailNaming, options?: FieldOptions<number | null>) =>
-  alwaysSaved(userType({ ...makeNumberFieldOptions(names, "Type"), ...options }));
-export const makeUserStatusField = (names: EmployeeDetailNaming) =>
+export const makeUserTypeField = (naming: EmployeeDetailNaming, options?: FieldOptions<number | null>) =>
+  alwaysSaved(userType({ ...makeNumberFieldOptions(naming, "Type"), ...options }));
+export const makeUserStatusField = (naming: EmployeeDetailNaming) =>
   alwaysSaved(
     choice("dword", "usr.Status:", {
-      ...makeNumberFieldOptions(names, "Status"),
+      ...makeNumberFieldOptions(naming, "Status"),
       choices: () => makeEmployeeStatusChoices(),
     }),
   );
 export const makeDayField = (
   label: string,
-  names: EmployeeDetailNaming,
+  naming: EmployeeDetailNaming,
   detail: string,
   options?: FieldOptions<string>,
-) => alwaysSaved(date(label, { ...makeTextFieldOptions(names, detail), readOnly: true, ...options }));
+) => alwaysSaved(date(label, { ...makeTextFieldOptions(naming, detail), readOnly: true, ...options }));
 
-export const makeHireDayField = (names: EmployeeDetailNaming, options?: FieldOptions<string>) =>
-  makeDayField("Last rehire day:", names, "HireDate", { member: "CheckInDate", ...options });
+export const makeHireDayField = (naming: EmployeeDetailNaming, options?: FieldOptions<string>) =>
+  makeDayField("Last rehire day:", naming, "HireDate", { member: "CheckInDate", ...options });
 
 /** The details that all request types have, in the order in which they are shown. */
-export const makeEmployeeDetailFields = (names: EmployeeDetailNaming) => ({
-  "!JobPosition": makeDetailTextField(names, "JobPosition", "hr_em.user.Position:"),
-  "!Branch": makeDetailTextField(names, "Branch", "hr_em.user.Branch:"),
-  "!Dpt": makeDetailTextField(names, "Dpt", "hr_em.user.Department:"),
-  "!Type": makeUserTypeField(names),
-  "!HireDate": makeHireDayField(names),
-  "!Site": makeDetailTextField(names, "Site", "hr_em.user.Site:"),
-  "!Manager": makeDetailTextField(names, "DptManager", "Report Manager:"),
+export const makeEmployeeDetailFields = (naming: EmployeeDetailNaming) => ({
+  "!JobPosition": makeDetailTextField(naming, "JobPosition", "hr_em.user.Position:"),
+  "!Branch": makeDetailTextField(naming, "Branch", "hr_em.user.Branch:"),
+  "!Dpt": makeDetailTextField(naming, "Dpt", "hr_em.user.Department:"),
+  "!Type": makeUserTypeField(naming),
+  "!HireDate": makeHireDayField(naming),
+  "!Site": makeDetailTextField(naming, "Site", "hr_em.user.Site:"),
+  "!Manager": makeDetailTextField(naming, "DptManager", "Report Manager:"),
 });
-export const makeContractEndField = (names: EmployeeDetailNaming) =>
-  makeDayField("hr_em.cntr.End Date:", names, "EndDate");
+export const makeContractEndField = (naming: EmployeeDetailNaming) =>
+  makeDayField("hr_em.cntr.End Date:", naming, "EndDate");
