@@ -1,4 +1,4 @@
-/** Check-in requests: they create an employee, who can log in with the employee number and a first password. */
+/** Onboarding ("check-in"): creates an employee, who can log in with the employee number and a first password. */
 import { type CConfig, formatStoredDay, readColumns } from "#records";
 import type { Company, Person } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";

@@ -1,4 +1,4 @@
-/** Check-out requests: created when an employee is to leave, submitted by HR, approved by IT and HR. */
+/** Offboarding ("check-out"): created when an employee is to leave, submitted by HR, approved by IT and HR. */
 import { dayToMicroseconds, formatStoredDay, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { localize } from "../../../server/localize.ts";
@@ -9,7 +9,7 @@ import { endEmployment, hrUserId, runOnDay, userStatus } from "./people.ts";
 export const exitType = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const offboardingTypeId = 66306;
 
-/** Creates a check-out request. Its data about the employee comes from the earlier request, such as a resignation. */
+/** Creates an offboarding request. Its data about the employee comes from the earlier request, such as a resignation. */
 export function createOffboardingRequest(company: Company, request: StoredRequest, type: number, push: Push): void {
   const { id, form, targetId } = request;
   const scheme = requestStoreOf(company).schemes.find((one) => one.type === offboardingTypeId)!;

@@ -1,4 +1,4 @@
-/** Check-in of a new or returning employee: department, job and contract, and the departments' checklists. */
+/** Onboarding, which users see as "check-in": a new or returning employee's department, job, contract and checklists. */
 
 import { lpk, models } from "#client";
 import {
@@ -189,7 +189,7 @@ export const onboardingRequestType = defineWorkflow({
     Contract: linkContractDates,
   },
   shownRules: { Contract: showContractMonths },
-  // a copied check-in is for another person, so the precursor is cleared
+  // a copied request is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
   events: { OnAfterSubmit: finishOnboarding },
 });

@@ -1,4 +1,4 @@
-/** Check-out of an employee who leaves. The server creates the request; the departments fill in their checklists. */
+/** Offboarding, which users see as "check-out". The server creates the request; the departments fill in their checklists. */
 import {
   choice,
   date,

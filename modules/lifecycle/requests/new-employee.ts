@@ -1,4 +1,4 @@
-/** Handles the response to a check-in: shows the new employee's number and first password, and adds them to the user list. */
+/** Handles the response to an onboarding: shows the new employee's number and first password, and adds them to the users. */
 import { lpk, models, showSecret } from "#client";
 import type { CConfig } from "#records";
 import type { OnboardingForm } from "./check-in.ts";

@@ -27,7 +27,7 @@ export const employmentRequestsQuery = { nState: 3, stWfTypes: "0x00010301,0x000
 export const makeEmployeeField = (options?: FieldOptions<number | null>) =>
   user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...options });
 
-/** Names of the employee's details. They differ between the request types. */
+/** How the employee's details are named. This differs between the request types. */
 export interface EmployeeDetailNaming {
   /** The form only has the details if this value exists in their section. */
   with: string;
