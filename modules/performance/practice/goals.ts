@@ -92,7 +92,7 @@ function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   storePeriodScore(plan, periodEnd, body.ReadDouble("", "ScoreOrQuantity"));
 }
 
-function addProgressEntry(_: CConfig, plan: CConfig, body: CConfig): void {
+function addRoutineTaskProgressEntry(_: CConfig, plan: CConfig, body: CConfig): void {
   const progressEntry = plan.GainSubkey(`DRec\\${findNextKey(plan, "DRec")}`);
   progressEntry.Import("", body.getSubkeyOrEmpty("Record"));
   progressEntry.WriteQWord("", "_Post Time", getTimestamp());
@@ -170,7 +170,7 @@ const planOperations: Record<string, GoalOperation> = {
     applyChange: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
   "POST EvaluateRoutine": { ...managerRules, applyChange: evaluateRoutine },
-  "POST AddDetailRecord": { ...ongoingPhaseRules, applyChange: addProgressEntry },
+  "POST AddDetailRecord": { ...ongoingPhaseRules, applyChange: addRoutineTaskProgressEntry },
   "DELETE RemoveSchedule": {
     ...planningPhaseRules,
     applyChange: (evaluation, _, body) => evaluation.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),

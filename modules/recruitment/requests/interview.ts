@@ -102,14 +102,6 @@ interface SectionReplacement {
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
-  constructor(form?: CConfig) {
-    super(form);
-    Object.assign(this, {
-      ResetSpecialInterviewer: (values: SectionReplacement) => this.replaceSection("Special Interviewer", values),
-      ResetInterviewRecord: (values: SectionReplacement) => this.replaceSection("Interview Record", values),
-    });
-  }
-
   listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -118,11 +110,15 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
     return (this.sectionTrees["Interview Record"]?.getSubkeyOrEmpty("Scoring Items") as T | undefined) ?? otherwise;
   }
 
+  override ResetSpecialInterviewer = this.makeSectionReplacer("Special Interviewer");
+  override ResetInterviewRecord = this.makeSectionReplacer("Interview Record");
   /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
-  private replaceSection(section: string, { cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void {
-    const form = new CConfig();
-    form.Replace(section, cfgSpecialInterviewer);
-    this.Import(form);
+  private makeSectionReplacer(section: string) {
+    return ({ cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void => {
+      const form = new CConfig();
+      form.Replace(section, cfgSpecialInterviewer);
+      this.Import(form);
+    };
   }
 }
 
