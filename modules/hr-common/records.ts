@@ -36,7 +36,7 @@ const jobPositionColumns = {
   nGrade: dword("Grade", lowestJobGrade),
   _nUsers: dword("_Users"),
 };
-const makeJobItemsColumn = (list: string) =>
+const makeItemsWithDescriptionColumn = (list: string) =>
   rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
 export class CPartJobPosition extends defineListRow(jobPositionColumns) {}
@@ -44,9 +44,9 @@ export class CPartJobPosition extends defineListRow(jobPositionColumns) {}
 export class CJobPosition extends withRights(
   defineFullRecord({
     ...jobPositionColumns,
-    gResponsibilitiesList: makeJobItemsColumn("Responsibilities"),
-    gQualificationsList: makeJobItemsColumn("Qualifications"),
-    gOthersList: makeJobItemsColumn("Others"),
+    gResponsibilitiesList: makeItemsWithDescriptionColumn("Responsibilities"),
+    gQualificationsList: makeItemsWithDescriptionColumn("Qualifications"),
+    gOthersList: makeItemsWithDescriptionColumn("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
     /** Data that other modules store with a job. */
     cfgExt: sentIf(subtree("Ext."), (extensionTree) => !extensionTree.IsEmpty()),

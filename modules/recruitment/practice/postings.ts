@@ -154,7 +154,7 @@ export function makeSamplePostings(company: Company, talents: PracticeTalents) {
   return {
     routes: makePostingRoutes(company, postings, talents),
     add: addPosting,
-    makePlaceValues: makeDepartmentAndSiteValues,
+    makeDepartmentAndSiteValues,
     get: (id: string) => postings.get(id),
     /** The posting that an approved requisition has created. */
     successorOf: (requisition: string) =>

@@ -54,7 +54,7 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
       const jobPositionId = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[jobPositionId - 1] ?? {};
       const postingId = postings.add({
-        ...postings.makePlaceValues(department, job.ReadDWord("", "Site")),
+        ...postings.makeDepartmentAndSiteValues(department, job.ReadDWord("", "Site")),
         nJobPos: jobPositionId,
         stJobName: stTitle,
         nJobGrade: nGrade,
