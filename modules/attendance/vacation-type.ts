@@ -120,12 +120,12 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
 
 // ---- the record ----
 
-const allPartialGrantColumns = { ...partialGrantColumns, nPAAlgm: dword("PA Algm.") };
+const partialGrantColumnsOfFullRecord = { ...partialGrantColumns, nPAAlgm: dword("PA Algm.") };
 const futureRulesKey = "Pending Solution";
 
 const vacationTypeRecord = defineFullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", allPartialGrantColumns),
+  iStaging: nested("Staging", partialGrantColumnsOfFullRecord),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
   stQueryUserConditionGrdData: makeEmployeeConditionRowsColumn("Qualified Employees"),
@@ -145,7 +145,7 @@ const vacationTypeRecord = defineFullRecord({
   cfgPendingUseConditions: subtree(`${futureRulesKey}\\Use Conditions`),
   stPendingUseConditionsGrdData: makeEmployeeConditionRowsColumn(`${futureRulesKey}\\Use Conditions`),
   bEnablePendingStaging: exists(`${futureRulesKey}\\Staging`),
-  iPendingStaging: nested(`${futureRulesKey}\\Staging`, allPartialGrantColumns),
+  iPendingStaging: nested(`${futureRulesKey}\\Staging`, partialGrantColumnsOfFullRecord),
 });
 
 export class CVacationType extends withRights(vacationTypeRecord, {
