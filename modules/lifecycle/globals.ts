@@ -1,9 +1,10 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
-import { CWftCheckIn } from "./requests/check-in.ts";
-import { CWftCheckOut } from "./requests/check-out.ts";
+
 import { CWftRenewOrStop } from "./requests/contract.ts";
 import { CWftFire } from "./requests/dismissal.ts";
 import { CWftResign, CWftRetire } from "./requests/leaving.ts";
+import { CWftCheckOut } from "./requests/offboarding.ts";
+import { CWftCheckIn } from "./requests/onboarding.ts";
 import { CWftHireOrFire } from "./requests/probation.ts";
 import { CWftTransfer } from "./requests/transfer.ts";
 

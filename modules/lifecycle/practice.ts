@@ -2,9 +2,9 @@
 
 import type { Company } from "../../server/company.ts";
 import type { Routes } from "../../server/routes.ts";
-import { addOnboardingScheme } from "./practice/check-in.ts";
 import { addEmploymentSchemes } from "./practice/decisions.ts";
 import { addOffboardingScheme } from "./practice/exits.ts";
+import { addOnboardingScheme } from "./practice/onboarding.ts";
 import { seedContracts } from "./practice/people.ts";
 
 export default function createLifecycleRoutes(company: Company): Routes {

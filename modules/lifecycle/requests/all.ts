@@ -1,10 +1,10 @@
 /** The module's request types. */
 import { models } from "#client";
-import { onboardingRequestType } from "./check-in.ts";
-import { offboardingRequestType } from "./check-out.ts";
 import { contractRenewalRequestType } from "./contract.ts";
 import { dismissalRequestType } from "./dismissal.ts";
 import { resignationRequestType, retirementRequestType } from "./leaving.ts";
+import { offboardingRequestType } from "./offboarding.ts";
+import { onboardingRequestType } from "./onboarding.ts";
 import { probationRequestType } from "./probation.ts";
 import { transferRequestType } from "./transfer.ts";
 

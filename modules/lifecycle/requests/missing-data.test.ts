@@ -5,9 +5,9 @@ import { setLanguagePack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
+import { CWftCheckIn, onboardingRequestType } from "./onboarding.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transferRequestType } from "./transfer.ts";
 

@@ -1,7 +1,7 @@
 /** Handles the response to an onboarding: shows the new employee's number and first password, and adds them to the users. */
 import { lpk, models, showSecret } from "#client";
 import type { CConfig } from "#records";
-import type { OnboardingForm } from "./check-in.ts";
+import type { OnboardingForm } from "./onboarding.ts";
 
 function showFirstPassword(response: CConfig): void {
   const password = response.ReadString("", "PW");

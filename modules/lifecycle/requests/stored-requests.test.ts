@@ -3,11 +3,11 @@ import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
-import { CWftCheckOut, offboardingRequestType } from "./check-out.ts";
 import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftResign, CWftRetire, resignationRequestType, retirementRequestType } from "./leaving.ts";
+import { CWftCheckOut, offboardingRequestType } from "./offboarding.ts";
+import { CWftCheckIn, onboardingRequestType } from "./onboarding.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transferRequestType } from "./transfer.ts";
 

@@ -4,8 +4,8 @@ import { models } from "../../../src/app/models.ts";
 import { type BoxContent, pageUi } from "../../../src/app/page-ui.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftCheckIn, onboardingRequestType } from "./check-in.ts";
-import { CWftCheckOut, offboardingRequestType } from "./check-out.ts";
+import { CWftCheckOut, offboardingRequestType } from "./offboarding.ts";
+import { CWftCheckIn, onboardingRequestType } from "./onboarding.ts";
 
 let practice: Practice;
 beforeEach(async () => {
