@@ -57,7 +57,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     fnDone?.();
   }
 
-  getCachedCompetency(id: Id): CCmpMdl {
+  getCompetencyOrPlaceholder(id: Id): CCmpMdl {
     const record = this.competenciesWithLevels.get(Number(id)) ?? this.makePlaceholder(id);
     this.competenciesWithLevels.set(Number(id), record);
     return record;
@@ -68,7 +68,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   private levelsOf(id: Id): CompetencyLevel[] {
-    return Number(id) ? this.getCachedCompetency(id).gLvList.filter(Boolean) : [];
+    return Number(id) ? this.getCompetencyOrPlaceholder(id).gLvList.filter(Boolean) : [];
   }
 
   listLevelChoices = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
@@ -130,7 +130,7 @@ addAliases(CHRCMNCmPmDlMgr, {
   HrcmnCmpMdlCanManage: "mayManageCompetencies",
   GetCmPmDlInfoByType: "listCompetencyChoicesOfType",
   AddCmpToCache: "loadCompetencyLevels",
-  GetCachedCmpById: "getCachedCompetency",
+  GetCachedCmpById: "getCompetencyOrPlaceholder",
   GetCmpMdlLvById: "listLevelChoices",
   GetDescByIdAndLv: "levelDescriptionOf",
   GetCmpMdlInfo: "makeCompetencyGridRows",

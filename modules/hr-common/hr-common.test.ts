@@ -190,7 +190,7 @@ describe("tables", () => {
     ]);
     expect([models.levelDescriptionOf(1, "2"), models.levelDescriptionOf(1, 3)]).toEqual(["能说服他人", ""]);
     await models.loadCompetencyLevels(77);
-    expect(models.getCachedCompetency(77).stName).toBe("〈Invalid〉");
+    expect(models.getCompetencyOrPlaceholder(77).stName).toBe("〈Invalid〉");
 
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.recordClass(5, gaps);

@@ -127,7 +127,7 @@ function addSampleHrData(company: Company): void {
     const isManager = company.findDepartment(departmentId).managerId === id;
     const jobPositionId = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[departmentId] ?? 5);
     const cardNumberEnd = String(id).padStart(4, "0");
-    const sectionData = {
+    const userHrValues = {
       iJobInfo: {
         nJobPosition: jobPositionId,
         nSalary: 8000 + jobPositionId * 500,
@@ -157,7 +157,7 @@ function addSampleHrData(company: Company): void {
       },
     };
     const { iJobInfo, iBankAcct } = userHrColumns;
-    writeColumns({ iJobInfo, iBankAcct }, sections, sectionData, true);
+    writeColumns({ iJobInfo, iBankAcct }, sections, userHrValues, true);
   }
 }
 

@@ -4,11 +4,11 @@ import { setLanguagePack } from "../../src/app/lpk.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import pack from "./lpk/en/query.json";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
-import { makeJobPositionQuery } from "./query-fields.ts";
+import { makeJobPositionQueryFields } from "./query-fields.ts";
 
 it("the search fields of job positions compare grades in reverse: a smaller number is higher", () => {
   setLanguagePack(new CLangPack({ ...queryPack, ...pack }));
-  const { GetQuerFieldComboData, GetQuerFieldTreeData } = makeJobPositionQuery(new CHRCMNModelMgr());
+  const { GetQuerFieldComboData, GetQuerFieldTreeData } = makeJobPositionQueryFields(new CHRCMNModelMgr());
   const rows = GetQuerFieldComboData();
   expect(rows).toHaveLength(24);
   expect(rows).toContainEqual([2563, "Pay Grade\\Minimum salary"]);

@@ -18,7 +18,7 @@ const lowestIdOfRecordHistoryFields = 0x1000;
 
 const fieldIdsInTreeOrder = [256, 512, 768, 1024, 1280, 1536, 3840, 2304, 2816, 3072, 3328, 1792, 2048, 3584, 2560];
 
-export function makeJobPositionQuery({ GetJobPositionMgr, GetPayGradMgr, getCompetencyMgr }: CHRCMNModelMgr) {
+export function makeJobPositionQueryFields({ GetJobPositionMgr, GetPayGradMgr, getCompetencyMgr }: CHRCMNModelMgr) {
   const makePayGradeField = (id: number, index: number, operators?: "comparison"): QueryField => {
     return { id, title: ["hr_cmn.qjob.fields.paygrd", index], operators };
   };

@@ -8,14 +8,14 @@ import {
   interviewColumns,
   interviewRecordColumns,
   interviewSectionPath,
-  noHireQuota,
+  unsetHireQuota,
 } from "./sections.ts";
 
 export class CExtGroup extends withRights(defineExtension(hireQuotaColumns), {
   Stf: departmentSectionPath,
 }) {
   get nDisabledCount(): number {
-    return noHireQuota;
+    return unsetHireQuota;
   }
 }
 

@@ -11,13 +11,13 @@ import {
   text,
   withDefault,
 } from "#records";
-import { makeAllocationRows } from "./allocations.ts";
+import { makeHireAllocationRows } from "./allocations.ts";
 import { listJobGrades } from "./jobs.ts";
 import { CPartJobPos, JobPosting } from "./posting-records.ts";
 
 export class CJobPos extends JobPosting {
   get ggmixJobCountAlloc() {
-    return makeAllocationRows(this.gAllocations);
+    return makeHireAllocationRows(this.gAllocations);
   }
 }
 

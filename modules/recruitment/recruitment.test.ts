@@ -137,7 +137,7 @@ describe("talents", () => {
     await talents.Update();
     await talents.cropPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
     const portrait = talent.stPortrait;
-    talent.SetUserPortraitInfo(",ID,QWORD,9007199254740993\r\n");
+    talent.setPortraitFromUpload(",ID,QWORD,9007199254740993\r\n");
     expect(talent.stPortrait).toBe("9007199254740993");
     await talents.saveCurrentTalent();
     await talents.GetById(nId);

@@ -2,7 +2,7 @@
 import { bool, day, double, dword, mapColumn, qword, section, signed, text } from "#records";
 
 /** Stored as the hire count of a department that doesn't plan its hires. */
-export const noHireQuota = -2147483648;
+export const unsetHireQuota = -2147483648;
 
 interface HireQuota {
   nHireCount: number;
@@ -14,9 +14,9 @@ export const departmentSectionPath = "#dpt.hr.stf.";
 export const hireQuotaColumns = {
   iHrStf: mapColumn(
     section(departmentSectionPath, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
-    (storedQuota): HireQuota => ({ ...storedQuota, bEnableHireCount: storedQuota.nHireCount !== noHireQuota }),
+    (storedQuota): HireQuota => ({ ...storedQuota, bEnableHireCount: storedQuota.nHireCount !== unsetHireQuota }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({
-      nHireCount: bEnableHireCount ? nHireCount : noHireQuota,
+      nHireCount: bEnableHireCount ? nHireCount : unsetHireQuota,
       stRemarks,
     }),
   ),

@@ -1,5 +1,6 @@
 /** Records of talents (job applicants). The columns are sent in this order. The practice server uses them, too. */
 import {
+  addAliases,
   bool,
   CConfig,
   type Column,
@@ -143,7 +144,11 @@ export class CTalent extends withRights(
   }
 
   /** @param uploadResult response to the upload of the picture */
-  SetUserPortraitInfo(uploadResult: string): void {
+  setPortraitFromUpload(uploadResult: string): void {
     [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }
+
+addAliases(CTalent, {
+  SetUserPortraitInfo: "setPortraitFromUpload",
+});

@@ -17,7 +17,7 @@ import {
   makeDayAndTimeColumn,
   makeMicrosecondTimeColumn,
   makeOptionalScoreColumn,
-  makeReceivedTreeColumn,
+  makeOriginalTreeColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
 
@@ -39,7 +39,7 @@ const lessonRowColumns = [
   qword("LessonID"),
   makeDayAndTimeColumn("Begin"),
   makeDayAndTimeColumn("End"),
-  makeReceivedTreeColumn(),
+  makeOriginalTreeColumn(),
 ] as const;
 type LessonRow = ValuesOf<typeof lessonRowColumns>;
 

@@ -16,7 +16,7 @@ import {
   unsetTime,
 } from "#records";
 
-const missingTime = String(unsetTime);
+const unsetTimeText = String(unsetTime);
 
 export const makeScoreColumn = (name: string): Column<string> =>
   mapColumn(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
@@ -41,18 +41,18 @@ export const makeTimeWithoutSecondsColumn = (name: string): Column<string> => ({
 /** Microseconds since 1970. Third-party editors may also set the values that `makeTimeWithoutSecondsColumn` accepts. */
 export const makeMicrosecondTimeColumn = (name: string): Column<string> => ({
   ...makeTimeWithoutSecondsColumn(name),
-  read: qword(name, missingTime).read,
+  read: qword(name, unsetTimeText).read,
 });
 
 /** Local time as "yyyy-mm-dd hh:mm", or a space if it isn't set. */
 export const makeDayAndTimeColumn = (name: string): Column<string> =>
   computed((tree) => {
-    const time = tree.ReadQWord("", name, missingTime);
+    const time = tree.ReadQWord("", name, unsetTimeText);
     return `${formatStoredTime(time, TimeFormat.YMD)} ${formatStoredTime(time, TimeFormat.HM)}`;
   });
 
 /** A column with the tree from which the record was read, for `restoreUnchangedValues`. */
-export const makeReceivedTreeColumn = (): Column<CConfig> => computed((tree) => tree);
+export const makeOriginalTreeColumn = (): Column<CConfig> => computed((tree) => tree);
 
 /** Copies the original values of unchanged texts, so that saving a record doesn't round them. */
 export function restoreUnchangedValues(

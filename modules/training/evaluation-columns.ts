@@ -15,21 +15,18 @@ const arrangementColumnNames = {
   fServices: "Services",
   fOverall: "Overall",
 };
-type ColumnsByMember<N, C> = { readonly [M in keyof N]: C };
-const makeColumnsByMember = <N extends Record<string, string>, C>(
+type ColumnsByKey<N, C> = { readonly [M in keyof N]: C };
+const makeColumnsByKey = <N extends Record<string, string>, C>(
   names: N,
   makeColumn: (name: string) => C,
-): ColumnsByMember<N, C> =>
-  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsByMember<
-    N,
-    C
-  >;
+): ColumnsByKey<N, C> =>
+  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsByKey<N, C>;
 
 /** One participant's evaluation. */
 export const evaluationColumns = {
   stComments: text("Comments"),
-  Instructor: nested("Instructor", makeColumnsByMember(instructorColumnNames, dword)),
-  Arrangement: nested("Arrangement", makeColumnsByMember(arrangementColumnNames, dword)),
+  Instructor: nested("Instructor", makeColumnsByKey(instructorColumnNames, dword)),
+  Arrangement: nested("Arrangement", makeColumnsByKey(arrangementColumnNames, dword)),
 };
 
 /** Average scores and all comments. */
@@ -42,6 +39,6 @@ export const averageScoreColumns = {
     (list) => list.map(([, stComments]) => ({ stComments })),
     (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
   ),
-  Instructor: nested("Instructor", makeColumnsByMember(instructorColumnNames, makeScoreColumn)),
-  Arrangement: nested("Arrangement", makeColumnsByMember(arrangementColumnNames, makeScoreColumn)),
+  Instructor: nested("Instructor", makeColumnsByKey(instructorColumnNames, makeScoreColumn)),
+  Arrangement: nested("Arrangement", makeColumnsByKey(arrangementColumnNames, makeScoreColumn)),
 };

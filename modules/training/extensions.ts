@@ -3,8 +3,8 @@ import { defineExtension, ExtensionMgr, type RecordExtInfo } from "#client";
 import { addAliases, bool, dword, key, mapColumn, qword, rows, text, withRights } from "#records";
 import { makeDayAndTimeColumn, makeMicrosecondTimeColumn } from "./display-columns.ts";
 
-const attendedLessonsSection = "#user.hr.trn.records.";
-const coursesSection = "#hr.jobpos.trn.course.";
+const attendedLessonsSectionPath = "#user.hr.trn.records.";
+const coursesSectionPath = "#hr.jobpos.trn.course.";
 
 /** The id of the lesson's course, or "" if there is none. */
 const courseIdColumn = mapColumn(
@@ -27,22 +27,25 @@ const attendedLessonColumns = [
 ] as const;
 
 export class CUserExt extends withRights(
-  defineExtension({ gmixRecords: rows(attendedLessonsSection, attendedLessonColumns, 3) }),
+  defineExtension({ gmixRecords: rows(attendedLessonsSectionPath, attendedLessonColumns, 3) }),
   {
-    Records: attendedLessonsSection,
+    Records: attendedLessonsSectionPath,
   },
 ) {
   override Export(targetRecord: RecordExtInfo): void {
-    targetRecord.cfgExt.RemoveSubkey(attendedLessonsSection);
+    targetRecord.cfgExt.RemoveSubkey(attendedLessonsSectionPath);
     if (this.gmixRecords.length > 0) super.Export(targetRecord);
   }
 }
 
-export class CJobPositionExt extends withRights(defineExtension({ stCourses: text(`${coursesSection}\\Courses`) }), {
-  Records: coursesSection,
-}) {
+export class CJobPositionExt extends withRights(
+  defineExtension({ stCourses: text(`${coursesSectionPath}\\Courses`) }),
+  {
+    Records: coursesSectionPath,
+  },
+) {
   override Export(targetRecord: RecordExtInfo): void {
-    targetRecord.cfgExt.RemoveSubkey(coursesSection);
+    targetRecord.cfgExt.RemoveSubkey(coursesSectionPath);
     super.Export(targetRecord);
   }
 }

@@ -26,7 +26,7 @@ import {
 } from "#records";
 import {
   isMicroseconds,
-  makeReceivedTreeColumn,
+  makeOriginalTreeColumn,
   makeTimeWithoutSecondsColumn,
   restoreUnchangedValues,
 } from "./display-columns.ts";
@@ -118,7 +118,7 @@ const LessonRecord = defineRecord({
   ),
   iScore: receiveOnly(nested("Score", averageScoreColumns)),
   cfgCust: receiveOnly(subtree("CUST")),
-  cfgRead: makeReceivedTreeColumn(),
+  cfgRead: makeOriginalTreeColumn(),
 });
 
 export class CLesson extends withRights(LessonRecord, {
@@ -133,7 +133,7 @@ export class CLesson extends withRights(LessonRecord, {
   isOpenForRegistration(): boolean {
     return this.nStatus === lessonState.registering;
   }
-  isExecuting(): boolean {
+  isInProgress(): boolean {
     return this.nStatus === lessonState.executing;
   }
   isEvaluating(): boolean {
@@ -152,7 +152,7 @@ export class CLesson extends withRights(LessonRecord, {
 
   /** True if there is a discussion to show. */
   hasVisibleDiscussion(): boolean {
-    const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isExecuting();
+    const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isInProgress();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   mayUsersComment(): boolean {
@@ -193,7 +193,7 @@ export class CLesson extends withRights(LessonRecord, {
 addAliases(CLesson, {
   IsPlanning: "isPlanning",
   IsRegistering: "isOpenForRegistration",
-  IsExecuting: "isExecuting",
+  IsExecuting: "isInProgress",
   IsEvaluating: "isEvaluating",
   IsClose: "isClosed",
   IsCanceled: "isCanceled",

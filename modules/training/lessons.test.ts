@@ -80,7 +80,7 @@ it("a lesson goes through all its states, and each change of its state needs a p
   await lessons.GetById(lesson![0] as string);
   const attendance = { LessonID: String(lesson![0]), UidList: "5,77", SignIn: true };
   expect(await lessons.recordAttendanceOfUsers(attendance)).toEqual({ bOk: true, value: ["77"] });
-  await lessons.SwitchToEvaluate();
+  await lessons.startEvaluation();
   expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
   server.userId = 1;
   expect((await lessons.Close()).bOk).toBe(false);

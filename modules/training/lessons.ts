@@ -43,7 +43,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   Create = this.defineCurrentRecordRequest("POST Create", "Lesson");
   SaveDraft = this.defineCurrentRecordRequest("POST SaveDraft", "Lesson");
   Submit = this.defineCurrentRecordRequest("POST Submit", "Lesson");
-  SwitchToEvaluate = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
+  startEvaluation = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
   Close = this.defineCurrentRecordRequest("POST Close");
   ReOpen = this.defineCurrentRecordRequest("POST ReOpen");
   Cancel = this.defineCurrentRecordRequest("POST Cancel");
@@ -129,4 +129,5 @@ addAliases(CLessonMgr, {
   GetListInfo: "makeLessonGridRows",
   GetCmbInfo: "listLessonChoices",
   GetStatus: "listLessonStates",
+  SwitchToEvaluate: "startEvaluation",
 });

@@ -1,5 +1,6 @@
 /** Records of teachers: employees, and external teachers of training institutions. The practice server uses them, too. */
 import {
+  addAliases,
   type Column,
   day,
   defineRecord,
@@ -22,7 +23,7 @@ import {
   withRights,
   writeColumns,
 } from "#records";
-import { makeReceivedTreeColumn, makeScoreColumn, restoreUnchangedValues } from "./display-columns.ts";
+import { makeOriginalTreeColumn, makeScoreColumn, restoreUnchangedValues } from "./display-columns.ts";
 
 const teacherColumns = {
   nId: ownId(),
@@ -53,7 +54,7 @@ const lessonRowColumns = [
   dword("Hours"),
   scoreColumns.Score,
   qword("LessonID"),
-  makeReceivedTreeColumn(),
+  makeOriginalTreeColumn(),
 ] as const;
 type LessonRow = ValuesOf<typeof lessonRowColumns>;
 
@@ -98,7 +99,11 @@ export class CTeacher extends withRights(
   },
 ) {
   /** @param uploadResult response to the upload of the picture */
-  SetUserPortraitInfo(uploadResult: string): void {
+  setPortraitFromUpload(uploadResult: string): void {
     [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }
+
+addAliases(CTeacher, {
+  SetUserPortraitInfo: "setPortraitFromUpload",
+});

@@ -122,9 +122,9 @@ export function addHireScheme(company: Company, postings: PracticeJobPostings): 
     checkRequest({ form, applicant }) {
       const interview = requestStoreOf(company).findRequest(form.ReadQWord("Interview Info", "Precursor"), applicant);
       const { posting, candidate, isHired } = interviewResultOf(interview);
-      const isApprovedInterview =
+      const isApprovedInterviewOfCandidate =
         candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === RequestState.approved;
-      if (!isApprovedInterview || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
+      if (!isApprovedInterviewOfCandidate || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
         throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
       }
     },

@@ -57,7 +57,7 @@ const makePostingList = (company: Company) =>
 type PostingList = ReturnType<typeof makePostingList>;
 
 function makePostingRoutes(company: Company, postings: PostingList, talents: PracticeTalents): Routes {
-  function checkedPostingIdIn(call: ApiCall, states: readonly number[]): string {
+  function requirePostingInState(call: ApiCall, states: readonly number[]): string {
     requirePermission(call, postingRight, BITS_WRITE);
     const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
@@ -65,7 +65,7 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
   }
   const { preparing, submitted, closed } = postingState;
   const savePosting = (call: ApiCall, nStatus?: number) => {
-    const id = checkedPostingIdIn(call, [preparing, submitted]);
+    const id = requirePostingInState(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.getSubkeyOrEmpty("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
   };
@@ -75,16 +75,18 @@ function makePostingRoutes(company: Company, postings: PostingList, talents: Pra
     [`POST ${postingPath}/SaveDraft`]: (call) => savePosting(call),
     [`POST ${postingPath}/Submit`]: (call) => savePosting(call, submitted),
     [`POST ${postingPath}/UpdateCandidates`]: (call) => {
-      const id = checkedPostingIdIn(call, [preparing, submitted]);
+      const id = requirePostingInState(call, [preparing, submitted]);
       const { ggmixCandidates } = new JobPosting(id, call.body).iJobPost;
       postings.change(id, ({ iJobPost }) => Object.assign(iJobPost, { ggmixCandidates }));
     },
     [`POST ${postingPath}/Close`]: (call) => {
-      postings.change(checkedPostingIdIn(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
+      postings.change(requirePostingInState(call, [submitted]), (posting) =>
+        Object.assign(posting, { nStatus: closed }),
+      );
     },
     [`POST ${postingPath}/ReOpen`]: (call) => {
       const newJobCount = call.body.ReadDWord("", "NewJobCount");
-      postings.change(checkedPostingIdIn(call, [closed]), (posting) =>
+      postings.change(requirePostingInState(call, [closed]), (posting) =>
         Object.assign(posting, { nStatus: submitted, nJobCount: newJobCount || posting.nJobCount }),
       );
     },

@@ -12,7 +12,7 @@ import type { HireQuotas } from "./quotas.ts";
 import { requireValues } from "./required-values.ts";
 
 export function addRequisitionScheme(company: Company, quotas: HireQuotas, postings: PracticeJobPostings): Scheme {
-  const followUpValuesByRequest = new WeakMap<StoredRequest, CConfig>();
+  const supplementsByRequest = new WeakMap<StoredRequest, CConfig>();
   const readRequestedJob = ({ form }: StoredRequest) => {
     const jobSection = form.getSubkeyOrEmpty("Job Requstion");
     return {
@@ -41,16 +41,16 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
       requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocateHires(department, count);
     },
-    makeSupplements: (request) => followUpValuesByRequest.get(request) ?? new CConfig(),
+    makeSupplements: (request) => supplementsByRequest.get(request) ?? new CConfig(),
     makeSummaryValues(request) {
       const { count } = readRequestedJob(request);
-      const allocationTree = followUpValuesByRequest.get(request)?.getSubkeyOrEmpty("JobCount Alloc.");
-      return [count, count - (allocationTree?.ReadDWord("", "") ?? 0)];
+      const hireAllocationTree = supplementsByRequest.get(request)?.getSubkeyOrEmpty("JobCount Alloc.");
+      return [count, count - (hireAllocationTree?.ReadDWord("", "") ?? 0)];
     },
     onApproved(request) {
       const { job, department, count } = readRequestedJob(request);
-      const allocation = quotas.allocateHires(department, count);
-      quotas.subtractFromQuotas(allocation);
+      const hireAllocation = quotas.allocateHires(department, count);
+      quotas.subtractFromQuotas(hireAllocation);
       const jobPositionId = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = sampleJobs[jobPositionId - 1] ?? {};
       const postingId = postings.add({
@@ -62,10 +62,10 @@ export function addRequisitionScheme(company: Company, quotas: HireQuotas, posti
         nJobCount: count,
         nCreator: request.applicant.id,
         stPrecursor: request.id,
-        gAllocations: allocation,
+        gAllocations: hireAllocation,
       });
-      const followUpValues = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(allocation) };
-      followUpValuesByRequest.set(request, makeTree(followUpValues));
+      const supplements = { Successor: BigInt(postingId), "JobCount Alloc.": Object.fromEntries(hireAllocation) };
+      supplementsByRequest.set(request, makeTree(supplements));
     },
   });
 }

@@ -34,7 +34,7 @@ export function seedRequests(
   function addPassedInterview(name: string, daysAgo: number): StoredRequest {
     const candidateId = postings.addApplicant(posting.nId, name);
     const workplace = { Department: "12", "Dpt. Path": posting.stDptPath, Site: 3, "Site Path": posting.stSitePath };
-    const jobData = {
+    const offeredJob = {
       JobPos: 5,
       JobName: `${posting.stJobName} [D01]`,
       JobGrade: posting.nJobGrade,
@@ -47,7 +47,7 @@ export function seedRequests(
       Name: name,
     };
     const form = {
-      "Interview Info": { ...postingAndCandidate, ...workplace, ...jobData },
+      "Interview Info": { ...postingAndCandidate, ...workplace, ...offeredJob },
       "Special Interviewer": { "01": managerId },
     };
     const request = requestStore.addSampleRequest({

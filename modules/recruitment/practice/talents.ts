@@ -50,7 +50,7 @@ export function makeSampleTalents(company: Company) {
   });
   const talentIdByEmployee = new Map<Person, string>();
 
-  const importTalent = (id: string, tree: CConfig) =>
+  const replaceTalentValues = (id: string, tree: CConfig) =>
     talents.change(id, (talent) => {
       const { stPortrait } = talent;
       talent.Import(id, tree);
@@ -59,14 +59,14 @@ export function makeSampleTalents(company: Company) {
   const createTalent = (call: ApiCall, tree: CConfig) => {
     requireWriteRight(call);
     const id = talents.add({});
-    importTalent(id, tree);
+    replaceTalentValues(id, tree);
     return makeTree({ ID: BigInt(id) });
   };
   const updateTalent = (call: ApiCall, tree: CConfig) => {
     requireWriteRight(call);
-    importTalent(idIn(call), tree);
+    replaceTalentValues(idIn(call), tree);
   };
-  let tableOptions = new CConfig();
+  let talentTableOptions = new CConfig();
 
   const routes: Routes = {
     ...talents.routes,
@@ -85,10 +85,10 @@ export function makeSampleTalents(company: Company) {
     [`POST ${talentTablePath}/Add`]: (call) => createTalent(call, call.body),
     [`POST ${talentTablePath}/Reset`]: (call) => updateTalent(call, call.body),
     [`PUT ${talentTablePath}/RecalcAllSearchingPhrases`]: () => undefined,
-    [`GET ${talentTablePath}/GetAdvOpt`]: () => tableOptions,
+    [`GET ${talentTablePath}/GetAdvOpt`]: () => talentTableOptions,
     [`PUT ${talentTablePath}/SetAdvOpt`]: (call) => {
       requireWriteRight(call);
-      tableOptions = call.body;
+      talentTableOptions = call.body;
     },
   };
   return {

@@ -14,12 +14,12 @@ import {
   yesOrNoEditor,
 } from "#forms";
 
-export const equalityQueryField = { operators: "equality" } as const;
-export const comparisonQueryField = { operators: "comparison" } as const;
-export const dayQueryField = { ...comparisonQueryField, editor: dateEditor };
-export const dateTimeQueryField = { ...comparisonQueryField, editor: dateTimeEditor };
-export const numberQueryField = { ...comparisonQueryField, editor: numberEditor() };
-export const yesNoQueryField = { ...equalityQueryField, editor: yesOrNoEditor };
+export const equalityFieldOptions = { operators: "equality" } as const;
+export const comparisonFieldOptions = { operators: "comparison" } as const;
+export const dayQueryField = { ...comparisonFieldOptions, editor: dateEditor };
+export const dateTimeQueryField = { ...comparisonFieldOptions, editor: dateTimeEditor };
+export const numberQueryField = { ...comparisonFieldOptions, editor: numberEditor() };
+export const yesNoQueryField = { ...equalityFieldOptions, editor: yesOrNoEditor };
 export const departmentQueryField = { operators: "membership", editor: departmentChoiceEditor } as const;
 export const cityQueryField = { operators: "membership", editor: cityChoiceEditor } as const;
 /** Countries are the sites without a parent. */
@@ -29,8 +29,8 @@ const listCountries = () =>
     .listPlaceChoices()
     .filter(([, , , , parent]) => parent === "");
 export const countryQueryField = { operators: "membership", editor: treeChoiceEditor(listCountries, true) } as const;
-export const siteQueryField = { ...equalityQueryField, editor: siteChoiceEditor };
-export const jobPositionQueryField = { ...equalityQueryField, editor: jobPositionChoiceEditor };
+export const siteQueryField = { ...equalityFieldOptions, editor: siteChoiceEditor };
+export const jobPositionQueryField = { ...equalityFieldOptions, editor: jobPositionChoiceEditor };
 
 /** Choices from a list of titles in the language pack. The values are the indexes. */
 export const makeNumberedChoicesEditor = (key: string, count: number) =>

@@ -3,11 +3,11 @@ import { lpkList } from "#client";
 import { choiceEditor, defineQueryFields, type QueryField, userChoiceEditor } from "#forms";
 import { listJobGrades } from "../jobs.ts";
 import {
-  comparisonQueryField,
+  comparisonFieldOptions,
   dateTimeQueryField,
   dayQueryField,
   departmentQueryField,
-  equalityQueryField,
+  equalityFieldOptions,
   jobPositionQueryField,
   makeNumberedChoicesEditor,
   numberQueryField,
@@ -26,8 +26,8 @@ const jobGradeQueryField: Partial<QueryField> = {
 
 const makeBasicPostingFields = () =>
   defineQueryFields("hr_stf.qjp.fields", [
-    { id: 0, title: 0, ...equalityQueryField },
-    { id: 3, title: 1, ...equalityQueryField, editor: makeNumberedChoicesEditor("hr_stf.jp.state_list", 4) },
+    { id: 0, title: 0, ...equalityFieldOptions },
+    { id: 3, title: 1, ...equalityFieldOptions, editor: makeNumberedChoicesEditor("hr_stf.jp.state_list", 4) },
     { id: 4, title: 2, ...departmentQueryField },
     { id: 13, title: 3 },
     { id: 5, title: 4, ...siteQueryField },
@@ -40,8 +40,8 @@ const makeBasicPostingFields = () =>
     { id: 9, title: 11, ...numberQueryField },
     { id: 7, title: 12, ...dateTimeQueryField },
     { id: 2, title: 13, ...dateTimeQueryField },
-    { id: 16, title: 14, ...equalityQueryField, editor: userChoiceEditor },
-    { id: 17, title: 15, ...equalityQueryField },
+    { id: 16, title: 14, ...equalityFieldOptions, editor: userChoiceEditor },
+    { id: 17, title: 15, ...equalityFieldOptions },
   ]);
 
 const titlePrefix = "hr_stf.qjp.field.";
@@ -77,13 +77,13 @@ const makeAdvancedPostingFields = () =>
         {
           id: "CandiState",
           title: `${titlePrefix}Status`,
-          ...comparisonQueryField,
+          ...comparisonFieldOptions,
           editor: makeNumberedChoicesEditor("hr_stf.jp.candi_state_list", 5),
         },
         { id: "Date", title: `${titlePrefix}Interview Date`, ...dayQueryField },
         { id: "Score", title: `${titlePrefix}Interview Score`, ...numberQueryField },
         { id: "Hire", title: `${titlePrefix}Interview Decision`, ...yesNoQueryField },
-        { id: "WfID", title: `${titlePrefix}Interview Process`, ...equalityQueryField },
+        { id: "WfID", title: `${titlePrefix}Interview Process`, ...equalityFieldOptions },
       ],
     },
   ]);

@@ -3,11 +3,11 @@ import { models } from "#client";
 import { choiceEditor, numberEditor, type QueryField } from "#forms";
 import {
   cityQueryField,
-  comparisonQueryField,
+  comparisonFieldOptions,
   countryQueryField,
   dateTimeQueryField,
   dayQueryField,
-  equalityQueryField,
+  equalityFieldOptions,
   makeNumberedChoicesEditor,
   makePrefixedFields,
   makeQueryFieldGroup,
@@ -16,7 +16,7 @@ import {
 const userFieldTextKeyPrefix = "usr.field.";
 const hrCommonTextKeyPrefix = "hr_cmn.user.field.";
 const educationPath = "Resume\\Ext.\\#user.hr.edubak.\\";
-const monthsQueryField = { ...comparisonQueryField, editor: numberEditor("Months") };
+const monthsQueryField = { ...comparisonFieldOptions, editor: numberEditor("Months") };
 
 const certificateFieldGroup = makeQueryFieldGroup(
   `${educationPath}Vocational Certificate`,
@@ -54,22 +54,25 @@ export function makeResumeFieldGroup(): QueryField {
   const ethnicGroupAndPoliticalPartyMgr = models().getEthnicGroupAndPartyMgr();
   const userHrDataMgr = models().mdlHRCMNMgr?.getUserHrDataMgr();
   // the client has no list of diplomas and degrees
-  const diplomaQueryField = { ...comparisonQueryField, editor: choiceEditor(() => []) };
+  const diplomaQueryField = { ...comparisonFieldOptions, editor: choiceEditor(() => []) };
   return makeQueryFieldGroup("Resume", "hr_stf.tal.Resume", [
     ...makePrefixedFields(userFieldTextKeyPrefix, [
       ["Nationality", "200100", countryQueryField],
       [
         "Race",
         "200200",
-        { ...equalityQueryField, editor: choiceEditor(() => ethnicGroupAndPoliticalPartyMgr.listEthnicGroupChoices()) },
+        {
+          ...equalityFieldOptions,
+          editor: choiceEditor(() => ethnicGroupAndPoliticalPartyMgr.listEthnicGroupChoices()),
+        },
       ],
-      ["Gender", "200300", { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.gender", 3) }],
+      ["Gender", "200300", { ...equalityFieldOptions, editor: makeNumberedChoicesEditor("list.basic.user.gender", 3) }],
       ["Birthday", "200400", dayQueryField],
       ["Birthplace", "200500", cityQueryField],
       [
         "Marital Status",
         "200600",
-        { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.marital", 4) },
+        { ...equalityFieldOptions, editor: makeNumberedChoicesEditor("list.basic.user.marital", 4) },
       ],
     ]),
     makeQueryFieldGroup(
@@ -80,7 +83,7 @@ export function makeResumeFieldGroup(): QueryField {
           "Affiliations",
           "230100",
           {
-            ...equalityQueryField,
+            ...equalityFieldOptions,
             editor: choiceEditor(() => ethnicGroupAndPoliticalPartyMgr.listPoliticalPartyChoices()),
           },
         ],
@@ -102,7 +105,7 @@ export function makeResumeFieldGroup(): QueryField {
         [
           "Type",
           "300100",
-          { ...equalityQueryField, editor: makeNumberedChoicesEditor("list.basic.user.cred_type", 7) },
+          { ...equalityFieldOptions, editor: makeNumberedChoicesEditor("list.basic.user.cred_type", 7) },
         ],
         ["ID", "300200"],
         ["Issue Place", "300300", cityQueryField],
@@ -130,12 +133,12 @@ export function makeResumeFieldGroup(): QueryField {
         [
           "Language",
           "language",
-          { ...equalityQueryField, editor: choiceEditor(() => userHrDataMgr?.listLanguages() ?? []) },
+          { ...equalityFieldOptions, editor: choiceEditor(() => userHrDataMgr?.listLanguages() ?? []) },
         ],
         [
           "Skill",
           "skill",
-          { ...comparisonQueryField, editor: choiceEditor(() => userHrDataMgr?.listLanguageSkillLevels() ?? []) },
+          { ...comparisonFieldOptions, editor: choiceEditor(() => userHrDataMgr?.listLanguageSkillLevels() ?? []) },
         ],
         ["Cert&Remarks", "cert_and_remarks"],
       ]),

@@ -7,7 +7,7 @@ import {
   dateTimeQueryField,
   dayQueryField,
   departmentQueryField,
-  equalityQueryField,
+  equalityFieldOptions,
   jobPositionQueryField,
   makePrefixedFields,
   makeQueryFieldGroup,
@@ -55,15 +55,15 @@ const interviewRecordFieldGroup = makeQueryFieldGroup(
   [
     ...makePrefixedFields(`${recruitmentTextKeyPrefix}iv.`, [
       ["Date", "date"],
-      ["JobPosting", "job_posting", equalityQueryField],
+      ["JobPosting", "job_posting", equalityFieldOptions],
       ["Department", "department", departmentQueryField],
       ["Site", "site", siteQueryField],
-      ["JobPos", "job", equalityQueryField],
+      ["JobPos", "job", equalityFieldOptions],
       ["Suitable Jobs", "suitable_jobs"],
       ["Score", "score", numberQueryField],
     ]),
     { id: "Hire", title: "hr_stf.user.iv.final_decision", ...yesNoQueryField },
-    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equalityQueryField },
+    { id: "WfID", title: "hr_stf.user.iv.wfid", ...equalityFieldOptions },
   ].map((field) => ({ ...field, id: `Ext~~${interviewPath}\\Interview~~${field.id}` })),
 );
 
@@ -76,13 +76,13 @@ const examFieldGroup = makeQueryFieldGroup(
     ["Score", "score", numberQueryField],
     ["Perfect", "perfect_score", numberQueryField],
     ["Url", "url"],
-    ["Provider", "provider", equalityQueryField],
+    ["Provider", "provider", equalityFieldOptions],
     ["Remarks", "remarks"],
   ]),
 );
 
 const basicTalentFields: QueryField[] = [
-  { id: 0, title: 0, ...equalityQueryField },
+  { id: 0, title: 0, ...equalityFieldOptions },
   { id: 8, title: 1 },
   { id: 3, title: 2, ...departmentQueryField },
   { id: 4, title: 3, ...siteQueryField },
@@ -97,8 +97,8 @@ export function makeTalentFields(recruitmentModel: CStaffingModelMgr) {
   );
   const interviewFieldGroup = makeQueryFieldGroup(`${interviewPath}\\Interview`, "hr_stf.wfiv.Interview Info", [
     ...makePrefixedFields(recruitmentTextKeyPrefix, [
-      ["Talent Provider", "talent_provider", { ...equalityQueryField, editor: talentProviderEditor }],
-      ["Recommender", "recommender", { ...equalityQueryField, editor: userChoiceEditor }],
+      ["Talent Provider", "talent_provider", { ...equalityFieldOptions, editor: talentProviderEditor }],
+      ["Recommender", "recommender", { ...equalityFieldOptions, editor: userChoiceEditor }],
       ["Never hire", "never_hire", yesNoQueryField],
       ["Reason", "reason"],
       ["Remarks", "remarks"],

@@ -20,19 +20,19 @@ const listAllUsers = () => models().GetUserMgr().listDetailedUserRows();
 export const userChoiceEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
   const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
-  const cityNameOf = (id: number) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(id);
+  const siteNameOf = (id: number) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(id);
   const gridColumns = [
     { header: "UID", dataIndex: "ID", hidden: true, hideable: false },
     { header: headerOf(0), dataIndex: "Number", hideable: false },
     { header: headerOf(1), dataIndex: "Name" },
     { header: headerOf(2), dataIndex: "Alias" },
     { header: headerOf(3), dataIndex: "Department", renderer: departmentNameOf },
-    { header: headerOf(4), dataIndex: "Site", renderer: cityNameOf, id: wideColumnId },
+    { header: headerOf(4), dataIndex: "Site", renderer: siteNameOf, id: wideColumnId },
   ];
-  const unsearchedCells = Object.fromEntries(unsearchedCellNames.map((name) => [name, "yes"]));
+  const unsearchedCellFlags = Object.fromEntries(unsearchedCellNames.map((name) => [name, "yes"]));
   const gridOptions = {
     gFields: cellNames,
-    iNotSeaFields: unsearchedCells,
+    iNotSeaFields: unsearchedCellFlags,
     gCm: gridColumns,
     stDisplayField: "Name",
     stAutoExpandCol: wideColumnId,

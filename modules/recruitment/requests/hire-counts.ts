@@ -1,12 +1,12 @@
 /** Read-only section of a requisition: how the server has distributed its hires among the departments' quotas. */
 import { alwaysPresent, type FormContext, number, readOnlySection, readOnlyText, rowList } from "#forms";
 import { CConfig, dword, values } from "#records";
-import { makeAllocationRows } from "../allocations.ts";
+import { makeHireAllocationRows } from "../allocations.ts";
 
 const hiresByDepartmentColumn = values("JobCount Alloc.", dword);
 
 function makeHireAllocationTree({ request }: FormContext): CConfig | null {
-  const rows = makeAllocationRows(hiresByDepartmentColumn.read(request.cfgSupplements, ""));
+  const rows = makeHireAllocationRows(hiresByDepartmentColumn.read(request.cfgSupplements, ""));
   if (rows.length === 0) return null;
   const tree = new CConfig();
   rows.forEach(([, name, count], index) => {

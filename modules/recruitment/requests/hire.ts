@@ -26,13 +26,13 @@ import {
 } from "#forms";
 import { addAliases, CSV } from "#records";
 import { requestTypeIds } from "../request-types.ts";
-import { CWftInterview, showNoText } from "./interview.ts";
+import { CWftInterview, returnEmptyText } from "./interview.ts";
 import { setIfPresent } from "./set-if-present.ts";
 
 const interviewTypeId = requestTypeIds.nInterviewWftId;
 const requiredFieldOptions = { required: true };
 const readOnlyFieldOptions = { readOnly: true };
-const copiedFieldOptions = { ...readOnlyFieldOptions, show: showNoText };
+const copiedFieldOptions = { ...readOnlyFieldOptions, show: returnEmptyText };
 
 const salaryTypeField = choice("dword", "hr_stf.wfhi.Salary Type:", {
   ...requiredFieldOptions,

@@ -30,11 +30,11 @@ function findInterviewRecord(form: CConfig | undefined): CConfig | null {
 }
 
 /** Returns a choice for each value. The language pack has their titles in the same order. */
-const makeChoices = (key: string, values: readonly number[]) => () =>
+const defineChoices = (key: string, values: readonly number[]) => () =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
-const makeMethodChoices = makeChoices("hr_stf.wfiv.record.method", [5, 4, 3, 2, 1, 0]);
-const makeSuggestionChoices = makeChoices("hr_stf.wfiv.record.suggestion", [0, 1, 2, 3, 4]);
-const makeScoreChoices = makeChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2, 1]);
+const makeMethodChoices = defineChoices("hr_stf.wfiv.record.method", [5, 4, 3, 2, 1, 0]);
+const makeSuggestionChoices = defineChoices("hr_stf.wfiv.record.suggestion", [0, 1, 2, 3, 4]);
+const makeScoreChoices = defineChoices("hr_stf.wfiv.record.score", [0, 5, 4, 3, 2, 1]);
 
 /** The titles of the scoring items, from the scheme's options. If these have none: from the saved record. */
 function listScoringItems(context?: FormContext): string[] {

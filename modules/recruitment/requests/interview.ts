@@ -32,7 +32,7 @@ const requiredFieldOptions = { required: true };
  * A candidate without a saved name shows no text. By default the id would show, and a hire would use it as the new
  * employee's name.
  */
-export const showNoText = () => "";
+export const returnEmptyText = () => "";
 const jobDetailOptions = { with: "JobPos", readOnly: true };
 
 /** Interviews have no precursor, but the server expects the value. */
@@ -65,7 +65,7 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
       ...requiredFieldOptions,
       with: "JobPosting",
       savedText: "Name",
-      show: showNoText,
+      show: returnEmptyText,
     }),
   ),
   Site: site("hr_stf.wfjr.Site:", { ...requiredFieldOptions, savedText: "Site Path" }),
@@ -139,7 +139,7 @@ function makeCandidatePicker({ fields, on, isNew }: InterviewForm) {
   });
   return {
     /** Updates `chosenCandidateId`: after a failed load the form restores the previous candidate, who replaces a newer choice. */
-    onPostingChange(): void {
+    rememberChosenCandidate(): void {
       if (candidate.value !== "") chosenCandidateId = candidate.value;
     },
     updateCandidateChoices(record: JobPosting): void {
@@ -174,7 +174,7 @@ function autofillFromPosting(form: InterviewForm): void {
     errorKey: "hr_stf.err.jp.loadcfg",
     filledFields: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
     revertOnFailure: true,
-    onChange: candidatePicker.onPostingChange,
+    onChange: candidatePicker.rememberChosenCandidate,
     fill(record) {
       setIfPresent(Department, record.stDepartment, record.stDptPath || undefined);
       setIfPresent(Site, record.nSite || null, record.stSitePath || undefined);
@@ -200,6 +200,6 @@ export const interviewRequestType = defineWorkflow({
   },
 });
 
-export function forbidRejection(): void {
+export function forbidRejectingInterviews(): void {
   postToThirdPartyPages({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interviewRequestType.id } });
 }

@@ -42,9 +42,9 @@ export class CWftJobRequstion extends formModel(requisitionSections) {}
 const notCalculatedText = "\u00a0";
 
 /** Shows how many of the hires are above the department's quota. */
-function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requisitionSections>): void {
+function updateHiresAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requisitionSections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
-  const calculateAboveQuota = task(async (ask) => {
+  const updateHiresAboveQuota = task(async (ask) => {
     aboveQuota.value = "";
     aboveQuota.text = notCalculatedText;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
@@ -56,7 +56,7 @@ function updateAboveQuotaOnChange({ fields, models, on, task }: Form<typeof requ
     aboveQuota.value = String(await ask(response, errorKey, () => true));
     aboveQuota.hidden = false;
   });
-  on([Department, count], calculateAboveQuota);
+  on([Department, count], updateHiresAboveQuota);
 }
 
 export const requisitionRequestType = defineWorkflow({
@@ -64,7 +64,7 @@ export const requisitionRequestType = defineWorkflow({
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,
   tables: ({ models }) => [models.mdlHRCMNMgr],
-  rules: { "Job Requstion": updateAboveQuotaOnChange },
+  rules: { "Job Requstion": updateHiresAboveQuotaOnChange },
 });
 
 interface HideableButton {

@@ -29,12 +29,12 @@ export function makeSpecialInterviewersSection(context?: FormContext) {
     : findStepsWithChosenApprover(context.scheme.tree.getSubkeyOrEmpty("Approver Path"));
   const interviewerFields = (keysOfSavedInterviewers.length === 0 ? [] : stepNumbers).map(
     (step): [string, FieldType<Field<number | null>>] => {
-      const key = String(step).padStart(2, "0");
+      const stepKey = String(step).padStart(2, "0");
       const label = lpk("hr_stf.wfiv.Interviewer #{N}:", { N: step + 1 });
-      const savedTextNames = [`!ItemValue${key}`, `~RawValue${key}`] as const;
+      const savedTextNames = [`!ItemValue${stepKey}`, `~RawValue${stepKey}`] as const;
       return [
-        key,
-        alwaysPresent(user(label, { savedText: savedTextNames, name: `nameInterviewSpecialInterviewer_${key}` })),
+        stepKey,
+        alwaysPresent(user(label, { savedText: savedTextNames, name: `nameInterviewSpecialInterviewer_${stepKey}` })),
       ];
     },
   );

@@ -124,12 +124,12 @@ export function makeLessonRoutes(lessons: LessonList, evaluations: Evaluations):
       ]),
     ),
     [`POST ${lessonPath}/Get`]: async (call) => {
-      const tree = (await lessons.routes[`POST ${lessonPath}/Get`]!(call)) as CConfig;
+      const lessonTree = (await lessons.routes[`POST ${lessonPath}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
-      tree.WriteBool("", "_SignedIn", findParticipant(lesson, call.user.id)?.[2] ?? false);
+      lessonTree.WriteBool("", "_SignedIn", findParticipant(lesson, call.user.id)?.[2] ?? false);
       const ownEvaluation = evaluations.evaluationsOf(lesson.nId).get(call.user.id);
-      if (ownEvaluation) tree.Replace("Eval", ownEvaluation);
-      return tree;
+      if (ownEvaluation) lessonTree.Replace("Eval", ownEvaluation);
+      return lessonTree;
     },
     [`DELETE ${lessonPath}/Remove`]: async (call) => {
       await lessons.routes[`DELETE ${lessonPath}/Remove`]!(call);

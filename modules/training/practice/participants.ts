@@ -17,15 +17,15 @@ const { executing, evaluating } = lessonState;
 
 export function makeParticipantRoutes(lessons: LessonList, evaluations: Evaluations): Routes {
   /** Records whether these users have come to the lesson. Returns those who aren't participants. */
-  const recordAttendance = (call: ApiCall, users: number[]): number[] => {
+  const recordAttendance = (call: ApiCall, userIds: number[]): number[] => {
     requirePermission(call, `${lessonRight}partici.`, BITS_WRITE);
     const nonParticipants: number[] = [];
     lessons.change(idIn(call, "LessonID"), (lesson) => {
       requireLessonState(lesson, executing, evaluating);
-      for (const user of users) {
-        const participant = findParticipant(lesson, user);
+      for (const userId of userIds) {
+        const participant = findParticipant(lesson, userId);
         if (participant) participant[2] = call.body.ReadBool("", "SignIn");
-        else nonParticipants.push(user);
+        else nonParticipants.push(userId);
       }
     });
     return nonParticipants;
@@ -47,8 +47,8 @@ export function makeParticipantRoutes(lessons: LessonList, evaluations: Evaluati
       if (nonParticipant !== undefined) throw new Refusal("err.trn.lesson.participant", String(nonParticipant), 404);
     },
     [`PUT ${lessonPath}/BatchSignedIn`]: (call) => {
-      const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
-      return makeTree({ InvUidList: recordAttendance(call, users).join(",") });
+      const userIds = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
+      return makeTree({ InvUidList: recordAttendance(call, userIds).join(",") });
     },
   };
 }

@@ -9,7 +9,7 @@ import {
   titleChoiceEditor,
 } from "#forms";
 import type { CTrnModelMgr } from "../model-mgr.ts";
-import { hoursToMinutes } from "./hours-to-minutes.ts";
+import { makeMinutesQueryValue } from "./hours-to-minutes.ts";
 
 const makeLessonField = (id: number, index: number, options: Partial<QueryField> = {}): QueryField => ({
   id,
@@ -33,7 +33,7 @@ export function addCourseQueryFields(trainingModel: CTrnModelMgr): void {
     { id: 2, title: 1 },
     { id: 3, title: 2 },
     { id: 4, title: 3 },
-    { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes },
+    { id: 5, title: 4, operators: "comparison", editor: numberEditor("Hours"), send: makeMinutesQueryValue },
     { id: 6, title: 5, operators: "equality", editor: choiceEditor(() => courseMgr.listCourseChoices(), true) },
     { id: 7, title: 6 },
     { id: 8, title: 7 },

@@ -17,9 +17,13 @@ import {
 } from "#forms";
 import type { CCourseMgr } from "../courses.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
-import { hoursToMinutes } from "./hours-to-minutes.ts";
+import { makeMinutesQueryValue } from "./hours-to-minutes.ts";
 
-const hoursQueryField = { operators: "comparison", editor: numberEditor("Hours"), send: hoursToMinutes } as const;
+const hoursQueryField = {
+  operators: "comparison",
+  editor: numberEditor("Hours"),
+  send: makeMinutesQueryValue,
+} as const;
 const equalityQueryField = { operators: "equality" } as const;
 const listOnlyEqualOperator = () => [[lpk("chi.query.op", null, 0), 0]] as const;
 
@@ -43,7 +47,7 @@ interface EditedCell {
   value: unknown;
 }
 
-function makeCourseGridEditor(courses: CCourseMgr): ValueEditor {
+function makeCourseChoiceEditor(courses: CCourseMgr): ValueEditor {
   const listCourses = () => courses.makeCourseGridRows();
   const columnNames = ["Category", "Number", "Title", "Level", "Hours", "PrerequisitesDisValue", "_Participants"];
   return (operator) =>
@@ -113,7 +117,7 @@ const makeAdvancedTeacherQueryFields = (courses: CCourseMgr) =>
           id: "CourseID",
           title: "hr_trn.qtch.adv.les.course",
           operators: "equality",
-          editor: makeCourseGridEditor(courses),
+          editor: makeCourseChoiceEditor(courses),
         },
         { id: "Date", title: "hr_trn.qtch.adv.les.date", operators: "comparison", editor: dateEditor },
         { id: "Hours", title: "hr_trn.qtch.adv.les.hours", ...hoursQueryField },
