@@ -5,7 +5,7 @@ import module from "./module.json";
 class CPayRollCtl {
   /** Third-party code calls it, but there is nothing to prepare. */
   doNothing(): void {}
-  getViewLoadingStatus = () => payrollModule.getLoadingStatus();
+  getModuleLoadingStatus = () => payrollModule.getLoadingStatus();
   get iStatus() {
     return payrollModule.getLoadingStatus();
   }
@@ -13,7 +13,7 @@ class CPayRollCtl {
 
 addAliases(CPayRollCtl, {
   Init: "doNothing",
-  GetContainerStatus: "getViewLoadingStatus",
+  GetContainerStatus: "getModuleLoadingStatus",
 });
 
 const payrollModule = defineModule({

@@ -17,7 +17,7 @@ import {
   type ValuesOf,
   withRights,
 } from "#records";
-import { makeSubkeyMapColumn } from "./tables/records.ts";
+import { makeValuesBySubkeyColumn } from "./tables/records.ts";
 
 // ---- users: settings, salary structure, and changes of the pay of single days ----
 
@@ -40,7 +40,7 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
     const recordTree = recordsTree.ObtainSubkey(key);
     const payChange =
       path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
-    const postTime = recordTree.IsValueExist("", "_Post Time")
+    const submitTime = recordTree.IsValueExist("", "_Post Time")
       ? formatStoredTime(recordTree.ReadQWord("", "_Post Time"))
       : "";
     return [
@@ -48,14 +48,14 @@ function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
       payChange,
       recordTree.ReadString("", "Desc"),
       dailyPayChangeColumns.OccurrenceDay.read(recordTree, key),
-      postTime,
+      submitTime,
       path === recordsInForcePath,
     ];
   });
 }
 
 /** A column that is only sent: a third-party editor sets the whole list of daily pay changes. They get consecutive keys. */
-function makeSendOnlyColumn(path: string): Column<ValuesOf<typeof dailyPayChangeColumns>[]> {
+function makeSendOnlyPayChangesColumn(path: string): Column<ValuesOf<typeof dailyPayChangeColumns>[]> {
   return { ...sentIf(rows(path, dailyPayChangeColumns, 5), (list) => list.length > 0), read: () => [] };
 }
 
@@ -68,14 +68,14 @@ const userSectionColumns = {
   }),
   iHrPrSsob: nested("#user.hr.pr.ssob.", {
     nSSoB: dword("SSoB"),
-    iSalaryStructure: makeSubkeyMapColumn("Salary Structure", double("Value")),
+    iSalaryStructure: makeValuesBySubkeyColumn("Salary Structure", double("Value")),
   }),
   /** Pending records come first, each list from the newest to the oldest. */
   gDailyrec: computed((tree) =>
     [...readDailyPayChanges(tree, recordsInForcePath), ...readDailyPayChanges(tree, pendingRecordsPath)].reverse(),
   ),
-  gDailyrecInforce: makeSendOnlyColumn(recordsInForcePath),
-  gDailyrecTmp: makeSendOnlyColumn(pendingRecordsPath),
+  gDailyrecInforce: makeSendOnlyPayChangesColumn(recordsInForcePath),
+  gDailyrecTmp: makeSendOnlyPayChangesColumn(pendingRecordsPath),
 };
 
 export class CUserExt extends withRights(defineExtension(userSectionColumns), {

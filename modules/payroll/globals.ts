@@ -10,7 +10,7 @@ import { CPayRollPrdMgr } from "./tables/periods.ts";
 import * as records from "./tables/records.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
 
-const { makeSubkeyMapColumn, lastDayOfMonthCode, ...tableRecords } = records;
+const { makeValuesBySubkeyColumn, lastDayOfMonthCode, ...tableRecords } = records;
 
 export const pageGlobals = {
   "QXMS.PAYROLL": { STATUS: payslipStatus },

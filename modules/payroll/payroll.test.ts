@@ -92,7 +92,7 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
     [() => payslips.BatchCreate(2, 0), "PrPrd=2"],
     [() => payslips.createPayslip(7, 3), "UID=7 CompDays=3"],
     [() => payslips.Recalculate({ ...args, nCompDays: 0 }), adjusted],
-    [() => payslips.PayAdjust({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
+    [() => payslips.adjustPayslip({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
   ];
   for (const [ask, wanted] of cases) {
     await ask();
@@ -105,13 +105,13 @@ describe("lists", () => {
     const first = await resultOf(payslips.loadPayslips({ nLimit: 3 }));
     const received: string[][] = [];
     const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
-    const naming = payslips.passGridRowsAndClearPage({ fnCb });
+    const naming = payslips.takeGridRows({ fnCb });
     payslips.storePage(new CConfig());
     const second = await resultOf(payslips.loadPayslips({ nOffset: 3, nLimit: 2 }));
     await naming;
-    await payslips.passGridRowsAndClearPage({ fnCb });
+    await payslips.takeGridRows({ fnCb });
     expect(received).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
-    void payslips.passGridRowsAndClearPage({ fnCb });
+    void payslips.takeGridRows({ fnCb });
     expect(received[2]).toEqual([]);
   });
 
@@ -171,7 +171,7 @@ describe("permissions", () => {
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
     const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };
     const changes = { stId: id, iSalary, stRemarks: "r" };
-    await resultOf(payslips.PayAdjust({ ...changes, ggstComments: [["福利", "new"]] }));
+    await resultOf(payslips.adjustPayslip({ ...changes, ggstComments: [["福利", "new"]] }));
     const adjusted = await payslip();
     expect(adjusted.iSalary.nFinalNetPay).toBeCloseTo(before.iSalary.nFinalNetPay + 100);
     expect(adjusted.iSalary.nFinalRemitPay).toBeCloseTo(before.iSalary.nFinalNetPay + 80);

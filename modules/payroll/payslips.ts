@@ -39,13 +39,13 @@ export class CPayRoll extends CPayslip {
     const { cfgRules, cfgComments, iNetPayAdj, iRemitPayAdj } = this.iSalary;
     iNetPayAdj.name = lpk("hr_pr.epr.Net Pay Adj.");
     iRemitPayAdj.name = lpk("hr_pr.epr.Remit Pay Adj.");
-    const ruleRows = cfgRules.listValueNames(false).map(({ stValue: name }): SalaryRow => {
+    const salaryRuleRows = cfgRules.listValueNames(false).map(({ stValue: name }): SalaryRow => {
       return [name, readDisplayValue(cfgRules, name), cfgComments.ReadString("", name)];
     });
     const adjustmentRows = [iNetPayAdj, iRemitPayAdj].map(({ name, nAdjValue, stRemarks }): SalaryRow => {
       return [name, nAdjValue, stRemarks];
     });
-    this.iSalary.gRules = [...ruleRows, ...adjustmentRows];
+    this.iSalary.gRules = [...salaryRuleRows, ...adjustmentRows];
   }
 }
 
@@ -101,7 +101,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     ...adjustmentRequestColumns,
     nCompDays: sentIfNonZero(dword("Args\\CompDays")),
   });
-  PayAdjust = this.defineRequest("POST PayAdjust", {
+  adjustPayslip = this.defineRequest("POST PayAdjust", {
     ...adjustmentRequestColumns,
     ggstComments: values("Args\\Comments", text),
   });
@@ -128,7 +128,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   listFoundGridRows = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
-  async passGridRowsAndClearPage({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
+  async takeGridRows({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
     // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
@@ -169,14 +169,14 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   mayManagePayslips = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
   mayPaySalaries = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
   maySearchPayslips = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
-  mayReadBasicData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
+  mayReadBasicPayslipData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
   mayReviewPayslips = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
 addAliases(CPayRollMgr, {
   GetCurPayRoll: "getCurrent",
   AddOrUpdateCConfig: "updateListRow",
-  BasicInMgrCanRead: "mayReadBasicData",
+  BasicInMgrCanRead: "mayReadBasicPayslipData",
   GetEntityById: "find",
   RetriveList: "loadPayslips",
   CreateSinglePayRoll: "createPayslip",
@@ -185,15 +185,16 @@ addAliases(CPayRollMgr, {
   RefreshAdvQuery: "storeFoundPayslips",
   GetListInfo: "listGridRows",
   GetAdvQueryListInfo: "listFoundGridRows",
-  GetMobileListInfo: "passGridRowsAndClearPage",
+  GetMobileListInfo: "takeGridRows",
   GetPayRollState: "listStateChoices",
   SubRuleItemPrefix: "removeFormulaSetNames",
   GetSalaryGradeStatisticsModelData: "makeAllowedRaisesTable",
   PayRollCanManage: "mayManagePayslips",
   PayRollPayCanManage: "mayPaySalaries",
   PayRollCanQuery: "maySearchPayslips",
-  BasicCanRead: "mayReadBasicData",
+  BasicCanRead: "mayReadBasicPayslipData",
   ReviewCanRead: "mayReviewPayslips",
+  PayAdjust: "adjustPayslip",
 });
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;

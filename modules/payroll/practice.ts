@@ -27,7 +27,7 @@ export default function createPayrollRoutes(company: Company): Routes {
   seedSalaries(company);
   const payroll = new Payroll(company, payrollTables);
   seedPayslips(company, payroll);
-  const createPlanRequest = addSalarySchemes(company);
+  const createSalaryPlanRequest = addSalarySchemes(company);
 
   const readNumber = ({ body }: ApiCall, name: string) => body.ReadDWord("", name);
   const findPerson = (call: ApiCall) => company.findPerson(readNumber(call, "UID"));
@@ -76,7 +76,7 @@ export default function createPayrollRoutes(company: Company): Routes {
       return response;
     }),
     [`POST ${apiPath}/SalGrdAdj/Create`]: makeRouteWithManageRight(({ body, user, push }) =>
-      makeTree({ ID: BigInt(createPlanRequest(body, user.id, push)) }),
+      makeTree({ ID: BigInt(createSalaryPlanRequest(body, user.id, push)) }),
     ),
 
     ...readHandlers,

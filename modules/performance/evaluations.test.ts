@@ -124,8 +124,8 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   }
   expect(await as(clerk, () => employees.createEvaluation({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
   for (const stEmpCheckID of ids.slice(0, 2)) {
-    expect(await as(employee, () => employees.CloseProcess({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
-    expect(await as(clerk, () => employees.CloseProcess({ stEmpCheckID, stComments: "left" }))).toBe("");
+    expect(await as(employee, () => employees.closeEvaluation({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
+    expect(await as(clerk, () => employees.closeEvaluation({ stEmpCheckID, stComments: "left" }))).toBe("");
   }
   const cfgQueryExprData = new CConfig();
   const gQueryCondition = [{ stQueryKey: "ProcessQuery", cfgQueryExprData }];

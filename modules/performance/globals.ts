@@ -15,7 +15,7 @@ import { C360CheckMgr } from "./evaluations/feedback-360.ts";
 import { C360Check, CDptCheck, CPart360Check, CPartDptCheck, CPartEmployeCheck } from "./evaluations/records.ts";
 import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CPartPlan } from "./goals/pending-plans.ts";
-import { GetPlanSortNumber } from "./goals/plans.ts";
+import { planSortKeyOf } from "./goals/plans.ts";
 import { CEmpGoal, CPartEmpGoal, CProject, CRoutine } from "./goals/records.ts";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import { CWftPerformanceUpdate } from "./requests/improvement.ts";
@@ -49,5 +49,5 @@ export const pageGlobals = {
     ...{ CEmpCheckMgr, CPartEmployeCheck, CEmployeCheck },
     ...{ CEmpGoalMgr, CPartEmpGoal, CEmpGoal, CProject, CRoutine, CPartPlan },
   },
-  "app.IMPL.BMOD.HRPE": { GetPlanSortNumber },
+  "app.IMPL.BMOD.HRPE": { GetPlanSortNumber: planSortKeyOf },
 };

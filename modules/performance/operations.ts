@@ -13,9 +13,9 @@ export const mapArgument =
 export const withValueAsSecondCallbackArgument =
   <A extends unknown[], V>(argumentCount: A["length"], operation: Operation<A, V>): Operation<A, V> =>
   async (...args) => {
-    const ownArguments = args.slice(0, argumentCount) as A;
+    const argumentsBeforeCallback = args.slice(0, argumentCount) as A;
     const [fnCb, scope, options] = args.slice(argumentCount) as [Callback?, unknown?, object?];
-    const result = await operation(...ownArguments, null, null, options);
+    const result = await operation(...argumentsBeforeCallback, null, null, options);
     const callbackArguments = result.bOk
       ? [true, result.value, "", ""]
       : [false, null, result.stErrId, result.stErrMsg];

@@ -29,14 +29,14 @@ function addImprovementScheme(company: Company): void {
 
 /** Adds a to-do of each type and reason, so that every text can be seen. */
 function seedTodos(company: Company): void {
-  const reasonCountByTodoType = { 66064: 4, 66065: 1, 66066: 6 };
+  const causeCountByTodoType = { 66064: 4, 66065: 1, 66066: 6 };
   const latestTime = Date.now() - 90 * 86_400_000;
   for (const ownerId of [1, 2]) {
-    for (const [type, count] of Object.entries(reasonCountByTodoType)) {
-      for (let reason = 1; reason <= count; reason += 1) {
-        const todoContent = { "Caused By": reason, DptID: "11", ProcID: 0n, SchdID: 0 };
+    for (const [type, count] of Object.entries(causeCountByTodoType)) {
+      for (let causeCode = 1; causeCode <= count; causeCode += 1) {
+        const todoContent = { "Caused By": causeCode, DptID: "11", ProcID: 0n, SchdID: 0 };
         todoStoreOf(company).add(
-          { ownerId, type: Number(type), targetId: 5, time: latestTime - reason * 60_000, content: todoContent },
+          { ownerId, type: Number(type), targetId: 5, time: latestTime - causeCode * 60_000, content: todoContent },
           skipPush,
         );
       }

@@ -388,7 +388,7 @@ describe("goals and plans", () => {
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
     expect([goals.takePlanRows(7), goals.getWeightTitle(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
-    expect([goals.listWeights()[4], goals.listProjectPriorities()]).toEqual([
+    expect([goals.listWeightChoices()[4], goals.listProjectPriorityChoices()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),
     ]);

@@ -95,7 +95,7 @@ describe("goals and plans", () => {
       ...["[Project\\Co-workers]", "00:STRING=D,,3", "01:STRING=D,12,5", "[Project\\Ration]", ...rationLines],
     ],
     [
-      () => goals().ChangeProject({ ...planKeys, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
+      () => goals().changeProjectDates({ ...planKeys, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
       ...(["PUT SVO/Emp/ChangeProject", process, plan, "[Project]", `Begin:${march}`, `SchdEnd:${never}`] as const),
     ],
     [

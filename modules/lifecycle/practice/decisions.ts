@@ -23,7 +23,7 @@ const scoreColumns = {
   Skill: "dword",
   Disciplined: "dword",
 } as const;
-const approvalByHr = [{ approverCode: "R,2" }];
+const hrApprovalSteps = [{ approverCode: "R,2" }];
 const employeeIdIn = (form: CConfig) => form.ReadDWord("Employee", "UID");
 
 function findEmployee(company: Company, { form }: StoredRequest): Person {
@@ -63,7 +63,7 @@ export function addEmploymentSchemes(company: Company): void {
   const requestStore = requestStoreOf(company);
   const mayApply = (person: Person) =>
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
-  const commonSchemeOptions = { mayApply, targetIdOf: employeeIdIn, steps: approvalByHr };
+  const commonSchemeOptions = { mayApply, targetIdOf: employeeIdIn, steps: hrApprovalSteps };
   const requireEmployee = (request: StoredRequest) => void findEmployee(company, request);
   const makeOffboardingHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createOffboardingRequest(company, request, type, push);

@@ -28,11 +28,11 @@ function updateReminders(company: Company, { id, status, sections }: Person, pus
   const todoStore = todoStoreOf(company);
   const latestContract = contractAndExitColumns.gCtList.read(sections, "").at(-1);
   const hasLeft = status === userStatus.terminated || status === userStatus.retired;
-  const dueReminders = {
+  const isReminderDueByTodoType = {
     66307: status === userStatus.onProbation && isWithinReminderLeadTime(latestContract?._ProbEnd),
     66308: !hasLeft && isWithinReminderLeadTime(latestContract?._Enddate),
   };
-  for (const [name, isDue] of Object.entries(dueReminders)) {
+  for (const [name, isDue] of Object.entries(isReminderDueByTodoType)) {
     const todoType = Number(name);
     todoStore.remove((todo) => todo.type === todoType && todo.targetId === id, push);
     if (isDue) todoStore.add({ ownerId: hrUserId, type: todoType, targetId: id, content: {} }, push);

@@ -1,6 +1,6 @@
 /** The module's request types. */
 import { models } from "#client";
-import { contractRenewalRequestType } from "./contract.ts";
+import { contractRenewalOrEndRequestType } from "./contract.ts";
 import { dismissalRequestType } from "./dismissal.ts";
 import { resignationRequestType, retirementRequestType } from "./leaving.ts";
 import { offboardingRequestType } from "./offboarding.ts";
@@ -14,7 +14,7 @@ export const requestTypes: readonly { id: number; title: string; model: unknown 
   retirementRequestType,
   resignationRequestType,
   probationRequestType,
-  contractRenewalRequestType,
+  contractRenewalOrEndRequestType,
   onboardingRequestType,
   offboardingRequestType,
   transferRequestType,

@@ -2,7 +2,7 @@
 import { date, defineWorkflow, department, type Form, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEndField, formatMonths, linkEndDateAndMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
 import { autofillEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
-import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
+import { makeManagerSuggestionField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeContractEndField,
   makeEmployeeDetailFields,
@@ -30,7 +30,7 @@ const renewalSections = {
     "!HireEndDate": makeContractEndField(employeeDetailNaming),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Renew: makeYesNoProposalField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
+    Renew: makeManagerSuggestionField("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scoreFields,
   }),
@@ -79,7 +79,7 @@ function showContractMonths({ editable, fields: { Contract } }: RenewalForm): vo
   if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
 }
 
-export const contractRenewalRequestType = defineWorkflow({
+export const contractRenewalOrEndRequestType = defineWorkflow({
   id: 66308,
   title: "hr_em.Contract WF",
   model: CWftRenewOrStop,

@@ -1,6 +1,6 @@
 /** Dismissal of an employee, proposed by a manager. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
-import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { autofillEmployeeSection, linkPrecursorOfCopiedRequest, omitBranchFromDepartment } from "./employee-section.ts";
 import { scoreFields, scoreGetters } from "./scores.ts";
 import {
   employmentRequestsQuery,
@@ -44,5 +44,5 @@ export const dismissalRequestType = defineWorkflow({
   model: CWftFire,
   rules: { Employee: (form) => autofillEmployeeSection(form, form.fields.Employee) },
   shownRules: { Employee: omitBranchFromDepartment },
-  prepareSuccessor: linkSamePrecursor,
+  prepareSuccessor: linkPrecursorOfCopiedRequest,
 });

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewalOrEndRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
 import { CWftTransfer, transferRequestType } from "./transfer.ts";
@@ -14,7 +14,7 @@ beforeEach(async () => {
 });
 
 const types: [name: string, type: { id: number }, model: new () => object, exportFor: number][] = [
-  ["contract", contractRenewalRequestType, CWftRenewOrStop, 3],
+  ["contract", contractRenewalOrEndRequestType, CWftRenewOrStop, 3],
   ["probation", probationRequestType, CWftHireOrFire, 3],
   ["dismissal", dismissalRequestType, CWftFire, 3],
   ["transfer", transferRequestType, CWftTransfer, 0],
@@ -78,7 +78,7 @@ describe.each(types)("the %s request", (...type) => {
 });
 
 it.each([
-  ["contract", contractRenewalRequestType, CWftRenewOrStop, "Contract", "Employer", "12"],
+  ["contract", contractRenewalOrEndRequestType, CWftRenewOrStop, "Contract", "Employer", "12"],
   ["dismissal", dismissalRequestType, CWftFire, "Employee", "!HireDate", "2020-01-01"],
 ] as const)("a %s draft without details loads them when it is opened, and keeps what was typed", async (...row) => {
   const [, type, Model, section, key, typed] = row;

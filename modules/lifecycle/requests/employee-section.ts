@@ -17,11 +17,11 @@ import { type CConfig, departmentPathInBranch } from "#records";
  * Makes `GetCurUserExt` return this person's data, because third-party code reads the data there. Returns the person's
  * contracts and exits.
  */
-export function setCurrentPerson(person: Person) {
+export function selectHrRecordsOf(person: Person) {
   models().mdlHRCMNMgr?.getUserHrDataMgr().selectExtension(person);
   return models().mdlHREMMgr!.getContractAndExitMgr().selectExtension(person);
 }
-const contractEndOf = (person: Person): string => setCurrentPerson(person).GetLastContractEndDate() ?? "";
+const contractEndOf = (person: Person): string => selectHrRecordsOf(person).GetLastContractEndDate() ?? "";
 
 /** Functions that read the details from the employee's record, by key of the field. */
 const detailReaders: Record<string, (person: Person) => string | number> = {
@@ -104,7 +104,7 @@ export function omitBranchFromDepartment({ fields }: { fields: { Employee: Depar
 }
 
 /** For "Renew from this", which copies a request: the new request is linked to the precursor of the old one. */
-export function linkSamePrecursor(
+export function linkPrecursorOfCopiedRequest(
   { fields }: { fields: { Employee: Pick<EmployeeSectionFields, "Precursor"> } },
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {

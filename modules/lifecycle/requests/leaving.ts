@@ -12,9 +12,9 @@ import {
   readOnlyText,
   textArea,
 } from "#forms";
-import { fillEmptyDetails, linkSamePrecursor } from "./employee-section.ts";
+import { fillEmptyDetails, linkPrecursorOfCopiedRequest } from "./employee-section.ts";
 import {
-  type EmployeeDetailNaming,
+  type EmployeeDetailFieldNaming,
   employmentRequestsQuery,
   makeBooleanChoices,
   makeContractEndField,
@@ -24,9 +24,9 @@ import {
 } from "./snapshot-fields.ts";
 
 const legacyNameOf = (detail: string) => `~${detail}SaveRawValue`;
-const employeeDetailNaming: EmployeeDetailNaming = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
+const employeeDetailNaming: EmployeeDetailFieldNaming = { with: "Reason", legacyNameOf, fieldNameOf: legacyNameOf };
 
-const commonFields = {
+const resignationAndRetirementFields = {
   Precursor: makePrecursorField({ nExportFor: 4, ...employmentRequestsQuery }),
   "!Employee": alwaysSaved(
     readOnlyText("usr.Name:", { with: "Reason", legacyNames: legacyNameOf("UseName"), name: legacyNameOf("UseName") }),
@@ -37,13 +37,13 @@ const commonFields = {
 };
 const resignationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    ...commonFields,
+    ...resignationAndRetirementFields,
     Reason: textArea("hr_em.resign.Reason:", { required: true }),
   }),
 };
 const retirementSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
-    ...commonFields,
+    ...resignationAndRetirementFields,
     "Early retirement": choice("bool", "hr_em.retire.Type:", {
       start: () => false,
       choices: makeBooleanChoices("hr_em.retire.lst_type", false),
@@ -52,7 +52,7 @@ const retirementSections = {
   }),
 };
 
-type LeavingForm = Form<typeof resignationSections>;
+type ResignationOrRetirementForm = Form<typeof resignationSections>;
 export class CWftResign extends formModel(resignationSections) {}
 export class CWftRetire extends formModel(retirementSections, { GetEarlyRetirement: "GetEarlyretirement" }) {}
 
@@ -69,7 +69,7 @@ async function loadCurrentUser(form: FormContext, ask: AwaitResponse): Promise<v
 }
 
 /** Fills in the current user's details. Details that are already saved don't change. */
-function fillUserDetails(form: LeavingForm): void {
+function fillUserDetails(form: ResignationOrRetirementForm): void {
   const { fields, models } = form;
   const { Employee } = fields;
   const user = userByForm.get(form)!;
@@ -79,7 +79,7 @@ function fillUserDetails(form: LeavingForm): void {
   Employee.Precursor.query.nTarget = models.getLoggedInUserMgr().GetLoginUserId();
 }
 
-const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkSamePrecursor };
+const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkPrecursorOfCopiedRequest };
 
 export const resignationRequestType = defineWorkflow({
   ...commonWorkflowOptions,

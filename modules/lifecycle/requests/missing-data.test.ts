@@ -5,7 +5,7 @@ import { setLanguagePack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewalOrEndRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftCheckIn, onboardingRequestType } from "./onboarding.ts";
 import { CWftHireOrFire, probationRequestType } from "./probation.ts";
@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 
 it.each([
-  ["Renew", contractRenewalRequestType, CWftRenewOrStop],
+  ["Renew", contractRenewalOrEndRequestType, CWftRenewOrStop],
   ["Positive", probationRequestType, CWftHireOrFire],
 ] as const)("%s is only saved if the scheme has this column", async (question, type, Model) => {
   const { open } = tryForms<object>(practice, type, Model);

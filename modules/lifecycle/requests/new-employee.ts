@@ -26,7 +26,7 @@ function addToUserList(response: CConfig, { fields }: OnboardingForm): void {
     });
 }
 
-export function finishOnboarding(form: OnboardingForm): void {
+export function showPasswordAndAddUser(form: OnboardingForm): void {
   const response = models().GetWorkFlowMgr().GetSubmitReturnData();
   showFirstPassword(response);
   addToUserList(response, form);

@@ -95,13 +95,13 @@ export class CWftCheckOut extends formModel(makeOffboardingSections, {
 
 async function loadExitReasons({ fields, models, task }: OffboardingForm): Promise<void> {
   const { Reason } = fields["Exit Interview"];
-  const loadChoices = task(async (ask) => {
+  const loadReasonChoices = task(async (ask) => {
     await ask(models.GetUserMgr().loadAdvancedOptions(), "err.basic.user.loadcfg");
     const reasons = models.GetUserMgr().getAdvancedOptions().ReadVStr("HR", "Exit Reasons").filter(Boolean);
     Reason.choices = reasons.map((value) => ({ value, text: value }));
     if (!reasons.includes(Reason.value)) Reason.value = "";
   });
-  await loadChoices();
+  await loadReasonChoices();
 }
 
 function fillInProposedDay({ fields, trees }: OffboardingForm): void {

@@ -31,7 +31,7 @@ import {
   probationEndField,
   showMonths,
 } from "./contract-dates.ts";
-import { finishOnboarding } from "./new-employee.ts";
+import { showPasswordAndAddUser } from "./new-employee.ts";
 import { makeBooleanChoices, makeEmployeeStatusChoices, makePrecursorField } from "./snapshot-fields.ts";
 
 const othersLabelKey = "hr_em.wf.Others:";
@@ -191,5 +191,5 @@ export const onboardingRequestType = defineWorkflow({
   shownRules: { Contract: showContractMonths },
   // a copied request is for another person, so the precursor is cleared
   prepareSuccessor: ({ fields }) => fields.Recruitment.Precursor.reload({}),
-  events: { OnAfterSubmit: finishOnboarding },
+  events: { OnAfterSubmit: showPasswordAndAddUser },
 });

@@ -1,8 +1,8 @@
 /** End of a probation: a manager proposes to confirm or to dismiss the employee. */
 import { choice, date, defineWorkflow, fieldSet, formModel, makeChoicesFromRows, textArea } from "#forms";
-import { autofillEmployeeSection, linkSamePrecursor, omitBranchFromDepartment } from "./employee-section.ts";
+import { autofillEmployeeSection, linkPrecursorOfCopiedRequest, omitBranchFromDepartment } from "./employee-section.ts";
 import { toServerDay } from "./getters.ts";
-import { makeYesNoProposalField, scoreFields, scoreGetters } from "./scores.ts";
+import { makeManagerSuggestionField, scoreFields, scoreGetters } from "./scores.ts";
 import {
   makeEmployeeDetailFields,
   makeEmployeeDetailNaming,
@@ -11,13 +11,14 @@ import {
   makePrecursorField,
 } from "./snapshot-fields.ts";
 
-const onProbationStatus = 2;
+const userStatusOnProbation = 2;
 
 const probationSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makePrecursorField({ nExportFor: 3, nState: 3, nWfType: 66305 }),
     UID: makeEmployeeField({
-      choices: ({ models }) => makeChoicesFromRows(models.GetUserMgr().listUserChoices({ nStatus: onProbationStatus })),
+      choices: ({ models }) =>
+        makeChoicesFromRows(models.GetUserMgr().listUserChoices({ nStatus: userStatusOnProbation })),
     }),
     ...makeEmployeeDetailFields(makeEmployeeDetailNaming("UserHireOrFire")),
     Status: choice("dword", "usr.Status:", {
@@ -28,7 +29,7 @@ const probationSections = {
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Positive: makeYesNoProposalField("hr_em.prob.Type:", "hr_em.prob.lst_type"),
+    Positive: makeManagerSuggestionField("hr_em.prob.Type:", "hr_em.prob.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scoreFields,
   }),
@@ -52,5 +53,5 @@ export const probationRequestType = defineWorkflow({
   model: CWftHireOrFire,
   rules: { Employee: (form) => autofillEmployeeSection(form, form.fields.Employee) },
   shownRules: { Employee: omitBranchFromDepartment },
-  prepareSuccessor: linkSamePrecursor,
+  prepareSuccessor: linkPrecursorOfCopiedRequest,
 });

@@ -3,7 +3,7 @@ import { choice, type Field, type FieldType, makeChoicesFromTexts } from "#forms
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
 /** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
-export const makeYesNoProposalField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
+export const makeManagerSuggestionField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,
     optionalColumn: true,

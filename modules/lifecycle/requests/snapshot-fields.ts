@@ -28,7 +28,7 @@ export const makeEmployeeField = (options?: FieldOptions<number | null>) =>
   user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...options });
 
 /** How the employee's details are named. This differs between the request types. */
-export interface EmployeeDetailNaming {
+export interface EmployeeDetailFieldNaming {
   /** The form only has the details if this value exists in their section. */
   with: string;
   /** Name in requests of earlier versions, such as "~UserFireBranchSaveRawValue". */
@@ -36,30 +36,30 @@ export interface EmployeeDetailNaming {
   /** Name of the field for third-party code. */
   fieldNameOf(detail: string): string;
 }
-export const makeEmployeeDetailNaming = (type: string): EmployeeDetailNaming => ({
+export const makeEmployeeDetailNaming = (type: string): EmployeeDetailFieldNaming => ({
   with: "UID",
   legacyNameOf: (detail) => `~${type}${detail}SaveRawValue`,
   fieldNameOf: (detail) => (detail === "EndDate" ? "_EndDate" : `_User${detail}`),
 });
 
-const makeTextFieldOptions = (naming: EmployeeDetailNaming, detail: string) => ({
+const makeTextFieldOptions = (naming: EmployeeDetailFieldNaming, detail: string) => ({
   with: naming.with,
   legacyNames: naming.legacyNameOf(detail),
   name: naming.fieldNameOf(detail),
 });
-const makeDetailTextField = (naming: EmployeeDetailNaming, detail: string, label: string) =>
+const makeDetailTextField = (naming: EmployeeDetailFieldNaming, detail: string, label: string) =>
   alwaysSaved(readOnlyText(label, makeTextFieldOptions(naming, detail)));
 
 /** Options of a detail that is saved as a number and shown as a text. Earlier versions may have saved only the text. */
-const makeNumberFieldOptions = (naming: EmployeeDetailNaming, detail: string): FieldOptions<number | null> => ({
+const makeNumberFieldOptions = (naming: EmployeeDetailFieldNaming, detail: string): FieldOptions<number | null> => ({
   with: naming.with,
   name: naming.fieldNameOf(detail),
   readOnly: true,
   savedText: ["", naming.legacyNameOf(detail)],
 });
-export const makeUserTypeField = (naming: EmployeeDetailNaming, options?: FieldOptions<number | null>) =>
+export const makeUserTypeField = (naming: EmployeeDetailFieldNaming, options?: FieldOptions<number | null>) =>
   alwaysSaved(userType({ ...makeNumberFieldOptions(naming, "Type"), ...options }));
-export const makeUserStatusField = (naming: EmployeeDetailNaming) =>
+export const makeUserStatusField = (naming: EmployeeDetailFieldNaming) =>
   alwaysSaved(
     choice("dword", "usr.Status:", {
       ...makeNumberFieldOptions(naming, "Status"),
@@ -68,16 +68,16 @@ export const makeUserStatusField = (naming: EmployeeDetailNaming) =>
   );
 export const makeDayField = (
   label: string,
-  naming: EmployeeDetailNaming,
+  naming: EmployeeDetailFieldNaming,
   detail: string,
   options?: FieldOptions<string>,
 ) => alwaysSaved(date(label, { ...makeTextFieldOptions(naming, detail), readOnly: true, ...options }));
 
-export const makeHireDayField = (naming: EmployeeDetailNaming, options?: FieldOptions<string>) =>
+export const makeHireDayField = (naming: EmployeeDetailFieldNaming, options?: FieldOptions<string>) =>
   makeDayField("Last rehire day:", naming, "HireDate", { member: "CheckInDate", ...options });
 
 /** The details that all request types have, in the order in which they are shown. */
-export const makeEmployeeDetailFields = (naming: EmployeeDetailNaming) => ({
+export const makeEmployeeDetailFields = (naming: EmployeeDetailFieldNaming) => ({
   "!JobPosition": makeDetailTextField(naming, "JobPosition", "hr_em.user.Position:"),
   "!Branch": makeDetailTextField(naming, "Branch", "hr_em.user.Branch:"),
   "!Dpt": makeDetailTextField(naming, "Dpt", "hr_em.user.Department:"),
@@ -86,5 +86,5 @@ export const makeEmployeeDetailFields = (naming: EmployeeDetailNaming) => ({
   "!Site": makeDetailTextField(naming, "Site", "hr_em.user.Site:"),
   "!Manager": makeDetailTextField(naming, "DptManager", "Report Manager:"),
 });
-export const makeContractEndField = (naming: EmployeeDetailNaming) =>
+export const makeContractEndField = (naming: EmployeeDetailFieldNaming) =>
   makeDayField("hr_em.cntr.End Date:", naming, "EndDate");

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
-import { CWftRenewOrStop, contractRenewalRequestType } from "./contract.ts";
+import { CWftRenewOrStop, contractRenewalOrEndRequestType } from "./contract.ts";
 import { CWftFire, dismissalRequestType } from "./dismissal.ts";
 import { CWftResign, CWftRetire, resignationRequestType, retirementRequestType } from "./leaving.ts";
 import { CWftCheckOut, offboardingRequestType } from "./offboarding.ts";
@@ -18,7 +18,7 @@ beforeAll(async () => {
 const types = [
   onboardingRequestType,
   offboardingRequestType,
-  contractRenewalRequestType,
+  contractRenewalOrEndRequestType,
   dismissalRequestType,
   resignationRequestType,
   retirementRequestType,

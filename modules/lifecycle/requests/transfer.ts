@@ -27,9 +27,9 @@ import {
   user,
 } from "#forms";
 import { applyTransferWhenDue } from "./apply-transfer.ts";
-import { fillEmptyDetails, hideUntilEmployeeChosen, setCurrentPerson } from "./employee-section.ts";
+import { fillEmptyDetails, hideUntilEmployeeChosen, selectHrRecordsOf } from "./employee-section.ts";
 import {
-  type EmployeeDetailNaming,
+  type EmployeeDetailFieldNaming,
   makeDayField,
   makeHireDayField,
   makeUserStatusField,
@@ -43,7 +43,7 @@ const legacyNameByDetail: Record<string, string> = {
   HireDate: "~HireDateSaveRawValue",
   AppointmentDay: "~AppointmentDaySaveRawValue",
 };
-const employeeDetailNaming: EmployeeDetailNaming = {
+const employeeDetailNaming: EmployeeDetailFieldNaming = {
   with: "UID",
   legacyNameOf: (detail) => legacyNameByDetail[detail]!,
   fieldNameOf: (detail) => legacyNameByDetail[detail]!,
@@ -58,7 +58,7 @@ const makeCurrentPositionField = (
 ) => employeeDetail(detail, label, { ...currentPositionFieldOptions, with: "UID", name, legacyNames: [], ...options });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   requestPicker(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
-const isManagerLabelKey = "hr_em.wf.The new employee is the manager of above department";
+const managerCheckBoxLabelKey = "hr_em.wf.The new employee is the manager of above department";
 
 const transferSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
@@ -106,7 +106,7 @@ const transferSections = {
     "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
     Branch: department("hr_em.user.Branch:"),
     Department: department("hr_em.user.Department:", { required: true }),
-    "As Manager": alwaysSaved(checkBox(isManagerLabelKey, { with: "Department" })),
+    "As Manager": alwaysSaved(checkBox(managerCheckBoxLabelKey, { with: "Department" })),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
         with: "Department",
@@ -128,7 +128,7 @@ export class CWftTransfer extends formModel(transferSections, {
 
 /** Start of the current position: the end of the previous one, or the day of hiring if that is later. */
 function currentPositionStartOf(person: Person): string {
-  setCurrentPerson(person);
+  selectHrRecordsOf(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
   const previousPositionEnd =
     models().mdlHRCMNMgr?.getUserHrDataMgr().getSelectedExtension()?.gJobHisList[0]?.EndDate ?? "";
@@ -154,7 +154,7 @@ function autofillCurrentPosition(form: TransferForm): void {
     other.Manager,
   ] as Field[];
   // a saved draft with the employee's details also has the user's answer to "is manager", which must not change
-  const hasSavedDetails = other.Department.value !== "";
+  const hasSavedDepartment = other.Department.value !== "";
   hideUntilEmployeeChosen(form, UID, [
     ...fieldsFromUserRecord,
     isManager,
@@ -170,7 +170,8 @@ function autofillCurrentPosition(form: TransferForm): void {
     needsRecord: other.Manager.value === "",
     async fill(person, isSaved, ask) {
       fillEmptyDetails(fields.Employee, person);
-      if (!isSaved || !hasSavedDetails) isManager.value = userMgr.GetGroupManagerId(person.stDepartment) === person.nId;
+      if (!isSaved || !hasSavedDepartment)
+        isManager.value = userMgr.GetGroupManagerId(person.stDepartment) === person.nId;
       appointmentDay.value = currentPositionStartOf(person);
       if (person.stDepartment === "") return;
       // third-party modules expect the employee's department to be the current one

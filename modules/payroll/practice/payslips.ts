@@ -161,12 +161,12 @@ export class Payroll {
 
   /** Returns the day on which the salaries of a month are settled. `month` has the form "2024-02". */
   private settlementDayOf(period: number, month: string): string {
-    const settlementDayCode = this.tables.periods.get(period)?.stSettlementDay;
-    if (!settlementDayCode) throw new Refusal("err.websvo.no_record", String(period), 404);
-    const isLastDayOfMonth = settlementDayCode >= lastDayOfMonthCode;
+    const settlementDayNumber = this.tables.periods.get(period)?.stSettlementDay;
+    if (!settlementDayNumber) throw new Refusal("err.websvo.no_record", String(period), 404);
+    const isLastDayOfMonth = settlementDayNumber >= lastDayOfMonthCode;
     return isLastDayOfMonth
       ? AddUTCMonth(`${month}-01`, 1, "-", -1)
-      : `${month}-${String(settlementDayCode).padStart(2, "0")}`;
+      : `${month}-${String(settlementDayNumber).padStart(2, "0")}`;
   }
 
   /** Changes a payslip. Throws if it has been confirmed. */

@@ -12,7 +12,7 @@ import {
 } from "../tables/records.ts";
 
 const apiPath = "/KVB/DAPI/HR/PR";
-const sampleDeprecationTime = "1609459200000000";
+const deprecationTimeOfSampleRows = "1609459200000000";
 const [allMonths, onlyDecember] = [4095, 2048];
 
 export const standardFormulaSetName = localize("标准账套|Standard Scheme");
@@ -39,7 +39,7 @@ export const makePayrollTables = () => ({
     sampleRecords: [
       { stName: localize("每月 25 日|25th of the month"), stSettlementDay: 25 },
       { stName: localize("月末|End of month"), stSettlementDay: lastDayOfMonthCode },
-      { stName: localize("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: sampleDeprecationTime },
+      { stName: localize("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: deprecationTimeOfSampleRows },
     ],
   }),
   ruleSets: new PracticeTable({
@@ -66,7 +66,7 @@ export const makePayrollTables = () => ({
         stName: localize("深圳社保|Shenzhen Social Insurance"),
         nCity: 3,
         iRules: { [localize("生育|Maternity")]: makeContributionRule(0) },
-        stDeprecated: sampleDeprecationTime,
+        stDeprecated: deprecationTimeOfSampleRows,
       },
     ],
   }),

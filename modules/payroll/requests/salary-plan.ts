@@ -3,15 +3,15 @@ import { fieldSet, formModel, readOnlyText, requestPicker } from "#forms";
 import { addAliases, CConfig } from "#records";
 
 const salaryPlanSectionName = "SalaryAdjustment";
-const savedTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
+const makeReadOnlyTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
 
 const salaryPlanSections = {
   [salaryPlanSectionName]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: requestPicker("", {}),
-    "!tblUser": savedTextField("tblUser"),
-    "!tblMgr": savedTextField("tblMgr"),
-    "!tblDpt": savedTextField("tblDpt"),
-    "!tblJob": savedTextField("tblJob"),
+    "!tblUser": makeReadOnlyTextField("tblUser"),
+    "!tblMgr": makeReadOnlyTextField("tblMgr"),
+    "!tblDpt": makeReadOnlyTextField("tblDpt"),
+    "!tblJob": makeReadOnlyTextField("tblJob"),
   }),
 };
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */

@@ -14,7 +14,7 @@ import {
 } from "#records";
 
 /** A column whose value is an object with a member for each subkey. Writing keeps subkeys that the object lacks. */
-export const makeSubkeyMapColumn = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
+export const makeValuesBySubkeyColumn = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
   sent: true,
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
@@ -51,7 +51,7 @@ const formulaColumns = { stFormula: text("Formula"), stRemarks: text("Remarks") 
 
 export class CPartPayRollSosec extends defineListRow(ruleSetColumns) {}
 export class CPayRollSosec extends withRights(
-  defineFullRecord({ ...ruleSetColumns, iRules: makeSubkeyMapColumn("Rules", nested("", formulaColumns)) }),
+  defineFullRecord({ ...ruleSetColumns, iRules: makeValuesBySubkeyColumn("Rules", nested("", formulaColumns)) }),
   {
     Basic: "#hr.pr.sosec.basic.",
     Further: "#hr.pr.sosec.further.",
@@ -82,8 +82,8 @@ const FormulaSetRecord = defineFullRecord({
   ...formulaSetColumns,
   stNetPayFormula: text("Net Pay Formula"),
   stRemitFormula: text("Remit Formula"),
-  iSalaryStructure: makeSubkeyMapColumn("Salary Structure", nested("", { stRemarks: text("Remarks") })),
-  iRules: makeSubkeyMapColumn("Rules", nested("", payRuleColumns)),
+  iSalaryStructure: makeValuesBySubkeyColumn("Salary Structure", nested("", { stRemarks: text("Remarks") })),
+  iRules: makeValuesBySubkeyColumn("Rules", nested("", payRuleColumns)),
 });
 
 export class CPartSsob extends defineListRow(formulaSetColumns) {}

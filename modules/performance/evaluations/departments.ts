@@ -15,7 +15,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   apiPath = "HR/PE/SVO/Dpt";
   rowClass = CPartDptCheck;
   recordClass = CDptCheck;
-  protected override resultMemberName = "ggmixResult";
+  protected override queryMemberForResults = "ggmixResult";
 
   override makeEvaluationCells(row?: CPartDptCheck): GridCell[] {
     if (!row) return [];
@@ -29,7 +29,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
   }
   listEvaluationStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
-  RetriveList = this.clearResultsFirst(
+  RetriveList = this.withResultsClearedFirst(
     this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
       this.writeResults(this.rowsOf(response), asked),
     ),
@@ -37,7 +37,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   getEvaluatedDepartmentId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
-  createEvaluation = this.makeCreateOperation((takeId) =>
+  createEvaluation = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
   SaveReportDraft = this.defineRequest("PUT SaveReportDraft", reportColumns);

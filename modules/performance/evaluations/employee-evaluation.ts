@@ -25,7 +25,7 @@ import {
   withRights,
 } from "#records";
 import { evaluationStates, goalStates, overallStateOf, phaseOf, planTypes } from "../codes.ts";
-import { GetPlanSortNumber, sortRowsByColumn } from "../goals/plans.ts";
+import { planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
 import { evaluationStatusOf } from "../goals/records.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
 import { employeeEvaluationColumns } from "./records.ts";
@@ -57,7 +57,7 @@ function makePlanRows(goal: CConfig): PlanRow[] {
     rows(subkey, [key(), text("Number"), text("Name"), dword("State"), dword("Weight"), computed(resultOf)])
       .read(goal, "")
       .map(([id, number, name, state, weight, [score, status]]): PlanRow => {
-        return [id, type, number, name, state, weight, score, GetPlanSortNumber(number), status];
+        return [id, type, number, name, state, weight, score, planSortKeyOf(number), status];
       }),
   );
   return sortRowsByColumn(planRows, 7);

@@ -98,7 +98,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   listEvaluationStates = listPhaseChoices;
   getPhaseTitle = phaseTitleOf;
 
-  RetriveList = this.clearResultsFirst(
+  RetriveList = this.withResultsClearedFirst(
     this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
       this.writeResults(this.rowsOf(response), asked),
     ),
@@ -126,7 +126,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  createEvaluation = this.makeCreateOperation((takeId) =>
+  createEvaluation = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
 
@@ -152,7 +152,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     nState: dword("State"),
     stComments: commentsColumn,
   });
-  CloseProcess = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
+  closeEvaluation = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
   linkGoalToOtherGoal = this.defineRequest("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
@@ -238,6 +238,7 @@ addAliases(CEmpCheckMgr, {
   PeEmpCanQuery: "maySearchEvaluations",
   EmpCheckCanManage: "mayManageEvaluations",
   CreateEmpCheck: "createEvaluation",
+  CloseProcess: "closeEvaluation",
 });
 
 function readLastEvaluationId(response: CConfig): string {

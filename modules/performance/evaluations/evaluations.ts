@@ -31,7 +31,7 @@ export type GridCell = string | number;
 
 export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
   /** Member of the query object that receives the rows. Each row's index is its number in the response. */
-  protected resultMemberName = "ggmixResults";
+  protected queryMemberForResults = "ggmixResults";
 
   /** The values of a row as cells of a grid. Returns none without a row. */
   abstract makeEvaluationCells(row?: R): GridCell[];
@@ -41,11 +41,11 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
   }
 
   protected readonly writeResults = (list: R[], query: object): void => {
-    Object.assign(query, { [this.resultMemberName]: list.map((row) => this.makeEvaluationCells(row)) });
+    Object.assign(query, { [this.queryMemberForResults]: list.map((row) => this.makeEvaluationCells(row)) });
   };
 
   /** Empties the query object's result before the request, so that it is also empty after a failure. */
-  protected clearResultsFirst<A, V>(operation: Operation<[A], V>): Operation<[A], V> {
+  protected withResultsClearedFirst<A, V>(operation: Operation<[A], V>): Operation<[A], V> {
     return (query, ...rest) => {
       this.writeResults([], query as object);
       return operation(query, ...rest);
@@ -62,7 +62,7 @@ export abstract class EvaluationMgr<R extends Row, F extends Row & { stId: strin
    * Wraps the HTTP request that creates an evaluation. The new id is written into the record that was current when the
    * request was sent.
    */
-  protected makeCreateOperation<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
+  protected makeEvaluationCreator<A>(request: (takeId: (response: CConfig) => string) => Operation<[A], string>) {
     return this.currentRecord.updateWith((update) =>
       request((response) => {
         const stId = response.ReadQWord("", "ID");

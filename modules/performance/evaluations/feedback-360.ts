@@ -27,7 +27,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
   }
   listEvaluationStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
-  RetriveList = this.clearResultsFirst(
+  RetriveList = this.withResultsClearedFirst(
     this.defineRequest(
       "POST RetriveList",
       { ...evaluationFilters, nUID: sentIfNonZero(dword("UID")) },
@@ -37,7 +37,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 
   loadFeedbackWithoutSelecting = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
 
-  createFeedback = this.makeCreateOperation((takeId) =>
+  createFeedback = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
   SaveDraft = this.defineRequest("POST SaveDraft", feedbackIdAndReviewerColumns);

@@ -37,7 +37,7 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
     managers.getDepartmentEvaluationMgr(),
     managers.getEmployeeEvaluationMgr(),
   ];
-  const periodEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
+  const periodChoiceEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
   const stateEditorOf = (evaluationMgr: { listEvaluationStates(): unknown[][] }) =>
     choiceEditor(() => evaluationMgr.listEvaluationStates());
   const departmentFieldOptions = { operators: "membership", editor: departmentChoiceEditor } as const;
@@ -45,7 +45,7 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const feedbackQueryFields = defineQueryFields("hr_pe.q360.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
-    makeEqualityField([3, 2], periodEditor),
+    makeEqualityField([3, 2], periodChoiceEditor),
     makeEqualityField([4, 3], stateEditorOf(feedbackMgr)),
     makeEqualityField([5, 4], userChoiceEditor),
     makeEqualityField([6, 5], jobPositionChoiceEditor),
@@ -57,7 +57,7 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const departmentQueryFields = defineQueryFields("hr_pe.qdpt.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
-    makeEqualityField([3, 2], periodEditor),
+    makeEqualityField([3, 2], periodChoiceEditor),
     makeEqualityField([4, 3], stateEditorOf(departmentMgr)),
     { id: 5, title: 4, ...departmentFieldOptions },
     makeEqualityField([6, 5], userChoiceEditor),
@@ -71,7 +71,7 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
   const employeeQueryFields = defineQueryFields("hr_pe.qemp.fields", [
     makeEqualityField([0, 0]),
     makeComparisonField([2, 1], dateTimeEditor),
-    makeEqualityField([3, 3], periodEditor),
+    makeEqualityField([3, 3], periodChoiceEditor),
     makeComparisonField([4, 4], stateEditorOf(employeeMgr)),
     makeEqualityField([5, 5], userChoiceEditor),
     makeEqualityField([6, 7], userChoiceEditor),

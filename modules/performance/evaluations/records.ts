@@ -80,7 +80,7 @@ export class CPart360Check extends defineRecord({
 
 type CompetencyScore = [id: number, level: number, score: number | ""];
 
-const makeCompetencyColumn = (readScore: typeof readCurrentUserScore) =>
+const makeCompetencyScoresColumn = (readScore: typeof readCurrentUserScore) =>
   computed((tree) =>
     rows("CmpMdl", [dword("ID"), dword("Lv")], "index")
       .read(tree, "")
@@ -92,8 +92,8 @@ const FeedbackRecordBase = defineRecord({
   ...feedbackColumns,
   stJobName: text("JobName"),
   bExistEval: exists("Eval"),
-  gCmpMdl: makeCompetencyColumn(readCurrentUserScore),
-  gmixScoreItemsCmpMdl: makeCompetencyColumn(readCombinedScoreOfReviewers),
+  gCmpMdl: makeCompetencyScoresColumn(readCurrentUserScore),
+  gmixScoreItemsCmpMdl: makeCompetencyScoresColumn(readCombinedScoreOfReviewers),
   stEvalComments: text("Eval\\Comments"),
   stTimestamp: day("Eval\\Timestamp"),
   gEvalComments: commentsColumn,

@@ -1,6 +1,6 @@
 /** Columns of goals and their plans, in records and in requests. */
 import { type Column, day, double, dword, mapColumn, nested, roundDecimals, sentIf, text } from "#records";
-import { makePeopleGroupsColumn, quantityScaleColumns } from "./plans.ts";
+import { makePeopleGroupsColumn, optionalQuantityScoreColumns } from "./plans.ts";
 
 export const goalColumns = {
   stNumber: text("Number"),
@@ -22,7 +22,7 @@ export const projectColumns = {
   stResources: text("Resources"),
   stRisks: text("Risks"),
   gCoworkers: makePeopleGroupsColumn("Co-workers"),
-  ...quantityScaleColumns,
+  ...optionalQuantityScoreColumns,
 };
 
 /** Completed part of a project: 75 in the client, 0.75 on the server. */
@@ -43,5 +43,5 @@ export const routineColumns = {
     stBeginDay: day("Begin Day"),
   }),
   gReviewersApplicant: makePeopleGroupsColumn("Reviewers"),
-  ...quantityScaleColumns,
+  ...optionalQuantityScoreColumns,
 };

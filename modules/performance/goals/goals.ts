@@ -18,7 +18,7 @@ const {
   planIdColumns,
   goalRequestColumns,
   projectRequestColumns,
-  routineRequestColumns,
+  routineTaskRequestColumns,
   rightsOptionColumns,
 } = columns;
 const newManagerColumn = dword("NewMgrUid");
@@ -80,7 +80,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     });
   }
   SaveGoal = mapArgument(
-    columns.addGoalDefaults<columns.GoalIds & columns.GoalInput>,
+    columns.addGoalDefaults<columns.GoalReference & columns.GoalInput>,
     this.defineRequest("POST SaveGoal", { ...goalIdColumns, ...goalRequestColumns }),
   );
   RemoveGoal = this.defineRequest("DELETE RemoveGoal", goalIdColumns);
@@ -101,7 +101,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     ),
   );
   CreateProject = mapArgument(
-    columns.addProjectDefaults<columns.GoalIds & columns.ProjectInput>,
+    columns.addProjectDefaults<columns.GoalReference & columns.ProjectInput>,
     this.currentProject.updateWith(
       (update) =>
         this.defineRequest("POST CreateProject", { ...goalIdColumns, ...projectRequestColumns }, (response) =>
@@ -111,10 +111,10 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     ),
   );
   SaveProject = mapArgument(
-    columns.addProjectDefaults<columns.PlanIds & columns.ProjectInput>,
+    columns.addProjectDefaults<columns.PlanReference & columns.ProjectInput>,
     this.defineRequest("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
   );
-  ChangeProject = this.defineRequest("PUT ChangeProject", {
+  changeProjectDates = this.defineRequest("PUT ChangeProject", {
     ...planIdColumns,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
   });
@@ -137,18 +137,18 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     ),
   );
   createRoutineTask = mapArgument(
-    columns.addRoutineDefaults<columns.GoalIds & columns.RoutineTaskInput>,
+    columns.addRoutineTaskDefaults<columns.GoalReference & columns.RoutineTaskInput>,
     this.currentRoutineTask.updateWith(
       (update) =>
-        this.defineRequest("POST CreateRoutine", { ...goalIdColumns, ...routineRequestColumns }, (response) =>
+        this.defineRequest("POST CreateRoutine", { ...goalIdColumns, ...routineTaskRequestColumns }, (response) =>
           update((routine) => setIdAndNumber(routine, response)),
         ),
       this.currentRoutineTask.get,
     ),
   );
   saveRoutineTask = mapArgument(
-    columns.addRoutineDefaults<columns.PlanIds & columns.RoutineTaskInput>,
-    this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineRequestColumns }),
+    columns.addRoutineTaskDefaults<columns.PlanReference & columns.RoutineTaskInput>,
+    this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineTaskRequestColumns }),
   );
   addRoutineTaskProgressEntry = this.defineRequest("POST AddDetailRecord", {
     ...planIdColumns,
@@ -228,8 +228,8 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   getGoalOrPlanStateTitle = planStateTitleOf;
   getPendingPlanStateTitle = pendingPlanStateTitleOf;
   getWeightTitle = weightTitleOf;
-  listWeights = listWeightChoices;
-  listProjectPriorities = listProjectPriorityChoices;
+  listWeightChoices = listWeightChoices;
+  listProjectPriorityChoices = listProjectPriorityChoices;
 }
 
 addAliases(CEmpGoalMgr, {
@@ -238,8 +238,8 @@ addAliases(CEmpGoalMgr, {
   TranslateRoutineState: "getGoalOrPlanStateTitle",
   TranslatePendingState: "getPendingPlanStateTitle",
   TranslateWeight: "getWeightTitle",
-  GetWeightList: "listWeights",
-  GetFocusedOnList: "listProjectPriorities",
+  GetWeightList: "listWeightChoices",
+  GetFocusedOnList: "listProjectPriorityChoices",
   GetCurRoutine: "getCurrentRoutineTask",
   RefreshGoal: "fillGoalTable",
   RetriveRoutine: "loadRoutineTask",
@@ -255,4 +255,5 @@ addAliases(CEmpGoalMgr, {
   SynGetGoalById: "loadGoalWithoutSelecting",
   SynGetProjectById: "loadProjectWithoutSelecting",
   SynGetRoutineById: "loadRoutineTaskWithoutSelecting",
+  ChangeProject: "changeProjectDates",
 });

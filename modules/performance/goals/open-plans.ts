@@ -33,11 +33,11 @@ export const listOpenProjects = (goal: CConfig): PlanRow[] =>
 
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function listOpenRoutineTasksToWarnAbout(goal: CConfig): PlanRow[] {
-  const warningLevel =
+  const maxStatusForWarning =
     models().mdlHrPeMgr?.getEmployeeEvaluationMgr().getCompanyOptions().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
-    .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
+    .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= maxStatusForWarning)
     .map(([id, plan]) => {
       const hasEvaluationStatus = plan.IsValueExist("", "EvalStatus");
       const evaluationStatusTitle = hasEvaluationStatus

@@ -55,8 +55,19 @@ export class PendingPlanMgr extends Service {
         models().GetUserMgr().GetUserNameById(nEmployee),
         departmentNameOfUser(nEmployee),
       ];
-      const titles = [pendingPlanStateTitleOf(nPendingStatus), periodNameOf(nPeriod), planTypeTitleOf(nType)];
-      return [...planValues, stNumber, stName, plan.stTimestamp, ...employeeAndDepartmentNames, ...titles];
+      const statePeriodAndTypeNames = [
+        pendingPlanStateTitleOf(nPendingStatus),
+        periodNameOf(nPeriod),
+        planTypeTitleOf(nType),
+      ];
+      return [
+        ...planValues,
+        stNumber,
+        stName,
+        plan.stTimestamp,
+        ...employeeAndDepartmentNames,
+        ...statePeriodAndTypeNames,
+      ];
     });
   }
 }

@@ -70,7 +70,7 @@ export const quantityScoreColumns = {
 };
 
 /** Plans that have these values are scored by quantity. */
-export const quantityScaleColumns = {
+export const optionalQuantityScoreColumns = {
   bExistRation: exists("Ration"),
   iRation: sentIfGiven(nested("Ration", quantityScoreColumns)),
 };
@@ -113,9 +113,9 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
     read(tree) {
       const entriesTree = tree.getSubkeyOrEmpty(path);
       const entries = new NumberedEntries<NumberedEntry>();
-      for (const name of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
-        entries[Number(name)] = readEntry(entriesTree.ObtainSubkey(name), name);
-        entries.nMaxId = Math.max(entries.nMaxId, Number(name));
+      for (const entryId of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
+        entries[Number(entryId)] = readEntry(entriesTree.ObtainSubkey(entryId), entryId);
+        entries.nMaxId = Math.max(entries.nMaxId, Number(entryId));
       }
       return entries;
     },
@@ -151,7 +151,7 @@ export const makeProjectsColumn = (path: string) =>
     stDesc: text("Desc"),
     stResources: text("Resources"),
     stRisks: text("Risks"),
-    ...quantityScaleColumns,
+    ...optionalQuantityScoreColumns,
   });
 
 export const makeRoutineTasksColumn = (path: string) =>
@@ -165,10 +165,10 @@ export const makeRoutineTasksColumn = (path: string) =>
       nValue: dword("SchdPrdValue"),
       stBeginDay: day("Begin Day"),
     }),
-    ...quantityScaleColumns,
+    ...optionalQuantityScoreColumns,
   });
 
-export const GetPlanSortNumber = (planNumber: string): string =>
+export const planSortKeyOf = (planNumber: string): string =>
   // pads all digits with zeros, so that "1.9" comes before "1.10"
   planNumber.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
 

@@ -24,7 +24,7 @@ import {
 import { planStates } from "../codes.ts";
 import { evaluationStatusTitleOf } from "../texts.ts";
 import { completionPercentageColumn, goalColumns, projectColumns, routineColumns } from "./columns.ts";
-import { GetPlanSortNumber } from "./plans.ts";
+import { planSortKeyOf } from "./plans.ts";
 import {
   cumulatedValuesColumn,
   makeEvaluationRows,
@@ -98,7 +98,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
       const projectDays = [stBegin, stSchdEnd, stActualEnd];
-      return [stId, stNumber, stName, nState, nPM, nWeight, ...projectDays, nFinalScore, GetPlanSortNumber(stNumber)];
+      return [stId, stNumber, stName, nState, nPM, nWeight, ...projectDays, nFinalScore, planSortKeyOf(stNumber)];
     });
     SortTable(projectRows, [{ col: 10 }]);
     return projectRows;
@@ -107,7 +107,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
       const cells = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];
-      return [...cells, GetPlanSortNumber(stNumber), plan.stEvalStatus];
+      return [...cells, planSortKeyOf(stNumber), plan.stEvalStatus];
     });
     SortTable(routineRows, [{ col: 9 }]);
     return routineRows;

@@ -9,11 +9,11 @@ export const goalIdColumns = { ...evaluationIdColumns, nGoalID: dword("GoalID") 
 export const planIdColumns = { ...evaluationIdColumns, nSchdID: dword("SchdID") };
 export const rightsOptionColumns = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
-export interface GoalIds {
+export interface GoalReference {
   stWorkFlowId: string;
   nGoalID: number;
 }
-export interface PlanIds {
+export interface PlanReference {
   stWorkFlowId: string;
   nSchdID: number;
 }
@@ -39,12 +39,12 @@ export const addProjectDefaults = <A extends ProjectInput>(input: A) => ({
   iProject: { ...new CProject(), ...input.iProject, gCoworkers: input.gCoworkers! },
 });
 
-export const routineRequestColumns = { iRoutine: nested("Routine", routineColumns) };
+export const routineTaskRequestColumns = { iRoutine: nested("Routine", routineColumns) };
 export interface RoutineTaskInput {
   iRoutine: Partial<CRoutine>;
   gReviewers?: readonly WeightedPeopleGroup[];
 }
-export const addRoutineDefaults = <A extends RoutineTaskInput>(input: A) => ({
+export const addRoutineTaskDefaults = <A extends RoutineTaskInput>(input: A) => ({
   ...input,
   iRoutine: { ...new CRoutine(), ...input.iRoutine, gReviewersApplicant: input.gReviewers! },
 });
@@ -67,7 +67,10 @@ interface ProjectResultInput {
   nQuality?: number;
 }
 /** Sends the quantity of a project that is scored by quantity, and percentage and quality of any other project. */
-export const pickResultValuesOfScoringMethod = ({ iProject, ...keys }: PlanIds & { iProject: ProjectResultInput }) => {
+export const pickResultValuesOfScoringMethod = ({
+  iProject,
+  ...keys
+}: PlanReference & { iProject: ProjectResultInput }) => {
   const { bRation, nQuantity = 0, nPercentage = 0, nQuality = 0, stActualEnd, stPerformance } = iProject;
   const resultValues = bRation
     ? { nQuantity, nPercentage: undefined, nQuality: undefined }

@@ -50,7 +50,7 @@ export const cumulatedValuesColumn = computed((tree) => {
   return valueByPeriodEnd;
 });
 
-interface RoutineData {
+interface RoutineTaskWithScores {
   evaluablePeriodEnds: readonly string[];
   iSchdPrd: { stBeginDay: string };
   iScores: Record<string, PeriodScore | undefined>;
@@ -74,7 +74,7 @@ export type RoutineEvaluationRow = [
 const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true });
 
 /** Returns a row for each period that can be evaluated. */
-export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[] {
+export function makeEvaluationRows(routine: RoutineTaskWithScores): RoutineEvaluationRow[] {
   const periodEnds = routine.evaluablePeriodEnds;
   return periodEnds.map((end, index) => {
     const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : formatStoredDay(periodEnds[index - 1]);
@@ -97,9 +97,9 @@ export function makeEvaluationRows(routine: RoutineData): RoutineEvaluationRow[]
       ];
     }
     const isScoredByQuantity = cumulatedValue !== undefined && routine.bExistRation;
-    const proposedValues = isScoredByQuantity
+    const proposedQuantityAndScore = isScoredByQuantity
       ? ([cumulatedValue, ""] as const)
       : (["", Math.round(100 + (cumulatedValue ?? 0))] as const);
-    return [end, periodText, cumulatedValue ?? "", "", "", "", false, false, ...proposedValues];
+    return [end, periodText, cumulatedValue ?? "", "", "", "", false, false, ...proposedQuantityAndScore];
   });
 }

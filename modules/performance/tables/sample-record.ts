@@ -1,6 +1,6 @@
 import { addAliases, withRights } from "#records";
 import { planTypes } from "../codes.ts";
-import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
+import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
 
@@ -23,7 +23,7 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
       ...listEntries(iProject).map((plan) => ({ ...plan, type: planTypes.PROJECT })),
       ...listEntries(iRoutine).map((plan) => ({ ...plan, type: planTypes.ROUTINE })),
     ].map(({ nId, type, stNumber, stName, nWeight }) => {
-      return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
+      return [nId, type, stNumber, stName, nWeight, planSortKeyOf(stNumber)];
     });
     return sortRowsByColumn(planRows, 5);
   }

@@ -1,5 +1,5 @@
 import { addAliases, withRights } from "#records";
-import { GetPlanSortNumber, listEntries, sortRowsByColumn } from "../goals/plans.ts";
+import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
 import { addPathNameMethods } from "./named-by-path.ts";
 import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
 
@@ -9,13 +9,13 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
 }) {
   makeProjectRows() {
     const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
-      return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
+      return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, planSortKeyOf(stNumber)];
     });
     return sortRowsByColumn(projectRows, 6);
   }
   makeRoutineTaskRows() {
     const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
-      return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
+      return [nId, stNumber, stName, nWeight, planSortKeyOf(stNumber)];
     });
     return sortRowsByColumn(routineRows, 4);
   }
