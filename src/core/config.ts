@@ -51,10 +51,8 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
   }
 }
 
-/** Other repositories use some members of `CConfig` under the names of earlier versions. */
-type EarlierNameOf<M extends keyof CConfig> = CConfig[M];
-
 /** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export class CConfig {
   static readonly TYPE_STRING = valueTypeCodes.STRING;
   static readonly TYPE_STRING_EXP = valueTypeCodes.STRING_EXP; // a text that contains an expression
@@ -66,20 +64,6 @@ export class CConfig {
   static readonly TYPE_BOOL = valueTypeCodes.BOOL;
 
   rootNode: KeyNode;
-
-  declare m_iKey: EarlierNameOf<"rootNode">;
-  declare ObtainSubkeyIfExist: EarlierNameOf<"getSubkeyOrEmpty">;
-  declare EnumSubkey: EarlierNameOf<"forEachSubkey">;
-  declare EnumValue: EarlierNameOf<"forEachValue">;
-  declare GetAllValues: EarlierNameOf<"listValueNames">;
-  declare Export: EarlierNameOf<"copySubtree">;
-  declare Insert: EarlierNameOf<"insertWithoutCopying">;
-  declare OpenIni: EarlierNameOf<"fillFromIni">;
-  declare SaveIni: EarlierNameOf<"toIni">;
-  declare OpenJson: EarlierNameOf<"fillFromJson">;
-  declare SaveJson: EarlierNameOf<"toJson">;
-  declare OpenCsv: EarlierNameOf<"fillFromCsv">;
-  declare SaveCsv: EarlierNameOf<"toCsv">;
 
   constructor(key: KeyNode = makeNode("")) {
     this.rootNode = key;
@@ -413,6 +397,22 @@ export class CConfig {
   }
 }
 
+export interface CConfig {
+  // earlier names of the members above, which other repositories use
+  m_iKey: CConfig["rootNode"];
+  ObtainSubkeyIfExist: CConfig["getSubkeyOrEmpty"];
+  EnumSubkey: CConfig["forEachSubkey"];
+  EnumValue: CConfig["forEachValue"];
+  GetAllValues: CConfig["listValueNames"];
+  Export: CConfig["copySubtree"];
+  Insert: CConfig["insertWithoutCopying"];
+  OpenIni: CConfig["fillFromIni"];
+  SaveIni: CConfig["toIni"];
+  OpenJson: CConfig["fillFromJson"];
+  SaveJson: CConfig["toJson"];
+  OpenCsv: CConfig["fillFromCsv"];
+  SaveCsv: CConfig["toCsv"];
+}
 addAliases(CConfig, {
   m_iKey: "rootNode",
   ObtainSubkeyIfExist: "getSubkeyOrEmpty",

@@ -34,11 +34,11 @@ export const defineExtension = <const C extends Columns>(
 ) => ValuesOf<C> & Extension) => makeRecordClass(Extension, columns);
 
 /** Holds the extension of the user or site that is open in a form. */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract recordClass: new (
     info?: RecordExtInfo,
   ) => E;
-  declare record?: unknown; // earlier name of `recordClass`
   private currentExtension: E | undefined;
 
   selectExtension = (info: RecordExtInfo): E => {
@@ -51,6 +51,10 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   readExtension = (info: RecordExtInfo): E => new this.recordClass(info);
 }
 
+export interface ExtensionMgr<E extends Extension> {
+  // earlier name of `recordClass`, which other repositories use
+  record?: ExtensionMgr<E>["recordClass"];
+}
 addAliases(ExtensionMgr, {
   recordClass: "record",
   set: "selectExtension",

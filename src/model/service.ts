@@ -81,14 +81,12 @@ function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]
 }
 
 /** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class Service extends CBaseModel {
   /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
   abstract apiPath: string;
 
-  // other repositories use these names
-  declare path?: string; // earlier name of `apiPath`
-  declare row?: unknown; // earlier name of `rowClass`
-  declare record?: unknown; // earlier name of `recordClass`
+  /** Earlier name of `defineRequest`, which other repositories use. */
   protected get request(): Service["defineRequest"] {
     return this.defineRequest;
   }
@@ -177,4 +175,10 @@ export abstract class Service extends CBaseModel {
   }
 }
 
+export interface Service {
+  // earlier names of members, which other repositories use
+  path?: string; // `apiPath`
+  row?: unknown; // `rowClass`
+  record?: unknown; // `recordClass`
+}
 addAliases(Service, { apiPath: "path", rowClass: "row", recordClass: "record" });
