@@ -171,7 +171,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   GetReason = () => this.fields["OT Info"].Reason.value;
   makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties);
   private readonly hasSheetColumn = (name: string) =>
-    hasColumn(this.contextOfSection("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
+    hasColumn(this.contextOfSection("OT Sheet").tree ?? this.findSectionTree("OT Sheet") ?? new CConfig(), name);
   hasMealAllowanceColumn = () => this.hasSheetColumn("MA Type");
   hasPresenceTypeColumn = () => this.hasSheetColumn("Present Type");
   hasRemarksColumn = () => this.hasSheetColumn("Remarks");

@@ -1,7 +1,7 @@
 /** Form models as desktop pages and third-party modules use them. */
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
+import { describeFields } from "../../../src/workflow/forms/field-entries.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense } from "./claim.ts";
 import { CWftLoan, loanRequestType } from "./loan.ts";
@@ -157,7 +157,7 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
 
 it("third-party code reads the telephone number of a purchase under its older name", async () => {
   const form = await tryForms(practice, purchaseRequestType, CWftPurchase).open("[Purchase Info]\nEmployee:DWORD=1");
-  expect(listFieldEntries(form)).toContainEqual({
+  expect(describeFields(form)).toContainEqual({
     stName: "!TelephoneSaveRawValue",
     nType: 1,
     stRealName: "Purchase Info_Telephone",
@@ -175,7 +175,7 @@ it("third-party code iterates a form's fields by their names in the request", as
     [Subtotal]
     Pay Type:DWORD=0
     Card Info:STRING=6`);
-  const entries = listFieldEntries(form).map((one) => [one.stSubKey, one.stName, one.nType, one.stRealName].join());
+  const entries = describeFields(form).map((one) => [one.stSubKey, one.stName, one.nType, one.stRealName].join());
   expect(entries).toEqual([
     ...["Loan Info,Employee,4,Loan Info_Employee", "Loan Info,Type,1,Loan Info_Type"],
     ...["Loan Info,!UserBranchSaveRawValue,1,_UserBranch", "Loan Info,!UserDptSaveRawValue,1,_UserDpt"],

@@ -6,7 +6,7 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
-import { listFieldEntries } from "../../../src/workflow/forms/field-entries.ts";
+import { describeFields } from "../../../src/workflow/forms/field-entries.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvementRequestType } from "./improvement.ts";
@@ -50,7 +50,7 @@ it("a plan of an earlier version shows its saved texts, and is saved under the c
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
   expect(copies.map((name) => sent.ReadString("", name))).toEqual(employeeDetails());
   expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
-  const names = listFieldEntries(opened).map(({ stName }) => stName);
+  const names = describeFields(opened).map(({ stName }) => stName);
   expect(names).toEqual(
     expect.arrayContaining(["!JobPositionSaveRawValue", "!DptSaveRawValue", "!DptManagerSaveRawValue"]),
   );

@@ -14,13 +14,13 @@ import {
 } from "./scheme-fields.ts";
 import { markUnanswered } from "./stored-value.ts";
 
-export interface AdditionalFields {
+export interface AdditionalFieldsSection {
   fields: (Field | Rows)[];
   write(form: CConfig): void;
 }
 
 /** Returns the tree that defines the fields: the scheme's, or for new and read-only forms the form's own. */
-function findDefinitionTree({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
+function findAdditionalFieldDefinitions({ editable, isNew, level, request }: FormContext, form: CConfig): CConfig {
   if (!editable || isNew) return form.getSubkeyOrEmpty(additionalSectionName);
   return level === 0 ? request.getAdditionalFieldDefinitions() : request.getFieldDefinitionsOfPendingStep();
 }
@@ -66,8 +66,8 @@ export function makeFieldsAddedByScheme(
   model: CBaseWft,
   formTree: CConfig,
   { isBlank, notify }: Pick<FieldContext, "isBlank" | "notify">,
-): AdditionalFields | null {
-  const definitionsTree = findDefinitionTree(form, formTree);
+): AdditionalFieldsSection | null {
+  const definitionsTree = findAdditionalFieldDefinitions(form, formTree);
   const fieldDefinitions = schemeFields(definitionsTree);
   if (fieldDefinitions.length === 0) return null;
   const additionalValuesTree = isBlank ? definitionsTree : formTree.getSubkeyOrEmpty(additionalSectionName);

@@ -26,9 +26,9 @@ export function clearFields(fields: readonly Field[]): void {
 }
 
 function makeRestoreFunction(fields: readonly Field[]): () => void {
-  const valuesBefore = fields.map((field) => ({ field, value: field.value, text: field.text }));
+  const valuesToRestore = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
-    for (const { field, value, text } of valuesBefore) {
+    for (const { field, value, text } of valuesToRestore) {
       field.value = value;
       if (field.text !== text) field.text = text;
     }
@@ -52,7 +52,7 @@ export function autofill<V, T>(
   // restores the fields as they were just before the choice changed, with the user's own edits
   let restoreFields: (() => void) | null = null;
   /** False from `load()` until the first record has loaded: there is no previous data that could be restored. */
-  let hasAllData = true;
+  let hasPreviousData = true;
   /** Restores the previous choice and its data after a failure. Returns true if the form has all data again. */
   const revertChoice = (): boolean => {
     if (!revertOnFailure || !restoreFields) return false;
@@ -60,7 +60,7 @@ export function autofill<V, T>(
     restoreFields();
     restoreFields = null;
     onChange?.();
-    return hasAllData;
+    return hasPreviousData;
   };
   const loadRecord = task(async (ask) => {
     const { value } = choice;
@@ -75,7 +75,7 @@ export function autofill<V, T>(
     }
     restoreLastLoadedChoice = makeRestoreFunction([choice as Field]);
     restoreFields = null;
-    hasAllData = true;
+    hasPreviousData = true;
   });
   const reloadRecord = () => {
     restoreFields ??= makeRestoreFunction(filledFields);
@@ -88,7 +88,7 @@ export function autofill<V, T>(
   });
   return {
     load() {
-      hasAllData = false;
+      hasPreviousData = false;
       return reloadRecord();
     },
     ensureLoaded: loadRecord.ensureLoaded,

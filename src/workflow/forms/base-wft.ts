@@ -24,7 +24,7 @@ const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosi
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
  * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
  */
-function findValuePartOfProperty(key: string, field: Field, type: string, ending: string): ValuePart {
+function findValuePartByPropertyName(key: string, field: Field, type: string, ending: string): ValuePart {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
@@ -45,7 +45,7 @@ interface FieldAndValuePart {
 }
 
 /** Finds a field by the name of its saved text: "stEmployerPath" if `savedText` is "Employer Path". */
-function findFieldBySavedText(fields: [string, Field | Rows][], name: string): FieldAndValuePart | undefined {
+function findFieldByNameOfSavedText(fields: [string, Field | Rows][], name: string): FieldAndValuePart | undefined {
   const savesTextUnderName = ({ options }: Partial<FormField<unknown>>) => {
     const [textName] = [options?.savedText].flat();
     return typeof textName === "string" && toIdentifier(textName).toLowerCase() === name.toLowerCase();
@@ -117,7 +117,7 @@ export class CBaseWft {
   hasPurchasePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
-  protected columnsOf(section: string): CConfig | null {
+  protected findSectionTree(section: string): CConfig | null {
     const formWithSection =
       section in this.sectionTrees ? undefined : getCurrentForms().find((one) => one.IsSubkeyExist(section));
     return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
@@ -127,7 +127,7 @@ export class CBaseWft {
     // "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
-      this.columnsOf(section)
+      this.findSectionTree(section)
         ?.listValueNames(false)
         .some(({ stValue }) => normalizeName(stValue) === normalizeName(name)) ?? false
     );
@@ -162,12 +162,14 @@ export class CBaseWft {
     // returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV"
     const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (sectionName === undefined) {
-      const recordSetByThirdParty = Reflect.get(this, record) as Record<string, T> | undefined;
-      return recordSetByThirdParty && property in recordSetByThirdParty ? recordSetByThirdParty[property] : otherwise;
+      const propertiesSetByThirdParty = Reflect.get(this, record) as Record<string, T> | undefined;
+      return propertiesSetByThirdParty && property in propertiesSetByThirdParty
+        ? propertiesSetByThirdParty[property]
+        : otherwise;
     }
     if (!this.hasSection(sectionName)) return otherwise;
     const listWithProperty = Object.values(this.fields[sectionName]!).find(
-      (one) => isRows(one) && one.accessForThirdParty.list === property,
+      (one) => isRows(one) && one.namesForThirdParty.list === property,
     );
     if (listWithProperty)
       return this.sectionTrees[sectionName]
@@ -186,11 +188,11 @@ export class CBaseWft {
       nameForThirdPartyCode(name, field).toLowerCase() === key.toLowerCase();
     const sectionFields = Object.entries(this.fields[section] ?? {});
     const [name, field] = sectionFields.find(isNamedLikeProperty) ?? [];
-    if (!name || !field) return findFieldBySavedText(sectionFields, rest);
+    if (!name || !field) return findFieldByNameOfSavedText(sectionFields, rest);
     if (isRows(field)) return undefined;
     return {
       field: field as Field,
-      part: shown ? "text" : findValuePartOfProperty(name, field as Field, type, ending),
+      part: shown ? "text" : findValuePartByPropertyName(name, field as Field, type, ending),
     };
   }
 }

@@ -95,7 +95,7 @@ function areAllTextsEmpty(fields: readonly Field[]): boolean {
 }
 
 /** Returns the fields for the employee's details. They are in the same section as the field `employee`. */
-function findDetailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
+function findEmployeeDetailFields({ fields }: Form, employee: Field<number | null>): [EmployeeDetail, Field<string>][] {
   const sectionWithEmployee = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
   return Object.values(sectionWithEmployee).flatMap((field): [EmployeeDetail, Field<string>][] => {
     const detail = detailByField.get(field);
@@ -113,8 +113,8 @@ export function bindFieldsToEmployee(
   options: EmployeeOptions,
 ): () => Promise<void> {
   const { requests = [], filledFields = [], query = (nTarget: number) => ({ nTarget }) } = options;
-  const fieldsByEmployeeDetail = findDetailFields(form, employeeField);
-  const fieldsToFill = [...fieldsByEmployeeDetail.map(([, field]) => field), ...filledFields];
+  const employeeDetailsAndFields = findEmployeeDetailFields(form, employeeField);
+  const fieldsToFill = [...employeeDetailsAndFields.map(([, field]) => field), ...filledFields];
   const hadEmployee = Boolean(employeeField.value);
   if (options.defaultsToUser && !hadEmployee && form.level === 0) {
     employeeField.value = form.models.getLoggedInUserMgr().GetLoginUserId();
@@ -127,7 +127,7 @@ export function bindFieldsToEmployee(
     errorKey: "err.basic.user.loadcfg",
     filledFields: fieldsToFill,
     fill(person, ask) {
-      for (const [detail, field] of fieldsByEmployeeDetail) field.value = employeeDetailOf(detail, person);
+      for (const [detail, field] of employeeDetailsAndFields) field.value = employeeDetailOf(detail, person);
       return options.fill?.(person, isEmployeeSaved, ask);
     },
     revertOnFailure: options.revertOnFailure,

@@ -3,7 +3,7 @@ import { CConfig } from "../../core/config.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
-import type { FormFieldEntry } from "./form-panel.ts";
+import type { FieldDescription } from "./form-panel.ts";
 import { isRows } from "./getters.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
@@ -20,7 +20,7 @@ function makeEntryOfFieldWithoutColumn(
   field: Field | Rows,
   stSubKey: string,
   section: CConfig,
-): FormFieldEntry {
+): FieldDescription {
   const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
@@ -30,14 +30,14 @@ function makeEntryOfFieldWithoutColumn(
   if (isRows(field)) return { stName: fieldName, nType: typeCodeOfSubkeys, stRealName: fieldName, stSubKey };
   const { legacyNames, savedText } = asFormField(field).options;
   // third-party code knows "~UserBranchSaveRawValue" as "!UserBranchSaveRawValue"
-  const legacyTextName = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
-  const thirdPartyFieldName = legacyTextName ? `!${String(legacyTextName).slice(1)}` : fieldName;
+  const nameOfSavedText = [legacyNames, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
+  const thirdPartyFieldName = nameOfSavedText ? `!${String(nameOfSavedText).slice(1)}` : fieldName;
   return { stName: thirdPartyFieldName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
 }
 
-export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
+export function describeFields(form: LiveForm): FieldDescription[] {
   const shownFields = new Set(form.fieldGroups.flatMap(({ fields }) => fields));
-  const declaredEntries = Object.entries(form.fields).flatMap(([section, all]) => {
+  const descriptionsOfDeclaredFields = Object.entries(form.fields).flatMap(([section, all]) => {
     const shownSectionFields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) =>
       shownFields.has(field),
     );
@@ -58,7 +58,7 @@ export function listFieldEntries(form: LiveForm): FormFieldEntry[] {
   const additionalFieldsTree = form.tree.getSubkeyOrEmpty(additionalSectionName);
   const additionalFields = [...shownFields].filter(({ name }) => name.startsWith(`${additionalSectionName}_`));
   return [
-    ...declaredEntries,
+    ...descriptionsOfDeclaredFields,
     ...additionalFields.map(({ name }) => {
       const stName = name.slice(additionalSectionName.length + 1);
       return {

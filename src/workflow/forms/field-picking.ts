@@ -13,13 +13,13 @@ export const loadDatePicker = () => import("./DateSheet.vue");
 
 const loadMoreChoiceValue = Symbol("more");
 
-export function usePicking(field: Field, focus: FieldFocus) {
+export function useFieldPicker(field: Field, focus: FieldFocus) {
   const formField = asFormField(field);
   const isDateOrTime = field.control === "day" || field.control === "time";
   const pickerWithPages = "loadMore" in field ? (field as Picker<PrecursorQuery>) : null;
   const shownSheet = ref<"choices" | "date" | null>(null);
-  const pickerPage = shallowRef<MultiContentSelectField | null>(null);
-  const latestPickerOpening = new LatestOnly();
+  const recordPicker = shallowRef<MultiContentSelectField | null>(null);
+  const latestPickerOpeningTracker = new LatestOnly();
 
   const choices = computed(() => {
     const noneChoices = formField.noneValue === undefined ? [] : [{ value: formField.noneValue, text: lpk("<None>") }];
@@ -32,25 +32,25 @@ export function usePicking(field: Field, focus: FieldFocus) {
     }));
   });
 
-  async function loadChoicesOrSheet() {
+  async function loadPickerContent() {
     if (isDateOrTime) await loadDatePicker();
     if (pickerWithPages && field.choices.length === 0) await pickerWithPages.loadMore();
   }
 
   async function openPicker() {
-    if (field.readOnly || shownSheet.value || pickerPage.value?.state.isOpen) return;
+    if (field.readOnly || shownSheet.value || recordPicker.value?.state.isOpen) return;
     focus.enterField();
-    pickerPage.value = createRecordPicker(formField, focus.changeValue);
-    pickerPage.value?.open();
-    if (pickerPage.value) return;
-    const isLatestOpening = latestPickerOpening.start();
-    await openWhenLoaded(loadChoicesOrSheet(), () => {
+    recordPicker.value = createRecordPicker(formField, focus.changeValue);
+    recordPicker.value?.open();
+    if (recordPicker.value) return;
+    const isLatestOpening = latestPickerOpeningTracker.start();
+    await openWhenLoaded(loadPickerContent(), () => {
       shownSheet.value = isDateOrTime ? "date" : "choices";
     });
     if (isLatestOpening() && !shownSheet.value) focus.leaveField();
   }
   watch(
-    () => pickerPage.value?.state.isOpen,
+    () => recordPicker.value?.state.isOpen,
     (isOpen) => isOpen || focus.leaveFieldOnNextTick(),
   );
   function closeSheet() {
@@ -71,7 +71,7 @@ export function usePicking(field: Field, focus: FieldFocus) {
 
   return {
     shownSheet,
-    pickerPage,
+    pickerPage: recordPicker,
     choices,
     openPicker,
     closeSheet,

@@ -110,7 +110,7 @@ export const timeOfDay: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   ...codecs.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-const endMinuteField: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
+const makeEndTimeField: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
   control: "time",
   ...codecs.dword,
   read(tree, name) {
@@ -122,7 +122,7 @@ const endMinuteField: FieldTypeFactory<NumberOrNone> = makeFieldTypeFactory({
 });
 /** The end time of a period. A saved 0 means the end of the day, so it becomes 24:00 and is saved as such. */
 export const endTime: FieldTypeFactory<NumberOrNone> = (label, options) =>
-  withSetup(endMinuteField(label, options), (field) => {
+  withSetup(makeEndTimeField(label, options), (field) => {
     // setting the value marks it as changed; otherwise a saved 0 would be copied unchanged
     if (field.value === 1440) field.value = 1440;
   });
@@ -182,7 +182,7 @@ export function choice<W extends keyof ValueTypeByCodec>(
 }
 
 /** Declares fields that refer to a record of the company, such as a person. They save its id, and its name for readers. */
-function makeRecordFieldFactory(
+function makeRecordIdFieldFactory(
   control: string,
   nameOf: (root: Models, id: number) => string,
 ): FieldTypeFactory<NumberOrNone> {
@@ -191,26 +191,26 @@ function makeRecordFieldFactory(
   return (label, options) => makeFieldType(codec, label, { savedText: true, ...options });
 }
 
-export const user = makeRecordFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
-export const site = makeRecordFieldFactory("site", (root, value) =>
+export const user = makeRecordIdFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
+export const site = makeRecordIdFieldFactory("site", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
-export const place = makeRecordFieldFactory("place", (root, value) =>
+export const place = makeRecordIdFieldFactory("place", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
-export const costCenter = makeRecordFieldFactory("costCenter", (root, value) =>
+export const costCenter = makeRecordIdFieldFactory("costCenter", (root, value) =>
   root.GetCostCenterMgr().GetNameById(value),
 );
 
-export const jobPosition = makeRecordFieldFactory(
+export const jobPosition = makeRecordIdFieldFactory(
   "jobPosition", // a form field for a job position
   (_, value) => jobPositionMgr()?.GetNameById(value) ?? "",
 );
 
 export const department: FieldTypeFactory<string> = (label, options) => {
   // a form field for a department. The ids of departments are texts
-  const formatDepartmentPath = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
-  return makeFieldType({ control: "department", ...codecs.text, show: formatDepartmentPath, none: "0" }, label, {
+  const departmentPathOf = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
+  return makeFieldType({ control: "department", ...codecs.text, show: departmentPathOf, none: "0" }, label, {
     savedText: true,
     ...options,
   });
@@ -256,6 +256,6 @@ export const precursorPicker = (
   label: Label,
   query: number | Partial<PrecursorQuery>,
 ): FieldType<Picker<PrecursorQuery>> => {
-  const fullQuery = typeof query === "number" ? { nState: 4, nWfType: query } : query;
-  return requestPicker(label, fullQuery, { required: true, optionalColumn: true });
+  const queryConditions = typeof query === "number" ? { nState: 4, nWfType: query } : query;
+  return requestPicker(label, queryConditions, { required: true, optionalColumn: true });
 };

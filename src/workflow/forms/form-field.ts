@@ -72,7 +72,7 @@ export class FormField<V> implements Field<V> {
   /** A text that was set for the current value, in place of the usual one. */
   private assignedText: string | null = null;
   private choicesOrFunction: Choices<V> | (() => Choices<V>) | null;
-  private readonly mustBeListed: boolean;
+  private readonly isUnlistedValueEmpty: boolean;
   private readonly codec: ValueCodec<V>;
   show?: (value: NonNullable<V>) => StyledText; // formats a value that isn't among the choices
 
@@ -86,7 +86,7 @@ export class FormField<V> implements Field<V> {
     const { section, key, form } = context;
     this.codec = codec;
     this.control = codec.control;
-    this.name = options.name ?? `${section}_${stored.storedName ?? key}`;
+    this.name = options.name ?? `${section}_${stored.nameInSection ?? key}`;
     this.label = toLabelText(label);
     this.present = stored.isPresent;
     this.options = options;
@@ -95,7 +95,7 @@ export class FormField<V> implements Field<V> {
     this.required = options.required === true;
     this.hidden = options.hidden ?? false;
     this.noneValue = options.none ? codec.none : undefined;
-    this.mustBeListed = options.unlistedIsEmpty === true && !(context.readOnly && options.show);
+    this.isUnlistedValueEmpty = options.unlistedIsEmpty === true && !(context.readOnly && options.show);
     this.choicesOrFunction = options.choices ? () => options.choices!(form) : null;
     if (options.show) this.show = (value) => options.show!(value, form);
     this.currentValue = stored.read(codec);
@@ -134,8 +134,8 @@ export class FormField<V> implements Field<V> {
     if (this.isUnanswered) return "";
     if (value === this.noneValue) return lpk("<None>");
     const choice = this.choices.find((one) => one.value === value);
-    const show = this.show ?? ((given: NonNullable<V>) => this.codec.show?.(given, this) ?? String(given));
-    return choice?.text ?? show(value as NonNullable<V>);
+    const formatValue = this.show ?? ((given: NonNullable<V>) => this.codec.show?.(given, this) ?? String(given));
+    return choice?.text ?? formatValue(value as NonNullable<V>);
   }
   get text(): string {
     return toPlainText(this.styledText);
@@ -211,8 +211,8 @@ export class FormField<V> implements Field<V> {
   readValueForThirdParty(part: string): unknown {
     const { value, codec } = this;
     if (part === "text") return this.text;
-    const readPart = codec.parts?.[part === "value" ? "" : part];
-    if (readPart) return readPart(value);
+    const readPartOfValue = codec.parts?.[part === "value" ? "" : part];
+    if (readPartOfValue) return readPartOfValue(value);
     if (typeof value === "number") return value;
     const tree = new CConfig();
     codec.write(tree, "Value", value);
@@ -229,7 +229,7 @@ export class FormField<V> implements Field<V> {
   }
   get isUnanswered(): boolean {
     const { value } = this;
-    return isEmptyValue(value) || (this.mustBeListed && !this.choices.some((one) => one.value === value));
+    return isEmptyValue(value) || (this.isUnlistedValueEmpty && !this.choices.some((one) => one.value === value));
   }
   get isVisible(): boolean {
     return this.present && !this.hidden;
@@ -258,9 +258,9 @@ export class FormField<V> implements Field<V> {
   /** Returns the error about a text that isn't a valid number, as a key of the language pack. */
   private errorKeyOfTypedText(text: string): string {
     const value = parseNumber(text, this);
-    const isWholeNumber = this.decimals === 0 && this.unit === 1;
+    const mustBeWholeNumber = this.decimals === 0 && this.unit === 1;
     return (
-      (value && this.errorKeyOfValue(value as V)) || (isWholeNumber ? "mob.Not a whole number" : "mob.Not a number")
+      (value && this.errorKeyOfValue(value as V)) || (mustBeWholeNumber ? "mob.Not a whole number" : "mob.Not a number")
     );
   }
   private errorKeyOfValue(value: V): string {

@@ -45,13 +45,13 @@ const makeReadOnlyContext = (...trees: CConfig[]): FormContext => ({
   },
 });
 
-type ValuesByThirdPartyName = Record<string, unknown>;
+type ValuesByPropertyName = Record<string, unknown>;
 type GetterFunctions = Record<string, () => unknown>;
 /** The members for third-party code: "Leave Info" gives iLeaveInfo, ResetLeaveInfo and ExportLeaveInfo. */
 export type SectionAccessForThirdParty<S> = {
-  readonly [N in keyof S & string as `i${ToIdentifier<N>}`]: ValuesByThirdPartyName;
+  readonly [N in keyof S & string as `i${ToIdentifier<N>}`]: ValuesByPropertyName;
 } & {
-  readonly [N in keyof S & string as `Reset${ToIdentifier<N>}`]: (values: ValuesByThirdPartyName) => void;
+  readonly [N in keyof S & string as `Reset${ToIdentifier<N>}`]: (values: ValuesByPropertyName) => void;
 } & { readonly [N in keyof S & string as `Export${ToIdentifier<N>}`]: (tree: CConfig) => void };
 
 export interface FormImportOptions {
@@ -59,7 +59,7 @@ export interface FormImportOptions {
   notify?: FieldContext["notify"];
 }
 
-export interface OpenFormModel<S extends Sections> extends FormModel<S>, CBaseWft {
+export interface FullFormModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
   Import(form: CConfig, context?: FormContext, options?: FormImportOptions): string[];
   contextOfSection(section: string): FieldContext;
@@ -69,25 +69,25 @@ export interface OpenFormModel<S extends Sections> extends FormModel<S>, CBaseWf
   sectionsOf(context?: FormContext): S;
 }
 
-type GetterSource<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
+type GetterNameOrFunction<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
 
 type SectionsOrFunction<S extends Sections> = S | ((context?: FormContext) => S);
-type ExtraGetters<S extends Sections> = Readonly<Record<string, GetterSource<S>>>;
+type ExtraThirdPartyGetters<S extends Sections> = Readonly<Record<string, GetterNameOrFunction<S>>>;
 
 class BaseFormModel<S extends Sections> extends CBaseWft {
   readonly sections: SectionsOrFunction<S>;
-  private readonly extraThirdPartyGetters: ExtraGetters<S>;
+  private readonly extraThirdPartyGetters: ExtraThirdPartyGetters<S>;
   private readonly sectionContexts: Record<string, FieldContext> = makeDictionary();
   /** Sections that third-party code has given as a tree: all of its values are saved, also those without a field. */
-  private readonly thirdPartyTrees: Record<string, CConfig> = makeDictionary();
+  private readonly sectionTreesSetByThirdParty: Record<string, CConfig> = makeDictionary();
   /** Cached, because a scheme may have scripts that make its fields. */
   private readonly sectionsByContext = new WeakMap<FormContext, S>();
 
-  constructor(sections: SectionsOrFunction<S>, extraGetters: ExtraGetters<S>, form?: CConfig) {
+  constructor(sections: SectionsOrFunction<S>, extraGetters: ExtraThirdPartyGetters<S>, form?: CConfig) {
     super();
     this.sections = sections;
     this.extraThirdPartyGetters = extraGetters;
-    const makeGetter = (source: GetterSource<S>) => () =>
+    const makeGetter = (source: GetterNameOrFunction<S>) => () =>
       typeof source === "string" ? (this as unknown as GetterFunctions)[source]!() : source(this.fields as never);
     this.addGetters(Object.entries(extraGetters).map(([name, source]) => [name, makeGetter(source)]));
     this.readSections(this.sectionsOf(), new CConfig(), makeReadOnlyContext(), {});
@@ -99,16 +99,19 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
   protected override findFieldByPropertyName(section: string, property: string) {
-    const extraGetter = this.extraThirdPartyGetters[property];
-    return super.findFieldByPropertyName(section, typeof extraGetter === "string" ? extraGetter : property);
+    const getterNameOrFunction = this.extraThirdPartyGetters[property];
+    return super.findFieldByPropertyName(
+      section,
+      typeof getterNameOrFunction === "string" ? getterNameOrFunction : property,
+    );
   }
 
   sectionsOf(context?: FormContext): S {
     const { sections } = this;
     if (typeof sections !== "function") return sections;
-    const newSections = (context && this.sectionsByContext.get(context)) ?? sections(context);
-    if (context) this.sectionsByContext.set(context, newSections);
-    return newSections;
+    const sectionsOfContext = (context && this.sectionsByContext.get(context)) ?? sections(context);
+    if (context) this.sectionsByContext.set(context, sectionsOfContext);
+    return sectionsOfContext;
   }
 
   Import(form: CConfig, context = makeReadOnlyContext(form), options: FormImportOptions = {}): string[] {
@@ -120,16 +123,16 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private readSections(all: Sections, form: CConfig, formContext: FormContext, options: FormImportOptions): string[] {
     const sectionNames: string[] = [];
     for (const [name, section] of Object.entries(all)) {
-      const storedTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
-      const tree = section.from ? section.from(formContext) : storedTree;
+      const storedSectionTree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+      const tree = section.from ? section.from(formContext) : storedSectionTree;
       if (!tree && this.fields[name]) continue;
       const { isBlank = false, notify = () => {} } = options;
       const readOnly = !formContext.editable;
       const context: FieldContext = { section: name, key: "", tree, form: formContext, isBlank, readOnly, notify };
       this.fields[name] = makeFields(section, context);
       this.sectionsFilledByThirdParty.delete(name);
-      delete this.thirdPartyTrees[name];
-      if (!this.sectionContexts[name]) this.addSectionMembers(name);
+      delete this.sectionTreesSetByThirdParty[name];
+      if (!this.sectionContexts[name]) this.defineSectionProperties(name);
       this.sectionContexts[name] = context;
       if (!tree) continue;
       this.sectionTrees[name] = tree;
@@ -150,13 +153,13 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   exportSection(name: string, tree: CConfig): void {
     const sectionContext = this.contextOfSection(name);
     // third-party code may fill in a request without reading it first: then the open request's columns are used
-    const sectionContextWithTree = sectionContext.tree
+    const contextForExport = sectionContext.tree
       ? sectionContext
-      : { ...sectionContext, tree: this.columnsOf(name), isBlank: true };
-    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(sectionContextWithTree.form)[name]!;
+      : { ...sectionContext, tree: this.findSectionTree(name), isBlank: true };
+    const { fields, order, isHidden, keepsOthers, isNeverSent } = this.sectionsOf(contextForExport.form)[name]!;
     if (isNeverSent) return;
     const targetTree = tree.GainSubkey(name);
-    const treeSetByThirdParty = this.thirdPartyTrees[name];
+    const treeSetByThirdParty = this.sectionTreesSetByThirdParty[name];
     if (isHidden && sectionContext.tree && !treeSetByThirdParty) {
       targetTree.Import("", sectionContext.tree);
       return;
@@ -164,36 +167,37 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     for (const key of order) {
       const field = this.fields[name]![key]!;
       if (treeSetByThirdParty && isRows(field)) (field as RowList<FieldTypes>).write(targetTree, true);
-      else fields[key]!.write(field, targetTree, { ...sectionContextWithTree, key });
+      else fields[key]!.write(field, targetTree, { ...contextForExport, key });
     }
-    const otherValues = treeSetByThirdParty ?? (keepsOthers && sectionContextWithTree.tree?.copySubtree("", false));
-    if (otherValues) addMissingValues(targetTree, otherValues);
+    const valuesWithoutField = treeSetByThirdParty ?? (keepsOthers && contextForExport.tree?.copySubtree("", false));
+    if (valuesWithoutField) addMissingValues(targetTree, valuesWithoutField);
   }
 
   /** Sets all fields of the section, and clears those without a given value. Rows are given as a tree (`cfgDetail`). */
-  private replaceSectionValues(name: string, values: ValuesByThirdPartyName): void {
+  private replaceSectionValues(name: string, values: ValuesByPropertyName): void {
     const blankSectionContext = { ...this.contextOfSection(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsOf(blankSectionContext.form)[name]!;
-    const givenTree = Object.values(values).find((value) => value instanceof CConfig);
-    if (givenTree) this.sectionTrees[name] = givenTree;
-    delete this.thirdPartyTrees[name];
-    if (givenTree || section.isHidden) this.thirdPartyTrees[name] = givenTree ?? new CConfig();
+    const treeFromThirdParty = Object.values(values).find((value) => value instanceof CConfig);
+    if (treeFromThirdParty) this.sectionTrees[name] = treeFromThirdParty;
+    delete this.sectionTreesSetByThirdParty[name];
+    if (treeFromThirdParty || section.isHidden)
+      this.sectionTreesSetByThirdParty[name] = treeFromThirdParty ?? new CConfig();
     const newFields = makeFields(
       section,
-      givenTree ? { ...blankSectionContext, tree: givenTree, isBlank: false } : blankSectionContext,
+      treeFromThirdParty ? { ...blankSectionContext, tree: treeFromThirdParty, isBlank: false } : blankSectionContext,
     );
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = newFields[key]!;
       // a missing value means "<None>", if the field offers that
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
-    const givenFieldParts = Object.entries(values).flatMap(([property, value]) => {
+    const fieldPartsToSet = Object.entries(values).flatMap(([property, value]) => {
       const fieldAndValuePart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
       return fieldAndValuePart ? [{ ...fieldAndValuePart, value }] : [];
     });
     const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";
     // setting a value resets the text, so set the given texts last
-    for (const { field, part, value } of givenFieldParts.sort(
+    for (const { field, part, value } of fieldPartsToSet.sort(
       (a, b) => Number(isTextPart(a)) - Number(isTextPart(b)),
     )) {
       if (part === "value" || field.control === "day") field.value = parseThirdPartyValue(field, value);
@@ -209,14 +213,14 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
     return typeof value === "string" && !this.hasSection(name) ? "" : value;
   }
 
-  private addSectionMembers(name: string): void {
-    const shortSectionName = toIdentifier(name);
+  private defineSectionProperties(name: string): void {
+    const sectionIdentifier = toIdentifier(name);
     const readSectionProperty = (_: object, property: string | symbol) =>
-      this._ReadProperty(`i${shortSectionName}`, String(property));
+      this._ReadProperty(`i${sectionIdentifier}`, String(property));
     Object.assign(this, {
-      [`i${shortSectionName}`]: new Proxy({}, { get: readSectionProperty }),
-      [`Reset${shortSectionName}`]: (values: ValuesByThirdPartyName = {}) => this.replaceSectionValues(name, values),
-      [`Export${shortSectionName}`]: (tree: CConfig) => this.exportSection(name, tree),
+      [`i${sectionIdentifier}`]: new Proxy({}, { get: readSectionProperty }),
+      [`Reset${sectionIdentifier}`]: (values: ValuesByPropertyName = {}) => this.replaceSectionValues(name, values),
+      [`Export${sectionIdentifier}`]: (tree: CConfig) => this.exportSection(name, tree),
     });
     const getters = makeGetters(name, this.fields[name]!, (key, part) => this.readValueForThirdParty(name, key, part));
     this.addGetters(Object.entries(getters));
@@ -230,10 +234,10 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
  */
 export function defineFormModel<S extends Sections, O extends string = never>(
   sections: SectionsOrFunction<S>,
-  extraGetters = {} as Readonly<Record<O, GetterSource<S>>>,
+  extraGetters = {} as Readonly<Record<O, GetterNameOrFunction<S>>>,
 ): new (
   form?: CConfig,
-) => OpenFormModel<S> & SectionAccessForThirdParty<S> & GettersOfSections<S> & { readonly [N in O]: () => unknown } {
+) => FullFormModel<S> & SectionAccessForThirdParty<S> & GettersOfSections<S> & { readonly [N in O]: () => unknown } {
   return class extends BaseFormModel<S> {
     constructor(form?: CConfig) {
       super(sections, extraGetters, form);
@@ -246,7 +250,7 @@ function addMissingValues(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.listValueNames(false)) {
     if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
   }
-  for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));
+  for (const subkey of given.GetAllSubkeys(false)) section.Import(subkey, given.ObtainSubkey(subkey));
 }
 
 function makeFields(section: FieldSet, context: FieldContext): Record<string, Field | Rows> {

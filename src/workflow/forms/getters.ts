@@ -21,7 +21,7 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
  */
 export const nameForThirdPartyCode = (key: string, field: Field | Rows): string =>
   isRows(field)
-    ? field.accessForThirdParty.list.replace(/^gi?(?=[A-Z])|^g/, "")
+    ? field.namesForThirdParty.list.replace(/^gi?(?=[A-Z])|^g/, "")
     : (asFormField(field).options.member ?? toIdentifier(key));
 const capitalize = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
 

@@ -44,7 +44,7 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   /** Users can add and remove rows: there is always an empty row at the end. */
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly accessForThirdParty: RowAccessForThirdParty;
+  readonly namesForThirdParty: RowAccessForThirdParty;
   /** The rows of a section for third-party code, see `RowAccessForThirdParty`. */
   readRowsForThirdParty(section: CConfig): Record<string, unknown>[];
   readonly rows: readonly FieldsOf<C>[];
@@ -57,7 +57,7 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   /** The rows for totals: the filled ones on the screen, the complete ones while the form is being saved. */
   readonly counted: readonly FieldsOf<C>[];
   /** Runs the rules that listen to the list, with only the complete rows in `counted`. Used before the form is saved. */
-  excludeIncomplete(): void;
+  notifyWithoutIncompleteRows(): void;
   /** Returns a function that restores the rows and their values. */
   takeSnapshot(): () => void;
   /** Runs a rule for each row, also for later ones. Values that it sets don't make an empty row a filled one. */

@@ -7,7 +7,7 @@ import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, formatApprover } from "../model/workflow.ts";
-import { type AdditionalFields, makeFieldsAddedByScheme } from "./additional-fields.ts";
+import { type AdditionalFieldsSection, makeFieldsAddedByScheme } from "./additional-fields.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, FormContext, RequestType, Rows, SectionRules, Sections } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
@@ -28,13 +28,13 @@ const failedOperationTextKey = "Unable to accomplish the specified operation";
 
 const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
-const linkingRankOf = (picker: RequestPicker): number =>
+const linkingOrderOf = (picker: RequestPicker): number =>
   isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
 
 type RulesOrFunction = RequestType["rules"];
 
 /** Gives the form all members of its context. */
-const ClassWithFormContext = class {
+const FormContextBase = class {
   constructor(context: FormContext) {
     Object.assign(this, context);
   }
@@ -42,16 +42,16 @@ const ClassWithFormContext = class {
   context: FormContext,
 ) => { -readonly [K in keyof FormContext]: FormContext[K] };
 
-export class LiveForm extends ClassWithFormContext implements Form {
+export class LiveForm extends FormContextBase implements Form {
   private readonly approvalStep: ApprovalStepRow | undefined;
   readonly requestType: RequestType;
   /** The user has changed something. */
   isTouched: boolean;
   /** The fields of this form and of the request's forms before it. */
   fields: Form["fields"];
-  private readonly model: AnyFormModel;
+  private readonly formModel: AnyFormModel;
   private sectionNames: string[] = [];
-  private additionalFields: AdditionalFields | null = null;
+  private additionalFields: AdditionalFieldsSection | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
   readonly task = this.runningRules.makeDataLoadTask; // for rules: makes a function that loads data
@@ -67,7 +67,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   constructor(type: RequestType, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
     super({ ...context, scheme: schemeOf(context) });
     this.requestType = type;
-    this.model = model;
+    this.formModel = model;
     this.approvalStep = step;
     this.fields = model.fields;
     this.isTouched = this.editable && inputToRestoreByRequest.has(this.request);
@@ -108,11 +108,12 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private async loadAndMakeFields(isBlank: boolean, previous: LiveForm | undefined): Promise<void> {
     try {
-      const awaitResponse = this.runningRules.makeCancellableResponseAwaiter();
+      const awaitResponse = this.runningRules.makeCancellableAwait();
       // also for read-only forms, because approvers decide by the names and texts that these show
-      const missingCoreTables = this.models.isMissing ? this.models : undefined;
-      for (const tablesMgr of [missingCoreTables, ...(this.requestType.tables?.(this) ?? [])])
-        if (tablesMgr) await awaitResponse(tablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
+      const coreModelsToLoad = this.models.isMissing ? this.models : undefined;
+      for (const requiredTablesMgr of [coreModelsToLoad, ...(this.requestType.tables?.(this) ?? [])])
+        if (requiredTablesMgr)
+          await awaitResponse(requiredTablesMgr.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.requestType.load) await this.requestType.load(this, awaitResponse);
       if (previous?.state === "loading") await previous.buildPromise;
       if (this.runningRules.isClosed) return;
@@ -134,11 +135,11 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.onFieldEvent(field, event);
-    const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
+    const { sections, isUnsaved } = readForm(this.formModel, this, { isBlank, notify });
     this.sectionNames = sections;
-    this.fields = { ...this.model.fields };
-    const fieldGroups = makeFieldGroups(this.model, this.sectionNames, this);
-    this.additionalFields = makeFieldsAddedByScheme(this, this.model, this.tree, { isBlank: isUnsaved, notify });
+    this.fields = { ...this.formModel.fields };
+    const fieldGroups = makeFieldGroups(this.formModel, this.sectionNames, this);
+    this.additionalFields = makeFieldsAddedByScheme(this, this.formModel, this.tree, { isBlank: isUnsaved, notify });
     if (this.additionalFields)
       fieldGroups.push({ title: lpk(additionalSectionName), fields: this.additionalFields.fields });
     this.fieldGroups = fieldGroups;
@@ -151,7 +152,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   private onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") {
       this.isTouched = true;
-      this.clearRuleError();
+      this.clearRuleErrorOfFocusedField();
     }
     this.runningRules.onFieldEvent(field, event);
   }
@@ -196,7 +197,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
 
   /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
-    this.clearRuleError();
+    this.clearRuleErrorOfFocusedField();
     const allInvalidFields = this.listFieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
     const invalidEditableFields = allInvalidFields.filter((field) => !field.readOnly);
     // a computed value is usually missing because other fields are missing: then mark only those
@@ -220,11 +221,11 @@ export class LiveForm extends ClassWithFormContext implements Form {
   }
 
   markInvalid(field: Field): void {
-    this.clearRuleError();
+    this.clearRuleErrorOfFocusedField();
     asFormField(field).hasRuleError = true;
     this.markFieldsInvalid([asFormField(field)]);
   }
-  private clearRuleError(): void {
+  private clearRuleErrorOfFocusedField(): void {
     if (this.focused) asFormField(this.focused).hasRuleError = false;
   }
 
@@ -245,11 +246,11 @@ export class LiveForm extends ClassWithFormContext implements Form {
       : (inputToRestoreByRequest.get(this.request) ?? null);
   }
   private get editedSections(): FieldsBySection {
-    const additionalNamesAndFields = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
+    const additionalFieldsByName = this.additionalFields?.fields.map((field) => [field.name, field]) ?? [];
     const sectionNamesAndFields = this.sectionNames.map((name) => [name, this.fields[name]!]);
     return {
       ...Object.fromEntries(sectionNamesAndFields),
-      [additionalSectionName]: Object.fromEntries(additionalNamesAndFields),
+      [additionalSectionName]: Object.fromEntries(additionalFieldsByName),
     };
   }
 
@@ -265,7 +266,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   toTree(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
     const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
-    for (const rows of this.allFields.filter(isRows)) rows.excludeIncomplete();
+    for (const rows of this.allFields.filter(isRows)) rows.notifyWithoutIncompleteRows();
     const tree = this.makeFormTree();
     for (const restoreField of restoreFunctions) restoreField();
     return tree;
@@ -273,7 +274,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   private makeFormTree(): CConfig {
     const tree = new CConfig();
     this.additionalFields?.write(tree);
-    for (const name of this.sectionNames) this.model.exportSection(name, tree);
+    for (const name of this.sectionNames) this.formModel.exportSection(name, tree);
     return tree;
   }
 
@@ -281,7 +282,7 @@ export class LiveForm extends ClassWithFormContext implements Form {
   get requestPickers(): RequestPicker[] {
     const fieldsAndCells: Field[] = this.listFieldsAndCells("complete");
     const pickers = fieldsAndCells.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => linkingRankOf(a) - linkingRankOf(b));
+    return pickers.sort((a, b) => linkingOrderOf(a) - linkingOrderOf(b));
   }
   get precursorPicker(): RequestPicker | undefined {
     return this.requestPickers.find(isPrecursorPicker);

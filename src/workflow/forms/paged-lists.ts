@@ -37,7 +37,7 @@ interface OptionalModuleManagers {
 const getOptionalModuleMgrs = (): OptionalModuleManagers => models() as OptionalModuleManagers;
 const notInstalledFailure: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
 
-async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => ChoiceRow) {
+async function awaitChoiceRows<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => ChoiceRow) {
   const pageResult = await answer;
   return pageResult.bOk ? { ...pageResult, value: pageResult.value.map(choice) } : pageResult;
 }
@@ -45,7 +45,7 @@ async function loadChoices<R>(answer: Promise<Result<readonly R[]>>, choice: (re
 /** The search also finds an id without its hyphens. */
 export const earlierRequestList: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
-  load: (query) => loadChoices(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
+  load: (query) => awaitChoiceRows(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
 };
 
 export const lessons: PagedList<PageQuery> = {
@@ -53,7 +53,7 @@ export const lessons: PagedList<PageQuery> = {
   async load(query) {
     const trainingMgr = getOptionalModuleMgrs().mdlTrnMgr;
     if (!trainingMgr) return notInstalledFailure;
-    return loadChoices(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
+    return awaitChoiceRows(trainingMgr.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
       const lessonText = `${trainingMgr.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
       return [nId, lessonText, lessonText];
     });
@@ -65,7 +65,7 @@ export const jobPostings: PagedList<PageQuery> = {
   async load(query) {
     const recruitmentMgr = getOptionalModuleMgrs().mdlStaffingMgr;
     if (!recruitmentMgr) return notInstalledFailure;
-    return loadChoices(recruitmentMgr.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
+    return awaitChoiceRows(recruitmentMgr.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
       nId,
       stJobName,
       stJobName,

@@ -26,17 +26,17 @@ export function pagedPicker<Q extends PageQuery>(
   options: FieldOptions<string> = {},
   control = idCodec.control,
 ): FieldType<Picker<Q>> {
-  const type = makeFieldType({ ...idCodec, control }, label, options);
+  const pickerType = makeFieldType({ ...idCodec, control }, label, options);
   return {
-    write: type.write as FieldType<Field>["write"],
-    create: (context) => addPaging(type.create(context) as FormField<string>, list, { ...query }),
+    write: pickerType.write as FieldType<Field>["write"],
+    create: (context) => addPaging(pickerType.create(context) as FormField<string>, list, { ...query }),
   };
 }
 
 function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
   let loadedChoices: Choice<string>[] = [];
   let nextPageOffset = 0;
-  let isChoiceFixed = false;
+  let isChoicePreset = false;
   const pageLoadTracker = new LatestOnly();
 
   async function loadNextPage(): Promise<void> {
@@ -58,27 +58,27 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   }
 
   // a second tap must not load the page twice, because that would skip the next one
-  let loadNextPageOnce = shareInFlight(loadNextPage);
+  let loadNextPageUnlessLoading = shareInFlight(loadNextPage);
 
   const picker = Object.assign(field, {
     query,
     hasMore: true,
-    loadMore: () => loadNextPageOnce(),
+    loadMore: () => loadNextPageUnlessLoading(),
     reload(change: Partial<Q>): void {
       pageLoadTracker.cancel();
-      loadNextPageOnce = shareInFlight(loadNextPage);
+      loadNextPageUnlessLoading = shareInFlight(loadNextPage);
       nextPageOffset = 0;
       Object.assign(query, change);
       loadedChoices = [];
       field.choices = [];
       picker.hasMore = true;
-      if (isChoiceFixed) field.readOnly = false;
-      isChoiceFixed = false;
+      if (isChoicePreset) field.readOnly = false;
+      isChoicePreset = false;
       if (!field.readOnly) field.value = field.noneValue ?? "";
     },
     preset(id: string): void {
       if (isNoneId(id)) return;
-      isChoiceFixed = true;
+      isChoicePreset = true;
       field.readOnly = true;
       field.choices = [{ value: id, text: FormatBigId(id), phrase: id }];
       field.value = id;

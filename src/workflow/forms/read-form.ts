@@ -2,10 +2,10 @@
 import { CConfig } from "../../core/config.ts";
 import type { Field, FieldContext, FormContext, Rows, Sections } from "./field.ts";
 import { asFormField, toLabelText } from "./form-field.ts";
-import type { OpenFormModel } from "./form-model.ts";
+import type { FullFormModel } from "./form-model.ts";
 import { isRows } from "./getters.ts";
 
-export type AnyFormModel = OpenFormModel<Sections>;
+export type AnyFormModel = FullFormModel<Sections>;
 
 export interface FieldGroup {
   title: string;

@@ -27,7 +27,7 @@ export function makeRequestPickerType(
   { link, ...options }: FieldOptions<string> & { link?: RequestLinkTime },
 ): FieldType<Picker<PrecursorQuery>> {
   const getInitialId = () => (options.none === false ? "" : "0");
-  const pagedFieldType = pagedPicker(
+  const pagedPickerType = pagedPicker(
     label,
     earlierRequestList,
     { nExportFor: 0, nRefBy: 0, ...query },
@@ -35,9 +35,9 @@ export function makeRequestPickerType(
     "request",
   );
   return {
-    write: pagedFieldType.write,
+    write: pagedPickerType.write,
     create(context) {
-      const picker = Object.assign(pagedFieldType.create(context), { link, bNeedSetRefBy: false, renewed: "" });
+      const picker = Object.assign(pagedPickerType.create(context), { link, bNeedSetRefBy: false, renewed: "" });
       // a saved choice can't be changed
       if (!context.isBlank) picker.preset(picker.value);
       return addRequestLinking(picker);

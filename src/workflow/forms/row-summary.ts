@@ -29,8 +29,10 @@ const isEmptyOrNone = ({ text, value, noneValue }: FormField<unknown>): boolean 
 /** Returns the texts of a row's summary, without empty values and the fields that are shown `below` it. */
 export function makeRowSummary(row: object, { title, amount = [] }: SummaryCells, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
-  const shownCells = new Set([title, ...amount].map((key) => cells[key]!));
-  const otherCells = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !shownCells.has(cell));
+  const titleAndAmountCells = new Set([title, ...amount].map((key) => cells[key]!));
+  const otherCells = Object.values(cells).filter(
+    (cell) => cell.present && !cell.hidden && !titleAndAmountCells.has(cell),
+  );
   return {
     title: cells[title]!.text,
     amount: joinTexts(amount.map((key) => asFormField(cells[key]!).styledText)),

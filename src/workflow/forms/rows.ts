@@ -35,12 +35,12 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   readonly readOnly: boolean;
   readonly canUserAddRows: boolean;
   readonly summary: SummaryCells | undefined;
-  readonly accessForThirdParty: RowAccessForThirdParty;
+  readonly namesForThirdParty: RowAccessForThirdParty;
   private readonly cellTypes: C;
   private readonly options: RowOptions<C>;
   private readonly context: FieldContext;
   private readonly contextsByRow = new WeakMap<FieldsOf<C>, FieldContext>();
-  private readonly savedNamesByRow = new WeakMap<FieldsOf<C>, string>();
+  private readonly savedSubkeysByRow = new WeakMap<FieldsOf<C>, string>();
   /** The values of each row before the user has entered anything: start values, and values that rules have set. */
   private readonly initialValuesByRow = new WeakMap<FieldsOf<C>, unknown[]>();
   private readonly state = shallowReactive({ rows: [] as FieldsOf<C>[] });
@@ -53,7 +53,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.context = context;
     this.name = options.name ?? `${context.section}_${context.key}`;
     this.summary = options.summary;
-    this.accessForThirdParty = options.exposedAs ?? { list: "gitems", id: "ID" };
+    this.namesForThirdParty = options.exposedAs ?? { list: "gitems", id: "ID" };
     const { tree } = context;
     const { stored } = this;
     const savedRowNames = rowNamesIn(stored);
@@ -90,7 +90,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   get counted(): readonly FieldsOf<C>[] {
     return this.excludesIncompleteRows ? this.complete : this.filled;
   }
-  excludeIncomplete(): void {
+  notifyWithoutIncompleteRows(): void {
     if (this.incomplete.length === 0) return;
     this.excludesIncompleteRows = true;
     this.context.notify(this, "input");
@@ -122,7 +122,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   collectInput(): RowInput[] {
     return this.rows.map((row) => ({
-      name: this.savedNamesByRow.get(row),
+      name: this.savedSubkeysByRow.get(row),
       begun: this.initialValuesByRow.get(row),
       cells: collectFieldInputs(row),
     }));
@@ -175,15 +175,15 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   /** Creates a row. A cell is present if the section has its column, or the saved row has its value. */
   private makeRow(stored = new CConfig(), name?: string): FieldsOf<C> {
-    const tree = this.context.tree?.copySubtree("", false) ?? new CConfig();
-    tree.Import("", stored);
+    const rowTree = this.context.tree?.copySubtree("", false) ?? new CConfig();
+    rowTree.Import("", stored);
     const { key, allColumns } = this.options;
-    if (key && name !== undefined) tree.WriteString("", String(key), name);
+    if (key && name !== undefined) rowTree.WriteString("", String(key), name);
     const row = {} as Record<string, Field>;
     const context: FieldContext = {
       ...this.context,
       section: this.name,
-      tree,
+      tree: rowTree,
       isBlank: name === undefined,
       ignoresColumns: allColumns === true,
       isCell: true,
@@ -200,7 +200,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
       row[cell] = type.create({ ...context, key: cell }) as Field;
     const newRow = row as FieldsOf<C>;
     this.contextsByRow.set(newRow, context);
-    if (name !== undefined) this.savedNamesByRow.set(newRow, name);
+    if (name !== undefined) this.savedSubkeysByRow.set(newRow, name);
     return newRow;
   }
 
@@ -224,7 +224,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
 
   readRowsForThirdParty(section: CConfig): Record<string, unknown>[] {
     return readRowsForThirdParty(
-      { ...this.options, columns: this.cellTypes, exposedAs: this.accessForThirdParty },
+      { ...this.options, columns: this.cellTypes, exposedAs: this.namesForThirdParty },
       this.context,
       section,
     );

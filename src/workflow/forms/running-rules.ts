@@ -24,7 +24,7 @@ export class RunningRules {
   private readonly listenersByField = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly runningPromises = new Set<Promise<void>>();
   /** Tasks whose last run failed. True if the form lacks their data. */
-  private readonly failedTasks = new Map<() => Promise<void>, boolean>();
+  private readonly isDataMissingByFailedTask = new Map<() => Promise<void>, boolean>();
   private failedTaskCount = 0;
   private resolveFormClosedPromise = () => {};
   private readonly formClosedPromise = new Promise<void>((resolve) => {
@@ -49,22 +49,23 @@ export class RunningRules {
     const startRun = () => {
       // cancel the previous run, so that saving doesn't wait for its response
       cancelPreviousRun();
-      const cancelPromise = new Promise<void>((resolve) => {
+      const cancellationPromise = new Promise<void>((resolve) => {
         cancelPreviousRun = resolve;
       });
-      this.failedTasks.delete(startRun);
-      lastRunPromise = this.runTask(run, cancelPromise, startRun);
+      this.isDataMissingByFailedTask.delete(startRun);
+      lastRunPromise = this.runTask(run, cancellationPromise, startRun);
       this.trackPromise(lastRunPromise);
       return lastRunPromise;
     };
     return Object.assign(startRun, {
-      ensureLoaded: () => (lastRunPromise && !this.failedTasks.has(startRun) ? lastRunPromise : startRun()),
+      ensureLoaded: () =>
+        lastRunPromise && !this.isDataMissingByFailedTask.has(startRun) ? lastRunPromise : startRun(),
     });
   };
 
   onFieldEvent(field: Field | Rows, event: FieldEvent): void {
     // users may choose the same value again because something could not be loaded: retry
-    if (event === "same") for (const retryTask of [...this.failedTasks.keys()]) void retryTask();
+    if (event === "same") for (const retryTask of [...this.isDataMissingByFailedTask.keys()]) void retryTask();
     for (const { when, run } of this.listenersByField.get(field) ?? []) if (when === event) this.trackPromise(run());
   }
 
@@ -84,34 +85,34 @@ export class RunningRules {
   ): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.makeCancellableResponseAwaiter(cancelPromise, () => this.failedTasks.set(start, false)));
+      await run(this.makeCancellableAwait(cancelPromise, () => this.isDataMissingByFailedTask.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
-        this.failedTasks.set(start, error.isDataMissing);
+        this.isDataMissingByFailedTask.set(start, error.isDataMissing);
       }
       if (!(error instanceof RunCancelled)) rethrowLater(error);
     }
   }
 
   /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
-  makeCancellableResponseAwaiter(
-    cancelPromise: Promise<void> = this.formClosedPromise,
+  makeCancellableAwait(
+    cancellationPromise: Promise<void> = this.formClosedPromise,
     onFailure = () => {},
   ): AwaitResponse {
     let isCancelled = false;
-    void cancelPromise.then(() => {
+    void cancellationPromise.then(() => {
       isCancelled = true;
     });
     return async (answer, errorKey, restore) => {
-      const resultOrCancelled = await Promise.race([answer, cancelPromise]);
+      const resultOrCancelled = await Promise.race([answer, cancellationPromise]);
       if (!resultOrCancelled || isCancelled || this.isClosed) throw new RunCancelled();
       if (resultOrCancelled.bOk) return resultOrCancelled.value;
       onFailure();
-      const isRestored = restore?.() === true;
+      const arePreviousValuesRestored = restore?.() === true;
       if (!errorKey) throw new RunCancelled();
       showFailure(errorKey, resultOrCancelled);
-      throw new LoadFailed(!isRestored);
+      throw new LoadFailed(!arePreviousValuesRestored);
     };
   }
 
@@ -127,9 +128,9 @@ export class RunningRules {
 
   /** Runs failed tasks again. Returns false if one fails again; the error has been shown. */
   async retryFailedTasks(): Promise<boolean> {
-    for (const [start, isMissing] of [...this.failedTasks]) {
+    for (const [start, isMissing] of [...this.isDataMissingByFailedTask]) {
       if (isMissing) await start();
-      if (this.failedTasks.get(start)) return false;
+      if (this.isDataMissingByFailedTask.get(start)) return false;
     }
     return true;
   }

@@ -49,7 +49,7 @@ export function schemeFieldType(
   options: SchemeFieldOptions = {},
 ): FieldType<Field> {
   const numberOptions = { start: () => (start === "" ? null : Number(start)), ...options };
-  const listOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...options };
+  const choiceFieldOptions = { choices: () => choices.map((value) => ({ value, text: value })), ...options };
   switch (type) {
     case CConfig.TYPE_DWORD:
       return number("count", label, numberOptions);
@@ -58,7 +58,7 @@ export function schemeFieldType(
     case CConfig.TYPE_STRING_EXP:
       return readOnlyText(label, { ...options, required: false });
     case CConfig.TYPE_STRING_SET:
-      return allowsOtherValues ? comboBox(label, listOptions) : choice("text", label, listOptions);
+      return allowsOtherValues ? comboBox(label, choiceFieldOptions) : choice("text", label, choiceFieldOptions);
     default:
       return textArea(label, { start: () => start, ...options });
   }
@@ -73,5 +73,5 @@ export const makeSchemeScriptInputs = ({ request, scheme }: FormContext): Script
 });
 
 /** The shown text of a formula's result. */
-export const resultText = (result: unknown): string =>
-  typeof result === "number" ? ToFixedStr(result, { bAuto: true }) : String(result ?? "");
+export const resultText = (formulaResult: unknown): string =>
+  typeof formulaResult === "number" ? ToFixedStr(formulaResult, { bAuto: true }) : String(formulaResult ?? "");

@@ -22,7 +22,7 @@ const toArrayOfNames = (names: string | readonly string[] = []): readonly string
   typeof names === "string" ? [names] : names;
 
 /** "<Invalid>" is shown for an unknown record, and must not be saved as its name. */
-const clearIfInvalidText = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+const clearInvalidPlaceholder = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
  * Empty numbers are saved as 0. In a draft, an empty text "!<key>" beside the number tells "unanswered" from a real 0.
@@ -48,7 +48,7 @@ const isChoiceListOrFormula = (tree: CConfig, path: string, name: string): boole
 
 export class StoredValue<V> {
   /** The name of the value in the section: the key or a legacy name. Null if there is no value. */
-  readonly storedName: string | null;
+  readonly nameInSection: string | null;
   private readonly options: FieldOptions<V>;
   private readonly context: FieldContext;
 
@@ -56,7 +56,7 @@ export class StoredValue<V> {
     this.options = options;
     this.context = context;
     const possibleNames = options.saved === false ? [] : [context.key, ...toArrayOfNames(options.legacyNames)];
-    this.storedName = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
+    this.nameInSection = possibleNames.find((name) => hasValue(context.tree, name)) ?? null;
   }
 
   get isPresent(): boolean {
@@ -64,14 +64,14 @@ export class StoredValue<V> {
     if (!tree || ignoresColumns) return tree !== null;
     if (this.options.with) return hasValueOrSubkey(tree, this.options.with);
     // values in subkeys, texts for readers ("!…") and values that aren't saved have no column in the scheme
-    return this.storedName !== null || this.options.saved === false || /^!|\\/.test(key);
+    return this.nameInSection !== null || this.options.saved === false || /^!|\\/.test(key);
   }
 
   get isWritten(): boolean {
     const { saved, with: other, optionalColumn } = this.options;
     const { tree } = this.context;
     if (saved === false || (tree && other && !hasValueOrSubkey(tree, other))) return false;
-    return !optionalColumn || this.storedName !== null;
+    return !optionalColumn || this.nameInSection !== null;
   }
 
   /** The names of the value's saved text: first the name under which it is written, then legacy names. */
@@ -105,10 +105,12 @@ export class StoredValue<V> {
     const { tree, form, isBlank } = this.context;
     const readEmptyValue = () => codec.read(new CConfig(), "");
     if (!tree) return readEmptyValue();
-    const [path, name] = splitPath(tree, this.storedName ?? "");
-    const isAnswered = this.storedName !== null && this.hasAnswer(tree, path, name);
+    const [path, name] = splitPath(tree, this.nameInSection ?? "");
+    const isAnswered = this.nameInSection !== null && this.hasAnswer(tree, path, name);
     if (!isAnswered)
-      return this.options.start && (isBlank || this.storedName === null) ? this.options.start(form) : readEmptyValue();
+      return this.options.start && (isBlank || this.nameInSection === null)
+        ? this.options.start(form)
+        : readEmptyValue();
     const value = codec.read(tree.getSubkeyOrEmpty(path), name);
     return this.options.none && !isBlank && isEmptyValue(value) ? (codec.none as V) : value;
   }
@@ -121,13 +123,13 @@ export class StoredValue<V> {
     // an unchanged value is copied, because writing it again could lose digits or its type
     if (field.isUnchangedSinceLoading && !isBlank && hasValue(tree, key))
       copyValue(tree!.getSubkeyOrEmpty(path), targetTree, name);
-    else codec.write(targetTree, name, clearIfInvalidText(field.value));
+    else codec.write(targetTree, name, clearInvalidPlaceholder(field.value));
     // 0 means midnight, so an empty time is marked even if it is optional. Values "!…" are only texts for readers
     const isVisibleTime = field.isVisible && codec.control === "time" && !key.startsWith("!");
     const isUnanswered = isEmptyValue(field.value) && (field.isMissing || isVisibleTime);
     const looksAnswered = this.options.none === true || !isEmptyValue(codec.read(targetTree, name));
     if (isUnanswered && looksAnswered && !readOnly && !isCell) markUnanswered(section, key);
     const [text] = this.savedTextNames;
-    if (text) section.WriteString(...splitPath(section, text), clearIfInvalidText(field.text));
+    if (text) section.WriteString(...splitPath(section, text), clearInvalidPlaceholder(field.text));
   }
 }
