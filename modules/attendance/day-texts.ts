@@ -2,14 +2,14 @@
 import { lpk } from "#client";
 import { addAliases, FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
 import { type CPartAttendantLog, detailedDayRecordClass, missingTimeMarker } from "./day-record.ts";
-import { formatHours } from "./durations.ts";
+import { formatMinutesAsHours } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
 import { formatStatesWithRedProblems, makeRedIfProblem, toMarkup } from "./states.ts";
 
 export function formatAttendanceDay(row: CPartAttendantLog) {
   const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
   const formatHoursRedIfProblem = (minutes: number) =>
-    minutes === 0 ? formatHours(0) : makeRedIfProblem(formatHours(minutes), stStateDesc);
+    minutes === 0 ? formatMinutesAsHours(0) : makeRedIfProblem(formatMinutesAsHours(minutes), stStateDesc);
   // before the employee has left, the server's states and absent hours of today are only provisional
   const isDayUnfinished = row.stAttendantDay === GetNowDate() && nStopAttendant <= missingTimeMarker;
   return {

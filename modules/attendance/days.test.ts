@@ -63,7 +63,7 @@ describe("attendance days", () => {
       Effect Duration:DWORD=90`;
     startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
     await days.loadAttendanceDayOfEmployee(query);
-    const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
+    const { nStartAttendant, iPunch, gWorkflows } = days.getCurrentAttendanceDay();
     expect([
       nStartAttendant,
       iPunch.nStartWork,
@@ -75,12 +75,12 @@ describe("attendance days", () => {
     const text = (type: number) => `T${type}`;
     const texts = { GetTypeDisValue: text, GetTimeDisValue: text, GetOperDisValue: text };
     const names = Array(3).fill("T66579");
-    expect(days.GetCurAttendantLog().makeRequestGridRows(texts)).toEqual([
+    expect(days.getCurrentAttendanceDay().makeRequestGridRows(texts)).toEqual([
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
     startInProcessServer([]).refusedCalls.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
     await days.loadAttendanceDayOfEmployee(query);
-    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
+    expect(days.getCurrentAttendanceDay().stStateDesc).toBe("N");
   });
 
   it("that are loaded at the same time: the one that was requested last becomes the current record", async () => {
@@ -93,7 +93,7 @@ describe("attendance days", () => {
     await days.loadAttendanceDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
     heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
-    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
+    expect(days.getCurrentAttendanceDay().stStateDesc).toBe("N");
   });
 
   it("have search fields for the desktop's query editor", () => {

@@ -39,7 +39,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
-  AdvQuery = this.query(); // searches with conditions
+  findAttendanceDays = this.query(); // searches with conditions
 
   computeAttendanceDays = this.defineRequest("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them
@@ -53,9 +53,9 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     this.currentRecord.loadWith((take) =>
       this.defineRequest("POST Get", dayRequestColumns, (response) => take(0, response)),
     );
-  GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
+  getCurrentAttendanceDay = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
-  Recalculate = this.defineRequest("POST Recalculate", employeeAndDayColumns);
+  recalculateAttendanceDay = this.defineRequest("POST Recalculate", employeeAndDayColumns);
   setScheduleRuleOfAttendanceDay = this.defineRequest("POST ResetSchdRule", {
     ...employeeAndDayColumns,
     nSchdRule: dword("SchdRule"),
@@ -78,4 +78,7 @@ addAliases(CAttendantLogMgr, {
   AttendantLogCanQuery: "maySearchAttendance",
   BasicCanRead: "mayReadBasicAttendance",
   DetailCanWrite: "mayChangeAttendanceDetails",
+  AdvQuery: "findAttendanceDays",
+  GetCurAttendantLog: "getCurrentAttendanceDay",
+  Recalculate: "recalculateAttendanceDay",
 });

@@ -29,11 +29,11 @@ export class CDefaultCheckTypeMgr extends Service {
     return this.defineRequest("POST ResetAll", () => requestBody)(...rest);
   }
 
-  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
+  loadAdvancedOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
-  GetAdvOptInfo = () => this.advancedOptions; // the loaded advanced options
-  SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
+  getAdvancedOptions = () => this.advancedOptions; // the loaded advanced options
+  saveAdvancedOptions = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
   mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
 
@@ -42,4 +42,7 @@ addAliases(CDefaultCheckTypeMgr, {
   GetDefaultCheckTypeInfo: "listAttendanceTypesByGrade",
   ResetAll: "saveAttendanceTypes",
   DefaultCheckTypeCanWrite: "mayChangeAttendanceTypes",
+  GetAdvOpt: "loadAdvancedOptions",
+  GetAdvOptInfo: "getAdvancedOptions",
+  SetAdvOpt: "saveAdvancedOptions",
 });

@@ -5,7 +5,8 @@ import { ToFixedStr } from "#records";
 const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true });
 
 /** "1.5 Hours" */
-export const formatHours = (minutes: number): string => `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
+export const formatMinutesAsHours = (minutes: number): string =>
+  `${formatNumber(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
 
 /** A vacation type that is granted in stages: a part of it every few months. */
 interface VacationTypeGrantedInParts {

@@ -10,7 +10,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   recordClass = CAmPrd;
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
-  GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
+  getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
   mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
   makePeriodDetailCells(id: Id) {
@@ -21,7 +21,16 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
 
   private readonly toGridRow = (row: CPartAmPrd) => {
     const { stName, stBegin, stEnd, _stState, stSp, stScope } = row;
-    const cells = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, formatScope(stScope)];
+    const cells = [
+      stName,
+      stBegin,
+      stEnd,
+      _stState,
+      stSp,
+      this.getPeriodStateText(_stState),
+      stScope,
+      formatScope(stScope),
+    ];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
   makePeriodGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
@@ -49,6 +58,7 @@ addAliases(CAmPrdMgr, {
   GetDetailInfoById: "makePeriodDetailCells",
   GetAmPrdInfo: "makePeriodGridRows",
   GetDefaultPrdCust: "loadDefaultOptionsForNewPeriod",
+  GetPrdState: "getPeriodStateText",
 });
 
 function formatScope(scope: string): string {

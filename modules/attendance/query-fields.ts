@@ -26,11 +26,11 @@ const makeTimeEditor = (lastTime: string): ValueEditor =>
 const timeOfDayFieldOptions = {
   operators: "comparison",
   editor: makeTimeEditor("24:00"),
-  send: toMinutesArgument,
+  send: toMinutesForQuery,
 } as const;
 const durationFieldOptions = { ...timeOfDayFieldOptions, editor: makeTimeEditor("12:00") };
 
-function toMinutesArgument(time: string): readonly [number] {
+function toMinutesForQuery(time: string): readonly [number] {
   return [GetMinutes(time)];
 }
 

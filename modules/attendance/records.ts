@@ -59,14 +59,14 @@ export class CPartSchdRule extends defineListRow(scheduleRuleColumns) {}
 
 // ---- vacation types ----
 
-export const vacationCountingColumns = {
+export const vacationUseRuleColumns = {
   bWithNatureDay: bool("With Nature Day"),
   /** How holidays count; -1 if the leave's scheme decides. */
   nHolidayAlgorithm: signed("Holiday Algorithm", -1),
   /** The type that must be used up first. */
   nPrecursor: dword("Precursor"),
 };
-export const partialGrantColumns = {
+export const partialVacationGrantColumns = {
   nStepMonth: dword("Step Month"),
   nReleaseDay: dword("Release Day"),
   nAlgorithm: dword("Algorithm"),
@@ -76,12 +76,12 @@ export const vacationTypeColumns = {
   stName: text("Name"),
   stDesc: text("Desc"),
   bHidden: bool("Hidden"),
-  ...vacationCountingColumns,
+  ...vacationUseRuleColumns,
   _bAutoBinding: bool("_Auto Binding"),
   _bCanUse: bool("_Can Use"),
   _bHasPendingSolution: bool("_Has Pending Solution"),
   bEnableStaging: exists("Staging"),
-  iStaging: nested("Staging", partialGrantColumns),
+  iStaging: nested("Staging", partialVacationGrantColumns),
 };
 
 export class CPartVacationType extends defineListRow(vacationTypeColumns) {

@@ -77,26 +77,26 @@ const holidaysColumn: Column<(HolidayRow | EditedHoliday)[]> = mapColumn(
       }),
 );
 
-type PunchWindow = { nMaxForward?: number | ""; iBeforeHoliday?: PunchWindow };
-const isPunchWindowSet = ({ nMaxForward }: PunchWindow = {}): boolean =>
+type PunchTimeWindow = { nMaxForward?: number | ""; iBeforeHoliday?: PunchTimeWindow };
+const isPunchTimeWindowSet = ({ nMaxForward }: PunchTimeWindow = {}): boolean =>
   nMaxForward !== undefined && nMaxForward !== "";
 
 /**
  * A nested record that is sent only if its `nMaxForward` is set. The record `iBeforeHoliday` in it has its own `nMaxForward`,
  * so it may be sent alone.
  */
-const makePunchWindowColumn: typeof nested = (path, columns) => {
-  const punchWindowColumn = nested(path, columns);
-  const beforeHolidayColumn = nested(path, {
+const makePunchTimeWindowColumn: typeof nested = (path, columns) => {
+  const punchTimeWindowColumn = nested(path, columns);
+  const dayBeforeHolidayColumn = nested(path, {
     iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday!,
   });
   return {
-    ...punchWindowColumn,
+    ...punchTimeWindowColumn,
     write(tree, values, server) {
-      const punchWindow = values as PunchWindow;
-      if (isPunchWindowSet(punchWindow)) punchWindowColumn.write(tree, values, server);
-      else if (isPunchWindowSet(punchWindow.iBeforeHoliday))
-        beforeHolidayColumn.write(tree, { iBeforeHoliday: punchWindow.iBeforeHoliday }, server);
+      const punchTimeWindow = values as PunchTimeWindow;
+      if (isPunchTimeWindowSet(punchTimeWindow)) punchTimeWindowColumn.write(tree, values, server);
+      else if (isPunchTimeWindowSet(punchTimeWindow.iBeforeHoliday))
+        dayBeforeHolidayColumn.write(tree, { iBeforeHoliday: punchTimeWindow.iBeforeHoliday }, server);
     },
   };
 };
@@ -106,16 +106,16 @@ const scheduleRuleRecord = defineFullRecord({
   gSchedule: weekScheduleColumn,
   gHolidays: holidaysColumn,
   iPunchRule: nested("Punch Rule", {
-    iStartWork: makePunchWindowColumn("Start Work", {
+    iStartWork: makePunchTimeWindowColumn("Start Work", {
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
       nMaxLate: dword("Max. Late"),
     }),
-    iStopWork: makePunchWindowColumn("Stop Work", {
+    iStopWork: makePunchTimeWindowColumn("Stop Work", {
       nMaxEarly: dword("Max. Early"),
       nMaxForward: dword("Max. Forward"),
       nMaxBackward: dword("Max. Backward"),
-      iBeforeHoliday: makePunchWindowColumn("Before Holiday", {
+      iBeforeHoliday: makePunchTimeWindowColumn("Before Holiday", {
         nMaxEarly: dword("Max. Early"),
         nMaxForward: dword("Max. Forward"),
       }),

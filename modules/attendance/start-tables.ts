@@ -9,4 +9,4 @@ const tablesBeforeViewLoads = { getScheduleRuleMgr: () => scheduleRules, getVaca
 export const createTablesLoadedAtStartUp = () =>
   new StartTables("HR/AM", { SchdRule: scheduleRules.refillRows, Type: vacationTypes.refillRows });
 /** Returns the managers, or the tables that are loaded at start-up while there are no managers yet. */
-export const getTablesForSummaries = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;
+export const getTablesForRequestSummaries = () => models().mdlHRAMMgr ?? tablesBeforeViewLoads;

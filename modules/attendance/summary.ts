@@ -3,7 +3,7 @@ import { lpk, models } from "#client";
 import { CConfig, CSV, formatStoredDay } from "#records";
 import { formatMinutesAsDays } from "./durations.ts";
 import { requestTypeIds as types } from "./request-types.ts";
-import { getTablesForSummaries } from "./start-tables.ts";
+import { getTablesForRequestSummaries } from "./start-tables.ts";
 
 /** Requests with this id or a later one have the working hours of a day in their cells. */
 const firstRequestIdWithDayLength = 727415193600000000n;
@@ -36,20 +36,21 @@ class SummaryCells {
 
   /** Hours that count as a day. The cell ends with the day's minutes, "…/480". Earlier requests have a schedule rule instead. */
   hoursPerDayOf(type: string, index: number, rule = ""): number {
-    const vacationType = getTablesForSummaries().getVacationTypeMgr().GetEntityById(type);
+    const vacationType = getTablesForRequestSummaries().getVacationTypeMgr().GetEntityById(type);
     if (!vacationType) return 0;
     if (vacationType.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return getTablesForSummaries().getScheduleRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
+    if (!this.hasDayLength)
+      return getTablesForRequestSummaries().getScheduleRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.textAt(index).split("/")[1]) / 60 || 0;
   }
 }
 
 const vacationTypeNameOf = (id: string): string =>
-  getTablesForSummaries().getVacationTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+  getTablesForRequestSummaries().getVacationTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const scheduleRuleNameOf = (id: string): string =>
   id === "0"
     ? lpk("<None>")
-    : (getTablesForSummaries().getScheduleRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
+    : (getTablesForRequestSummaries().getScheduleRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
   cells.translatedCodeAt(index, "hr_am.wf.matype_list");
 
@@ -85,7 +86,7 @@ function summarizeOvertime(cells: SummaryCells): string {
   if (cells.textAt(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...placeholderValues,
-      VaType: getTablesForSummaries().getVacationTypeMgr().GetNameById(cells.textAt(3)),
+      VaType: getTablesForRequestSummaries().getVacationTypeMgr().GetNameById(cells.textAt(3)),
     });
   }
   return cells.textAt(1) === "2"

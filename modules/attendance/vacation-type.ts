@@ -18,13 +18,13 @@ import {
   text,
   withRights,
 } from "#records";
-import { partialGrantColumns, vacationCountingColumns, vacationTypeColumns } from "./records.ts";
+import { partialVacationGrantColumns, vacationTypeColumns, vacationUseRuleColumns } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
 // ---- conditions: the server reads the tree, the desktop's editor reads its own rows ----
 
-const makeEmployeeConditionRowsColumn = (condition: string) =>
+const makeEmployeeConditionEditorColumn = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
 
 // ---- grants ----
@@ -120,32 +120,32 @@ function makeGrantRulesColumn(defaultMaxTimes: number): Column<VacationRuleRow[]
 
 // ---- the record ----
 
-const partialGrantColumnsOfFullRecord = { ...partialGrantColumns, nPAAlgm: dword("PA Algm.") };
+const partialVacationGrantColumnsOfFullRecord = { ...partialVacationGrantColumns, nPAAlgm: dword("PA Algm.") };
 const futureRulesKey = "Pending Solution";
 
 const vacationTypeRecord = defineFullRecord({
   ...vacationTypeColumns,
-  iStaging: nested("Staging", partialGrantColumnsOfFullRecord),
+  iStaging: nested("Staging", partialVacationGrantColumnsOfFullRecord),
   stSalaryFormula: text("Salary Formula"),
   cfgQueryUserCondition: subtree("Qualified Employees"),
-  stQueryUserConditionGrdData: makeEmployeeConditionRowsColumn("Qualified Employees"),
+  stQueryUserConditionGrdData: makeEmployeeConditionEditorColumn("Qualified Employees"),
   cfgUseConditions: subtree("Use Conditions"),
-  stUseConditionsGrdData: makeEmployeeConditionRowsColumn("Use Conditions"),
+  stUseConditionsGrdData: makeEmployeeConditionEditorColumn("Use Conditions"),
   gRules: makeGrantRulesColumn(-1),
   bUsePendingSolution: exists(futureRulesKey),
   iPendingSolution: nested(futureRulesKey, {
     stEffectiveDay: sentIf(day("Effective Day"), Boolean),
-    ...vacationCountingColumns,
+    ...vacationUseRuleColumns,
     stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
     gRules: makeGrantRulesColumn(0),
   }),
   bChangePendingAutoBind: exists(`${futureRulesKey}\\Qualified Employees`),
   cfgPendingQueryUserCondition: subtree(`${futureRulesKey}\\Qualified Employees`),
-  stPendingQueryUserConditionGrdData: makeEmployeeConditionRowsColumn(`${futureRulesKey}\\Qualified Employees`),
+  stPendingQueryUserConditionGrdData: makeEmployeeConditionEditorColumn(`${futureRulesKey}\\Qualified Employees`),
   cfgPendingUseConditions: subtree(`${futureRulesKey}\\Use Conditions`),
-  stPendingUseConditionsGrdData: makeEmployeeConditionRowsColumn(`${futureRulesKey}\\Use Conditions`),
+  stPendingUseConditionsGrdData: makeEmployeeConditionEditorColumn(`${futureRulesKey}\\Use Conditions`),
   bEnablePendingStaging: exists(`${futureRulesKey}\\Staging`),
-  iPendingStaging: nested(`${futureRulesKey}\\Staging`, partialGrantColumnsOfFullRecord),
+  iPendingStaging: nested(`${futureRulesKey}\\Staging`, partialVacationGrantColumnsOfFullRecord),
 });
 
 export class CVacationType extends withRights(vacationTypeRecord, {

@@ -16,7 +16,7 @@ type VacationTypeRow = [
   sp: string,
 ];
 /** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
-const maxVacationTypesPerCheck = 33;
+const maxCheckedVacationTypes = 33;
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
   const contentTree = response.getSubkeyOrEmpty("Content");
@@ -64,7 +64,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
     // false if the employee must use up another type first
     let checkedType = super.GetEntityById(vacationTypeId);
-    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxVacationTypesPerCheck; step++) {
+    for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxCheckedVacationTypes; step++) {
       if (attendanceModel().getEmployeeAttendanceMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
       checkedType = super.GetEntityById(checkedType.nPrecursor);
     }
@@ -102,7 +102,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   }
 
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
-  loadVacationTypesWithoutLoadMask = (id: number) =>
+  loadVacationTypesOfEmployeeWithoutLoadMask = (id: number) =>
     this.loadVacationTypesOfEmployee(id, null, null, { bShowLoadMask: false });
   loadDefaultOptionsForNewVacationType = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.defineRequest(
@@ -135,7 +135,7 @@ addAliases(CVacationTypeMgr, {
   GetVacationInfo: "makeVacationTypeGridRows",
   GetDetailInfoById: "makeVacationTypeDetailCells",
   VacationTypeCanManage: "mayManageVacationTypes",
-  SynRetriveListByUID: "loadVacationTypesWithoutLoadMask",
+  SynRetriveListByUID: "loadVacationTypesOfEmployeeWithoutLoadMask",
   GetDefaultVacationTypeCust: "loadDefaultOptionsForNewVacationType",
 });
 

@@ -19,7 +19,7 @@ if (appMgr.HasPermission("#user.hr.vacation.", BITS_READ) && appMgr.CanShowWin("
     text: lpk("hr_am.user.eal.mob.Vacation"),
     component: VacationList,
     props: { vacations: vacationBalances },
-    tapped: () => vacationBalances.loadOnce(),
+    tapped: () => vacationBalances.loadBalancesOnce(),
   });
 }
 defineView(module.name, {

@@ -17,7 +17,7 @@ export interface StoredRequestTestCase {
   toExpectedOlderLine?(line: string): string;
 }
 
-const emptyDayMicroseconds = "-62135596800000000";
+const noDateMicroseconds = "-62135596800000000";
 export const fridayMicroseconds = "1709251200000000";
 
 const confirmationsIni = `
@@ -258,7 +258,7 @@ export const dayRequestTestCases: Record<string, StoredRequestTestCase> = {
       !Employee:STRING=Name then
       !Dpt:STRING=Department then
       !OldSchdRule:DWORD=1
-      Effective Day:QWORD=${emptyDayMicroseconds}
+      Effective Day:QWORD=${noDateMicroseconds}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     olderIni: `[SchdRule Info]
@@ -267,7 +267,7 @@ export const dayRequestTestCases: Record<string, StoredRequestTestCase> = {
       ~~SchdRule Info_EmployeeSaveRawValue:STRING=Name then
       ~~UserDptSaveRawValue:STRING=Department then
       ~~UserCurRuleSaveRawValue:STRING=1
-      Effective Day:QWORD=${emptyDayMicroseconds}
+      Effective Day:QWORD=${noDateMicroseconds}
       SchdRule:DWORD=0
       Reason:STRING=nights`,
     expectedResults: {

@@ -172,16 +172,16 @@ it("if vacations can't be loaded, the list doesn't appear as empty, and the next
   models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refusedCalls.add(refused);
-    vacations.loadOnce();
+    vacations.loadBalancesOnce();
     await vi.waitFor(() => expect(boxTexts.length).toBe(index + 1));
     expect([vacations.balanceList.ready, vacations.balanceList.failed]).toEqual([false, {}]);
     server.refusedCalls.clear();
   }
   const before = requestCount();
-  vacations.loadOnce();
+  vacations.loadBalancesOnce();
   await vi.waitFor(() =>
     expect(vacations.balanceList.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
   );
-  vacations.loadOnce();
+  vacations.loadBalancesOnce();
   expect(requestCount()).toBe(before + 1);
 });

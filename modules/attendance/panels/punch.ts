@@ -36,8 +36,8 @@ export class PunchPage {
   private readonly positionMarkers: PositionMarkers;
   private clockTimer: ReturnType<typeof setInterval> | undefined;
   private nextPositionTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly pageUpdatesTracker = new LatestOnly();
-  private readonly dayRequestTracker = new LatestOnly();
+  private readonly latestPageUpdates = new LatestOnly();
+  private readonly latestDayRequest = new LatestOnly();
   private today = GetNowDate();
   private isPageShown = true;
 
@@ -55,7 +55,7 @@ export class PunchPage {
   async startPageUpdates(stRenderId: string): Promise<void> {
     this.stopPageUpdates();
     this.isPageShown = true;
-    const areUpdatesActive = this.pageUpdatesTracker.start();
+    const areUpdatesActive = this.latestPageUpdates.start();
     this.clockTimer = setInterval(() => this.onClockTick(), oneSecondMs);
     this.positionMarkers.zoomOnNextDraw();
     this.schedulePositionUpdate(areUpdatesActive);
@@ -68,7 +68,7 @@ export class PunchPage {
   }
 
   stopPageUpdates(): void {
-    this.pageUpdatesTracker.cancel();
+    this.latestPageUpdates.cancel();
     this.isPageShown = false;
     clearInterval(this.clockTimer);
     clearTimeout(this.nextPositionTimer);
@@ -82,7 +82,7 @@ export class PunchPage {
     if (this.today === GetNowDate()) return;
     // the page may stay open overnight: remove yesterday's times
     this.today = GetNowDate();
-    this.dayRequestTracker.cancel();
+    this.latestDayRequest.cancel();
     this.state.workTimesText = "";
     void this.showWorkTimesOfCurrentDay();
   }
@@ -121,14 +121,14 @@ export class PunchPage {
 
   /** Asks the server for which day a punch would count now, and shows the times of that day. */
   private async showWorkTimesOfCurrentDay(): Promise<void> {
-    const currentDayResult = await attendanceModel()
+    const punchDayResult = await attendanceModel()
       .getSiteAttendanceSettingsMgr()
       .GpsPunch({ ...this.punchCoordinates, bOnlyCalcAttDay: true });
-    if (currentDayResult.isAccepted) await this.showWorkTimesOfDay(currentDayResult.stDay);
+    if (punchDayResult.isAccepted) await this.showWorkTimesOfDay(punchDayResult.stDay);
   }
 
   private async showWorkTimesOfDay(stAttendantDay = GetNowDate()): Promise<void> {
-    const isLatestDayRequest = this.dayRequestTracker.start();
+    const isLatestDayRequest = this.latestDayRequest.start();
     const nUserId = models().getLoggedInUserMgr().GetLoginUserId();
     const dayResult = await attendanceModel()
       .getAttendanceDayMgr()

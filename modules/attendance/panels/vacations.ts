@@ -24,7 +24,7 @@ export class VacationBalanceList {
     failed: (result) => showFailure("err.basic.user.loadcfg", result),
   });
 
-  loadOnce(): void {
+  loadBalancesOnce(): void {
     if (!this.balanceList.ready) void this.balanceList.load();
   }
 }

@@ -74,7 +74,7 @@ export function createDayRoutes(path: string, company: Company, days: Attendance
       const response = new CConfig();
       response.WriteBool("", "IsValid", isAccepted);
       if (!isAccepted) return response;
-      if (!isPreview) days.addPunch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
+      if (!isPreview) days.recordPunch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
       response.WriteQWord("", "AttDay", toDayNumber(GetNowDate()) * microsecondsPerDay);
       response.WriteQWord("", "PunchTime", Date.now() * 1000);
       return response;

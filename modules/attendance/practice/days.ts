@@ -64,36 +64,36 @@ export class AttendanceDays {
     this.scheduleRuleOf = scheduleRuleOf;
   }
 
-  private getDayData(person: Person, day: number): AttendanceDayData {
+  private getAttendanceOfDay(person: Person, day: number): AttendanceDayData {
     const personAndDayKey = `${person.id}/${day}`;
-    let dayData = this.dataByPersonAndDay.get(personAndDayKey);
-    if (!dayData) {
+    let attendanceOfDay = this.dataByPersonAndDay.get(personAndDayKey);
+    if (!attendanceOfDay) {
       const rule = this.scheduleRuleOf(person);
       const hasRecords = day <= getCurrentTime().day && day > getCurrentTime().day - recordedDayCount;
       // today everybody has punched in, so that there is something to see on a day off
       const isPresent = day === getCurrentTime().day || (rule !== undefined && workDaySpanOf(rule, day) !== null);
       const punches = hasRecords && isPresent ? makeSamplePunches(person, day) : [];
-      dayData = { punches, requests: [] };
-      this.dataByPersonAndDay.set(personAndDayKey, dayData);
+      attendanceOfDay = { punches, requests: [] };
+      this.dataByPersonAndDay.set(personAndDayKey, attendanceOfDay);
     }
-    return dayData;
+    return attendanceOfDay;
   }
 
   /** Only the first and the last punch of a day are kept. */
-  addPunch(person: Person, longitude: number, latitude: number): void {
+  recordPunch(person: Person, longitude: number, latitude: number): void {
     const { day, minutes } = getCurrentTime();
-    const { punches } = this.getDayData(person, day);
+    const { punches } = this.getAttendanceOfDay(person, day);
     punches.splice(1, 1, { minutes, device: "GPS", place: { longitude, latitude } });
   }
 
   addRequest(person: Person, request: ApprovedRequest): void {
     for (let day = Math.floor(request.span[0] / minutesPerDay); day * minutesPerDay < request.span[1]; day++) {
-      this.getDayData(person, day).requests.push(request);
+      this.getAttendanceOfDay(person, day).requests.push(request);
     }
   }
 
   setScheduleRule(person: Person, day: number, ruleId: number): void {
-    this.getDayData(person, day).ruleId = ruleId;
+    this.getAttendanceOfDay(person, day).ruleId = ruleId;
   }
 
   /** Days with records, the latest first. */
@@ -109,7 +109,7 @@ export class AttendanceDays {
   recordIdOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
   makeDayRecord(person: Person, day: number): CConfig {
-    const { punches, requests, ruleId } = this.getDayData(person, day);
+    const { punches, requests, ruleId } = this.getAttendanceOfDay(person, day);
     const scheduleRule = this.scheduleRuleOf(person, ruleId);
     const dayTree = makeServerTree(CPartAttendantLog, {
       stTimestamp: `${formatStoredDay(day * microsecondsPerDay)} 23:00`,
@@ -122,7 +122,7 @@ export class AttendanceDays {
       nLastModifier: 0,
       nStartWork: punches[0]?.minutes ?? missingTimeMarker,
       nStopWork: punches[1]?.minutes ?? missingTimeMarker,
-      ...evaluateDay(day, scheduleRule, punches, requests),
+      ...computeLatenessAndAbsence(day, scheduleRule, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
       const punch = punches[index];
@@ -163,7 +163,7 @@ const stateLetterByRequestType: Record<number, string> = {
 };
 
 /** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */
-function evaluateDay(
+function computeLatenessAndAbsence(
   day: number,
   rule: CSchdRule | undefined,
   punches: Punch[],
@@ -175,8 +175,8 @@ function evaluateDay(
   if (!rule || plannedSpans.length === 0) return { ...evaluation, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const arrivalMinutes = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
-  const departureMinutes = stop === missingTimeMarker ? arrivalMinutes : day * minutesPerDay + stop;
+  const arrivalMinutesSince1970 = start === missingTimeMarker ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const departureMinutesSince1970 = stop === missingTimeMarker ? arrivalMinutesSince1970 : day * minutesPerDay + stop;
   // time that a request covers isn't missing
   const countMissingMinutes = (span: MinuteSpan): number =>
     plannedSpans.reduce((sum, plannedSpan) => {
@@ -187,9 +187,11 @@ function evaluateDay(
       );
       return sum + Math.max(0, missedSpan[1] - missedSpan[0] - coveredMinutes);
     }, 0);
-  const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrivalMinutes]);
+  const lateMinutes = countMissingMinutes([Number.NEGATIVE_INFINITY, arrivalMinutesSince1970]);
   const earlyDepartureMinutes =
-    arrivalMinutes === Number.POSITIVE_INFINITY ? 0 : countMissingMinutes([departureMinutes, Number.POSITIVE_INFINITY]);
+    arrivalMinutesSince1970 === Number.POSITIVE_INFINITY
+      ? 0
+      : countMissingMinutes([departureMinutesSince1970, Number.POSITIVE_INFINITY]);
   const stateLetters = new Set(requests.map(({ type }) => stateLetterByRequestType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [lateMinutes, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],

@@ -5,7 +5,7 @@ import { localize } from "../../../server/localize.ts";
 import { requestStoreOf, type StoredRequest } from "../../../server/requests.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { addToBalance, employeeOf, makeEmployeeIdReader, remainingTimesOf } from "./requests-common.ts";
+import { addToBalance, employeeOf, makeEmployeeIdReader, remainingVacationUsesOf } from "./requests-common.ts";
 
 const adjustmentColumns: ColumnTree = {
   "Vacation Adj.": {
@@ -85,7 +85,7 @@ export function addAdjustmentSchemes(company: Company): void {
         const vacationInfo = request.form.ObtainSubkey("Vacation Info");
         const adjustment = findLatestAdjustment(request);
         const [person, type] = [employeeOf(company, vacationInfo), vacationInfo.ReadDWord("", "Vacation Type")];
-        const isUnlimited = remainingTimesOf(person, type) === -1;
+        const isUnlimited = remainingVacationUsesOf(person, type) === -1;
         addToBalance(person, type, {
           "_Remaining Minutes": readSignedNumber(adjustment, "Remaining Minutes Detla"),
           "_Roll-in Minutes": readSignedNumber(adjustment, "Roll-in Minutes Detla"),

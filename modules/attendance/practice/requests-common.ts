@@ -16,7 +16,7 @@ export const makeEmployeeIdReader = (section: string) => (form: CConfig) => form
 export const readTimeInMinutes = (section: CConfig, dayKey: string, timeKey: string): number =>
   Number(section.ReadQWord("", dayKey)) / 60_000_000 + section.ReadDWord("", timeKey);
 
-export const spanOf = (section: CConfig): MinuteSpan => [
+export const readSpanInMinutes = (section: CConfig): MinuteSpan => [
   readTimeInMinutes(section, "Begin Day", "Begin Offset"),
   readTimeInMinutes(section, "End Day", "End Offset"),
 ];
@@ -36,7 +36,7 @@ export function remainingMinutesOf({ sections }: Person, type: number): number |
 }
 
 /** How often this leave type may still be taken; -1 means unlimited. */
-export const remainingTimesOf = ({ sections }: Person, type: number): number =>
+export const remainingVacationUsesOf = ({ sections }: Person, type: number): number =>
   CConfig.DWordToSigned(sections.ReadDWord(balancePathOf(type), "_Remaining Times"));
 
 export function addToBalance(person: Person, type: number, amounts: Record<string, number>): void {

@@ -6,7 +6,7 @@ import { requestStoreOf } from "../../../server/requests.ts";
 import { Refusal } from "../../../server/routes.ts";
 import { requestTypeIds } from "../request-types.ts";
 import type { AttendanceDays } from "./days.ts";
-import { addRequestToDays, employeeOf, makeEmployeeIdReader, spanOf } from "./requests-common.ts";
+import { addRequestToDays, employeeOf, makeEmployeeIdReader, readSpanInMinutes } from "./requests-common.ts";
 
 export function addTravelScheme(company: Company, days: AttendanceDays) {
   return requestStoreOf(company).addScheme({
@@ -33,7 +33,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
     checkRequest({ form }) {
       const travelInfo = form.ObtainSubkey("Travel Info");
       employeeOf(company, travelInfo);
-      const [from, to] = spanOf(travelInfo);
+      const [from, to] = readSpanInMinutes(travelInfo);
       if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
     },
     makeSummaryValues({ form }) {
@@ -50,7 +50,7 @@ export function addTravelScheme(company: Company, days: AttendanceDays) {
     },
     onApproved(request) {
       const travelInfo = request.form.ObtainSubkey("Travel Info");
-      addRequestToDays(days, employeeOf(company, travelInfo), request, spanOf(travelInfo));
+      addRequestToDays(days, employeeOf(company, travelInfo), request, readSpanInMinutes(travelInfo));
     },
   });
 }
@@ -94,10 +94,10 @@ export function addScheduleChangeScheme(company: Company, days: AttendanceDays):
     onApproved({ form }) {
       const scheduleChangeInfo = form.ObtainSubkey("SchdRule Info");
       const person = employeeOf(company, scheduleChangeInfo);
-      const oldRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);
+      const oldScheduleRuleId = person.sections.ReadDWord(scheduleSection, ruleKey);
       const effectiveDay = Number(scheduleChangeInfo.ReadQWord("", "Effective Day")) / microsecondsPerDay;
       // the days before the effective day keep the old rule
-      for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldRuleId);
+      for (const day of days.listRecordedDays(effectiveDay - 1)) days.setScheduleRule(person, day, oldScheduleRuleId);
       person.sections.WriteDWord(scheduleSection, ruleKey, scheduleChangeInfo.ReadDWord("", "SchdRule"));
     },
   });

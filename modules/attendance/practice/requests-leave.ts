@@ -11,9 +11,9 @@ import {
   addToBalance,
   employeeOf,
   makeEmployeeIdReader,
+  readSpanInMinutes,
   remainingMinutesOf,
-  remainingTimesOf,
-  spanOf,
+  remainingVacationUsesOf,
 } from "./requests-common.ts";
 import { minutesPerDay } from "./working-time.ts";
 
@@ -49,7 +49,7 @@ function takeFromBalance(person: Person, type: number, request: StoredRequest): 
     "_Used Times": 1,
     "_Total Used Times": 1,
   });
-  if (remainingTimesOf(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
+  if (remainingVacationUsesOf(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
 }
 
 /** Returns the cells from which the client builds the request's one-line summary. */
@@ -107,7 +107,7 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     onApproved(request) {
       const { leave, person, type } = leaveDetailsOf(request);
       takeFromBalance(person, type, request);
-      addRequestToDays(days, person, request, spanOf(leave));
+      addRequestToDays(days, person, request, readSpanInMinutes(leave));
     },
   });
 
@@ -116,8 +116,12 @@ export function addLeaveScheme(company: Company, days: AttendanceDays): void {
     if (!account) continue;
     const leaveDate = new Date(Date.now() - (30 + id) * 86_400_000);
     while ([0, 6].includes(leaveDate.getUTCDay())) leaveDate.setUTCDate(leaveDate.getUTCDate() - 1);
-    const dayMicroseconds = BigInt(dayToMicroseconds(FormatUTCDate(leaveDate)));
-    const spanValues = { "Begin Day": dayMicroseconds, "End Day": dayMicroseconds, "End Offset": minutesPerDay };
+    const leaveDayInMicroseconds = BigInt(dayToMicroseconds(FormatUTCDate(leaveDate)));
+    const spanValues = {
+      "Begin Day": leaveDayInMicroseconds,
+      "End Day": leaveDayInMicroseconds,
+      "End Offset": minutesPerDay,
+    };
     const employeeValues = { Employee: id, "!Dpt": company.findDepartment(departmentId).name };
     const leaveValues = {
       ...employeeValues,

@@ -5,7 +5,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import createAttendanceRoutes from "../practice.ts";
 import { requestTypeIds } from "../request-types.ts";
-import { remainingMinutesOf, remainingTimesOf } from "./requests-common.ts";
+import { remainingMinutesOf, remainingVacationUsesOf } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {
@@ -87,7 +87,7 @@ describe("an approved request", () => {
     });
     expect(left(1)).toBe(2340);
     // -1 means unlimited
-    expect(remainingTimesOf(company.people.get(employee)!, 1)).toBe(-1);
+    expect(remainingVacationUsesOf(company.people.get(employee)!, 1)).toBe(-1);
   });
 
   it("changes an employee's schedule rule", () => {

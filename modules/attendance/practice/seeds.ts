@@ -80,13 +80,13 @@ export const sampleVacationPeriods: Partial<CAmPrd>[] = [
 ];
 
 const automaticVacationTypeValues = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
-const quarterlyGrantOptions = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
+const quarterlyVacationGrantOptions = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
 export const sampleVacationTypes: Partial<CVacationType>[] = [
   {
     stName: localize("年假|Annual Leave"),
     ...automaticVacationTypeValues,
     bEnableStaging: true,
-    iStaging: quarterlyGrantOptions,
+    iStaging: quarterlyVacationGrantOptions,
   },
   { stName: localize("婚假|Marriage Leave"), ...automaticVacationTypeValues, bWithNatureDay: true },
   { stName: localize("事假|Personal Leave"), ...automaticVacationTypeValues },

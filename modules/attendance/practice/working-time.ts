@@ -88,6 +88,9 @@ export function roundToSteps(
   minutes: number,
   roundUp = false,
 ): number {
-  const stepMinutes = Math.max(1, rule.cfgCust.ReadDWord("", stepName, 60));
-  return (roundUp ? Math.ceil(minutes / stepMinutes) : Math.floor(minutes / stepMinutes)) * stepMinutes;
+  const roundingStepMinutes = Math.max(1, rule.cfgCust.ReadDWord("", stepName, 60));
+  return (
+    (roundUp ? Math.ceil(minutes / roundingStepMinutes) : Math.floor(minutes / roundingStepMinutes)) *
+    roundingStepMinutes
+  );
 }

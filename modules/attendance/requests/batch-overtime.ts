@@ -15,13 +15,13 @@ function recomputeRowDurationOnChange(
 ): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
   const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = row;
-  const countsOvertimeBeforeAndAfterWork = form.options.ReadBool("", "Enable double end OT");
+  const isOvertimeCountedBeforeAndAfterWork = form.options.ReadBool("", "Enable double end OT");
   async function computeDuration(ask: AwaitResponse): Promise<Duration> {
     await ask(previousComputation().then(() => ({ bOk: true, value: undefined })));
     const dayQuery = {
       UID: Employee.value!,
       Date: String(dayToMicroseconds(day.value)),
-      bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork,
+      bCalcDoubleEnd: isOvertimeCountedBeforeAndAfterWork,
     };
     const timeSpan = { BeginOffset: begin.value!, EndOffset: end.value! };
     const scheduleRuleMgr = attendanceModel().getScheduleRuleMgr();
@@ -47,7 +47,7 @@ function addOvertimeSheetRules(form: BatchOvertimeForm): void {
     previousComputation = resolvedPromise;
   }
   /** Copies the time to all rows, also to those that are added later. */
-  function copyTimeToAllRows(row: OvertimeRow, name: "Begin Offset" | "End Offset"): void {
+  function copyTimeToAllRowsOnChange(row: OvertimeRow, name: "Begin Offset" | "End Offset"): void {
     const timeField = row[name];
     timeField.value ??= sheet.rows[0]?.[name].value ?? null;
     form.on([timeField], () => {
@@ -62,8 +62,8 @@ function addOvertimeSheetRules(form: BatchOvertimeForm): void {
       recomputeRowDurationOnChange(form, row, () => previousComputation),
     );
     if (!hasSameTimesInAllRows(form)) return;
-    copyTimeToAllRows(row, "Begin Offset");
-    copyTimeToAllRows(row, "End Offset");
+    copyTimeToAllRowsOnChange(row, "Begin Offset");
+    copyTimeToAllRowsOnChange(row, "End Offset");
   });
   form.on([form.fields["OT Info"].Date], computeAllDurations);
 }

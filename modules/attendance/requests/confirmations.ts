@@ -63,14 +63,14 @@ export const makeHrConfirmSection = (
   textPrefix: string,
   { isUnsigned = false, ...fieldOptions }: { required?: boolean; isUnsigned?: boolean },
 ) => {
-  const adjustmentField = number("dword", `${textPrefix}.Adj. Durations:`, {
+  const durationAdjustmentField = number("dword", `${textPrefix}.Adj. Durations:`, {
     ...fieldOptions,
     optionalColumn: true,
     unit: 60,
     start: () => 0,
   });
   return fieldSet(`${textPrefix}.HR Confirm`, {
-    "Adj. Mintues": isUnsigned ? makeFieldSavedAsUnsigned(adjustmentField) : adjustmentField,
+    "Adj. Mintues": isUnsigned ? makeFieldSavedAsUnsigned(durationAdjustmentField) : durationAdjustmentField,
     "!HRCDuration": makeDurationField(
       `${textPrefix}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
@@ -82,7 +82,7 @@ export const makeHrConfirmSection = (
 
 type ConfirmationForm = Pick<Form, "on" | "task" | "editable" | "trees">;
 /** Requests the number of minutes between two times of a day. */
-export type CountMinutes = (
+export type WorkMinutesCounter = (
   ask: AwaitResponse,
   requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },
 ) => Promise<number>;
@@ -92,7 +92,7 @@ export function recomputeDayDurationOnChange(
   employee: Field<number | null>,
   { Date: day, "Begin Offset": begin, "End Offset": end }: DayAndTimeFields,
   duration: Field<Duration | null>,
-  count: CountMinutes,
+  count: WorkMinutesCounter,
 ): void {
   recomputeDurationOnChange(form, duration, [employee, day, begin, end], async (ask) => {
     const enteredTimes = { BeginOffset: begin.value!, EndOffset: end.value! };
@@ -114,7 +114,7 @@ export function addManagerConfirmationRules(
   form: ConfirmationForm,
   requested: RequestedTimeFields,
   confirmed: DayAndTimeFields & { readonly "!MCDuration": Field<Duration | null> },
-  count: CountMinutes,
+  count: WorkMinutesCounter,
 ): void {
   const storedSection = form.trees.at(-1)!.getSubkeyOrEmpty("Manager Confirm");
   const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": duration } = confirmed;

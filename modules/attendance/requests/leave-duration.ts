@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
 /** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const codeForHolidayCountingByScheme = -1;
+const decidedBySchemeMarker = -1;
 
 export async function countLeaveMinutes(
   ask: AwaitResponse,
@@ -30,9 +30,7 @@ export async function countLeaveMinutes(
         EndDay: String(to),
         EndOffset: spanFields["End Offset"].value!,
         nHDayOpt:
-          nHolidayAlgorithm === codeForHolidayCountingByScheme
-            ? await readHolidayCountingModeOfScheme()
-            : nHolidayAlgorithm,
+          nHolidayAlgorithm === decidedBySchemeMarker ? await readHolidayCountingModeOfScheme() : nHolidayAlgorithm,
       }),
   );
 }

@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../vacation-type.ts";
 
 export const toTypeChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 const getVacationTypeMgr = () => attendanceModel().getVacationTypeMgr();
-export const listAllTypeChoices = (): Choice<number>[] => {
+export const listActiveVacationTypeChoices = (): Choice<number>[] => {
   const vacationTypes = getVacationTypeMgr().getVacationTypesIndexedById();
   return vacationTypes.filter(({ bIsDeprecated }) => !bIsDeprecated).map(toTypeChoice);
 };
@@ -15,7 +15,7 @@ export const listAllTypeChoices = (): Choice<number>[] => {
 export const vacationTypeField = choice("id", "hr_am.wf.Vacation Type:", {
   required: true,
   savedText: true,
-  choices: listAllTypeChoices,
+  choices: listActiveVacationTypeChoices,
   show: (id) => getVacationTypeMgr().GetNameById(id),
 });
 export const vacationTypeOf = ({ value }: Field<number | null>): CPartVacationType | null =>

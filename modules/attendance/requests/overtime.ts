@@ -19,10 +19,10 @@ import { addApplicantRules, applicantFields, makePrecursorField } from "./applic
 import {
   addHrConfirmationRules,
   addManagerConfirmationRules,
-  type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
   recomputeDayDurationOnChange,
+  type WorkMinutesCounter,
 } from "./confirmations.ts";
 import { makeDurationField, requireAtLeastOneHour } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
@@ -80,13 +80,13 @@ export class CWftOT extends formModel(formSections, {
 
 /** The scheme's option "Enable double end OT" allows overtime both before and after work. */
 const makeOvertimeMinutesCounter =
-  ({ options }: OvertimeForm): CountMinutes =>
+  ({ options }: OvertimeForm): WorkMinutesCounter =>
   (ask, { day, ...times }) => {
-    const countsOvertimeBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
+    const isOvertimeCountedBeforeAndAfterWork = options.ReadBool("", "Enable double end OT");
     return ask(
       attendanceModel()
         .getScheduleRuleMgr()
-        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: countsOvertimeBeforeAndAfterWork }),
+        .CalcOvertimeDuration({ ...times, Date: String(day), bCalcDoubleEnd: isOvertimeCountedBeforeAndAfterWork }),
     );
   };
 

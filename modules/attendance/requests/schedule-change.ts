@@ -50,7 +50,7 @@ export class CWftSchdRule extends formModel(formSections) {
 }
 
 /** Fills in the employee's current rule, and offers the site's other rules. A saved request keeps its current and new rule. */
-function addScheduleChangeRules(form: Form<typeof formSections>): void {
+function fillAndOfferScheduleRules(form: Form<typeof formSections>): void {
   const scheduleChangeFields = form.fields["SchdRule Info"];
   const { Employee: employee, "!OldSchdRule": currentRule, SchdRule: rule } = scheduleChangeFields;
   form.on([employee], () => {
@@ -80,5 +80,5 @@ export const scheduleChangeRequestType = defineWorkflow({
   id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,
-  rules: { "SchdRule Info": addScheduleChangeRules },
+  rules: { "SchdRule Info": fillAndOfferScheduleRules },
 });

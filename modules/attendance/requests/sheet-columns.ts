@@ -88,9 +88,9 @@ let formulaInterpreter: ScriptRunner | null = null;
 /** Loads the interpreter for formulas. If that fails, a read-only form still opens and shows the saved results. */
 export async function loadFormulaInterpreter(context: FormContext, ask: AwaitResponse): Promise<void> {
   if (formulaInterpreter || readSheetColumns(context).every(({ expression }) => expression === "")) return;
-  const scriptsResult = await tryLoadScriptRunner();
-  if (scriptsResult.bOk || context.editable)
-    formulaInterpreter = await ask(Promise.resolve(scriptsResult), "err.wfe.load");
+  const interpreterLoadResult = await tryLoadScriptRunner();
+  if (interpreterLoadResult.bOk || context.editable)
+    formulaInterpreter = await ask(Promise.resolve(interpreterLoadResult), "err.wfe.load");
 }
 
 type SheetRow = Record<string, Field>;

@@ -117,8 +117,8 @@ function addAttendanceInfoRules(form: SimpleAttendanceForm): void {
     sheet.set([]);
     // wait until the employee's record has been loaded
     if (!employee.value || employee.value !== loadedEmployeeId || !hasValidDateRange(form)) return;
-    const dateRange = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(attendanceModel().getAttendanceDayMgr().computeAttendanceDays(dateRange), loadErrorKey);
+    const employeeAndDateRange = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
+    await ask(attendanceModel().getAttendanceDayMgr().computeAttendanceDays(employeeAndDateRange), loadErrorKey);
     const days = await loadDays(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });

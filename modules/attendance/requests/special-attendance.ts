@@ -17,10 +17,10 @@ import { addApplicantRules, applicantFields, makePrecursorField } from "./applic
 import {
   addHrConfirmationRules,
   addManagerConfirmationRules,
-  type CountMinutes,
   makeHrConfirmSection,
   makeManagerConfirmSection,
   recomputeDayDurationOnChange,
+  type WorkMinutesCounter,
 } from "./confirmations.ts";
 import { makeDurationField } from "./duration-field.ts";
 import { confirmationGetters, formatBeginTime, formatEndTime } from "./exposed-times.ts";
@@ -59,7 +59,7 @@ export class CWftSpecialCheckAttend extends formModel(formSections, {
 }) {}
 
 /** If the end is before the begin, it is on the next day. */
-const countWorkingMinutes: CountMinutes = (ask, { day, ...times }) => {
+const countWorkingMinutes: WorkMinutesCounter = (ask, { day, ...times }) => {
   const endDayMicroseconds = times.EndOffset < times.BeginOffset ? day + oneDayMicroseconds : day;
   const timeSpan = { ...times, BeginDay: String(day), EndDay: String(endDayMicroseconds) };
   return ask(attendanceModel().getScheduleRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));

@@ -77,11 +77,11 @@ function addTravelRules(form: Form<typeof formSections>): void {
   addApplicantRules(form, travelFields);
   clearInvalidEndOnChange(form, travelFields);
   // a trip without days needs no times
-  const updateRequiredTimes = () => {
+  const requireTimesIfDaysAreSet = () => {
     for (const timeField of [begin, end]) timeField.required = beginDay.value !== "" && endDay.value !== "";
   };
-  form.on([beginDay, begin, endDay, end], updateRequiredTimes);
-  updateRequiredTimes();
+  form.on([beginDay, begin, endDay, end], requireTimesIfDaysAreSet);
+  requireTimesIfDaysAreSet();
   recomputeDurationOnChange(form, travelFields["!Duration"], [beginDay, begin, endDay, end], () => {
     const minutesBetweenDays = (dayToMicroseconds(endDay.value) - dayToMicroseconds(beginDay.value)) / 60_000_000;
     return { minutes: minutesBetweenDays + end.value! - begin.value!, dayLength: 24 };

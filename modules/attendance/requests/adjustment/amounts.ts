@@ -31,8 +31,10 @@ export function adjustCarriedOverMinutes(
  */
 export function adjustRemainingVacationUses(usesBefore: number, adjustment: number): AdjustedAmount {
   if (usesBefore === unlimitedUsesMarker) return { adjustment, result: unlimitedUsesMarker };
-  const newCount = usesBefore + adjustment;
-  return newCount < 0 ? { adjustment: -usesBefore - 1, result: unlimitedUsesMarker } : { adjustment, result: newCount };
+  const newRemainingUses = usesBefore + adjustment;
+  return newRemainingUses < 0
+    ? { adjustment: -usesBefore - 1, result: unlimitedUsesMarker }
+    : { adjustment, result: newRemainingUses };
 }
 
 /** The remaining uses for the server. It reads -1 as "no limit". */

@@ -82,9 +82,9 @@ export class AdjustedBalance {
     const toDuration = (minutes = 0) => (type && employeeAttendanceData ? { minutes, dayLength } : null);
     this.fields["!Before Adj Remaining Minutes"].value = toDuration(balance?.remainingMinutes);
     this.fields["!Before Adj Roll Minutes"].value = toDuration(balance?.carriedOverMinutes);
-    const remainingTimes =
+    const remainingUses =
       type?._bAutoBinding || balance?.remainingTimes === -1 ? unlimitedUsesMarker : (balance?.remainingTimes ?? 0);
-    this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingTimes : null;
+    this.fields["!Remaining Times"].value = type && employeeAttendanceData ? remainingUses : null;
     adjustment.value = this.computeAdjustmentMinutes() ?? 0;
     rollIn.value = 0;
     this.enteredCarryOverAdjustment = 0;

@@ -59,7 +59,7 @@ const subtractDurations = (planned: Duration | null, actual: Duration | null): n
  * Clears unanswered times of a saved request. They are saved as 0, like "00:00". If the duration is also missing, a 0 means
  * "unanswered".
  */
-function clearUnansweredTimes({ fields, trees, isNew }: AdjustmentForm): void {
+function clearTimesNotEntered({ fields, trees, isNew }: AdjustmentForm): void {
   const leaveFields = fields["Leave Info"];
   if (isNew || leaveFields["!AdjLeaveDuration"].value?.minutes) return;
   const storedSection = trees.at(-1)!.getSubkeyOrEmpty("Leave Info");
@@ -120,7 +120,7 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
   const lockTimesOfWholeDayLeaves = () => lockWholeDayTimes(leave, balance.type?.bWithNatureDay === true);
   const schemeHolidayCountingMode = new SchemeHolidayCountingMode(form);
 
-  clearUnansweredTimes(form);
+  clearTimesNotEntered(form);
   const computeActualDuration = recomputeActualDurationOnChange(form, balance, schemeHolidayCountingMode);
   // the adjustment is the difference of the two durations
   watch(
@@ -143,8 +143,8 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
     Model: CWftLeave,
     fill({ fields }, holidayCountingMode) {
       const pickedLeave = fields["Leave Info"];
-      for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
-        leave[`!${name}`].value = pickedLeave[name].value as never;
+      for (const fieldName of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
+        leave[`!${fieldName}`].value = pickedLeave[fieldName].value as never;
       }
       schemeHolidayCountingMode.holidayCountingMode = holidayCountingMode;
       vacationTypeField.value = pickedLeave["Vacation Type"].value;

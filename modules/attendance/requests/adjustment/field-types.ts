@@ -39,7 +39,7 @@ interface SavedValueNames {
 }
 
 /** Returns the unit of the entered number. Earlier versions didn't save it, so this compares the number with the minutes. */
-function readUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedValueNames): number {
+function readMinutesPerUnit(storedSection: CConfig, key: string, { entered, legacyAmount }: SavedValueNames): number {
   const [, unit] = codecs.text.read(storedSection, entered).split(",");
   if (unit !== undefined) return unit === "d" ? minutesPerDay : minutesPerHour;
   const legacyAmountValue = Number.parseFloat(codecs.text.read(storedSection, legacyAmount));
@@ -56,7 +56,7 @@ export function makeEnteredDurationField(
 ): FieldType<Field<number | null>> {
   const durationFieldType = withSetup(number("dword", label, fieldOptions), (field, context) => {
     const storedSection = context.isBlank || !context.tree ? new CConfig() : context.tree;
-    field.unit = readUnit(storedSection, context.key, names);
+    field.unit = readMinutesPerUnit(storedSection, context.key, names);
     field.show = (minutes) => formatWithUnit(minutes, field.unit);
     const legacyText = storedSection.IsValueExist("", names.entered)
       ? ""
@@ -74,7 +74,7 @@ export function makeEnteredDurationField(
 }
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
-export const withMinutesForOldRequests = (
+export const withMinutesComputedForOldRequests = (
   type: FieldType<Field<Duration | null>>,
   beforeName: string,
   changeName: string,
@@ -88,7 +88,7 @@ export const withMinutesForOldRequests = (
 const toSavedCount = (value: number | null): string => (value ? String(value) : "");
 
 /** How often the employee may take this leave. Saved as a text. */
-export const makeVacationUseCountField = (
+export const makeRemainingVacationUsesField = (
   label: Label,
   fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
@@ -107,7 +107,7 @@ export const makeVacationUseCountField = (
   );
 
 /** How many times are added or removed. Saved as a text. */
-export function makeVacationUseCountChangeField(
+export function makeAddedVacationUsesField(
   label: Label,
   key: string,
   fieldOptions: FieldOptions<number | null>,
@@ -165,7 +165,7 @@ export const makeDayCountField = (
   );
 
 /** An invisible value whose presence tells that the section's other fields are used. It is always saved as 0. */
-export const makeFieldMarkingSectionAsUsed = (key: string): FieldType<Field<string>> => ({
+export const makeHiddenMarkerOfUsedSection = (key: string): FieldType<Field<string>> => ({
   create: (context) => Object.assign(textBox("").create(context), { present: false }),
   write: (_, section) => section.WriteQWord("", key, "0"),
 });

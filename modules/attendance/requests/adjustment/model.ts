@@ -13,7 +13,7 @@ const dayLengthOf = ({ value }: Field<Duration | null>): number => value?.dayLen
 const amountInUnitOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
 const timeTextOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
-const displayedCountOf = ({ value }: Field<number | null>): number | string =>
+const displayedRemainingUsesOf = ({ value }: Field<number | null>): number | string =>
   value === unlimitedUsesMarker ? lpk("<Any>") : (value ?? 0);
 
 /** Members for third-party code whose names can't be derived from the names of the form's values. */
@@ -67,11 +67,11 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
     super(form);
     this.setPrecursorSectionName("iVacationInfo");
     Object.assign(this, {
-      ResetVacationAdj: this.withUnitsSetAfterReset(this.ResetVacationAdj),
-      ResetCompensationInfo: this.withUnitsSetAfterReset(this.ResetCompensationInfo),
+      ResetVacationAdj: this.makeResetThatSetsUnits(this.ResetVacationAdj),
+      ResetCompensationInfo: this.makeResetThatSetsUnits(this.ResetCompensationInfo),
     });
   }
-  private withUnitsSetAfterReset(reset: ResetSectionFunction): ResetSectionFunction {
+  private makeResetThatSetsUnits(reset: ResetSectionFunction): ResetSectionFunction {
     return (values) => {
       reset(values);
       for (const [property, [section, key]] of Object.entries(fieldWithUnitByOldName)) {
@@ -102,7 +102,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   }
   getEmployeeId = () => this.info.Employee.value ?? 0;
   GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
-  GetVacationType = () => this.info["Vacation Type"].value ?? 0; // the type's id
+  getVacationTypeId = () => this.info["Vacation Type"].value ?? 0; // the type's id
   GetReason = () => this.info.Reason.value;
 
   private get balance() {
@@ -123,15 +123,15 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   getCarryOverAdjustmentText = () => this.balance["Roll-in Minutes Detla"].text;
   getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
   getRemainingVacationUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
-  getRemainingVacationUsesTextBeforeAdjustment = () => displayedCountOf(this.balance["!Remaining Times"]);
+  getRemainingVacationUsesTextBeforeAdjustment = () => displayedRemainingUsesOf(this.balance["!Remaining Times"]);
   getChangeOfRemainingVacationUses = () => this.balance["!AdjTimes"].value ?? "";
-  getRemainingVacationUsesTextAfterAdjustment = () => displayedCountOf(this.balance["!AdjTimesResult"]);
+  getRemainingVacationUsesTextAfterAdjustment = () => displayedRemainingUsesOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
     return this.fields["Leave Info"];
   }
-  GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
+  getAdjustedLeaveRequestId = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
   getPlannedLeaveBeginTimeText = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
@@ -190,4 +190,6 @@ addAliases(CWftChangeVacation, {
   GetLeaveInfoLeaveAdjDurationTxt: "getActualLeaveDurationText",
   GetCompensationInfoCompMinutes: "getCompensationMinutes",
   GetCompensationInfoCompMinutesSV: "getCompensationInHoursOrDays",
+  GetVacationType: "getVacationTypeId",
+  GetLeaveInfoPrecursor: "getAdjustedLeaveRequestId",
 });

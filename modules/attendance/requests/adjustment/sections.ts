@@ -6,14 +6,14 @@ import { makeDurationField } from "../duration-field.ts";
 import { vacationTypeField } from "../offered-types.ts";
 import { minutesPerDay } from "../time-span.ts";
 import {
+  makeAddedVacationUsesField,
   makeDayCountField,
   makeEnteredDurationField,
-  makeFieldMarkingSectionAsUsed,
+  makeHiddenMarkerOfUsedSection,
   makePlannedDayField,
   makeReadOnlyTimeField,
-  makeVacationUseCountChangeField,
-  makeVacationUseCountField,
-  withMinutesForOldRequests,
+  makeRemainingVacationUsesField,
+  withMinutesComputedForOldRequests,
 } from "./field-types.ts";
 
 const [durationFieldOptions, timesFieldOptions] = [
@@ -33,7 +33,7 @@ export const adjustmentFormSections = {
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),
   "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
-    "Actual Dur.": makeFieldMarkingSectionAsUsed("Actual Dur."),
+    "Actual Dur.": makeHiddenMarkerOfUsedSection("Actual Dur."),
     Precursor: requestPicker(
       "hr_am.wf.Precursor:",
       { nState: 3, nWfType: requestTypeIds.nLeaveWftId },
@@ -144,7 +144,7 @@ export const adjustmentFormSections = {
       { entered: "!AdjDurations", legacyText: "~AdjDurationsSaveRawValue", legacyAmount: "~AdjDurations" },
       { ...durationFieldOptions, name: "AdjDurations" },
     ),
-    "!AdjDurationsResult": withMinutesForOldRequests(
+    "!AdjDurationsResult": withMinutesComputedForOldRequests(
       makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjDurationsResult" },
@@ -167,7 +167,7 @@ export const adjustmentFormSections = {
       },
       { ...durationFieldOptions, name: "AdjRollDurations" },
     ),
-    "!AdjRollDurationsResult": withMinutesForOldRequests(
+    "!AdjRollDurationsResult": withMinutesComputedForOldRequests(
       makeDurationField(
         "hr_am.vaadj.Adj. Result:",
         { text: "~AdjRollDurationsResult" },
@@ -176,17 +176,17 @@ export const adjustmentFormSections = {
       "~Before Adj Roll Minutes",
       "Roll-in Minutes Detla",
     ),
-    "!Remaining Times": makeVacationUseCountField("hr_am.vaadj.Remaining Times:", {
+    "!Remaining Times": makeRemainingVacationUsesField("hr_am.vaadj.Remaining Times:", {
       ...timesFieldOptions,
       legacyNames: "~Vacation Adj._Remaining TimesSaveRawValue",
       name: "Vacation Adj._Remaining Times",
     }),
-    "!AdjTimes": makeVacationUseCountChangeField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+    "!AdjTimes": makeAddedVacationUsesField("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimes",
       name: "AdjTimes",
     }),
-    "!AdjTimesResult": makeVacationUseCountField("hr_am.vaadj.Adj. Result:", {
+    "!AdjTimesResult": makeRemainingVacationUsesField("hr_am.vaadj.Adj. Result:", {
       ...timesFieldOptions,
       legacyNames: "~AdjTimesResult",
       name: "AdjTimesResult",

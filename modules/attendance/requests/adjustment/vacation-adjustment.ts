@@ -3,7 +3,7 @@ import { codecs, defineWorkflow } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
 import { addApplicantRules } from "../applicant.ts";
-import { listAllTypeChoices, toTypeChoice } from "../offered-types.ts";
+import { listActiveVacationTypeChoices, toTypeChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { addLeaveRules, addTravelRules, computeAdjustmentMinutes } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
@@ -32,7 +32,7 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
       const isCurrentUser = person.nId === form.models.getLoggedInUserMgr().GetLoginUserId();
       type.choices =
         isCurrentUser || vacationTypeMgr.mayManageVacationTypes()
-          ? listAllTypeChoices()
+          ? listActiveVacationTypeChoices()
           : (await ask(vacationTypeMgr.loadVacationTypesOfEmployee(person.nId), "hr_am.err.set.vat.loadcfg")).map(
               toTypeChoice,
             );
