@@ -8,7 +8,11 @@ import { makePackageChangePlugin } from "./scripts/change-package.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
 import { lazyLoadingPlugin, modulePreloadOptions } from "./scripts/lazy-loading.ts";
-import { makeChunkGroups, requestsPrefetchPlugin, requestsViewScriptPlaceholder } from "./scripts/requests-chunk.ts";
+import {
+  makeChunkGroups,
+  requestsChunkPrefetchPlugin,
+  requestsViewScriptPlaceholder,
+} from "./scripts/requests-chunk.ts";
 import { splashScreenPlugin } from "./scripts/splash-screen.ts";
 import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
@@ -89,7 +93,7 @@ export default defineConfig(({ mode }) => ({
     rescuePlugin,
     makeLanguagePackPlugin(resolve("lpk")),
     splashScreenPlugin,
-    requestsPrefetchPlugin,
+    requestsChunkPrefetchPlugin,
   ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, extname, join } from "node:path";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
-import { makePhoneFolder } from "../scripts/phone-folder.ts";
+import { makePhoneAppFolder } from "../scripts/phone-folder.ts";
 import type { PracticeServer } from "../server/practice.ts";
 import { browserOptions, stopMotion, theBrowser } from "./harness.ts";
 import { PhoneState, pluginsOf, troubleOf } from "./phone-plugins.ts";
@@ -176,7 +176,7 @@ export class PhoneApp {
 
   static async install(client = "dist", canEnd = false): Promise<PhoneApp> {
     const disk = await mkdtemp(join(tmpdir(), "phone-"));
-    await makePhoneFolder(client, join(disk, "app"));
+    await makePhoneAppFolder(client, join(disk, "app"));
     const app = new PhoneApp(new PhoneState(join(disk, "app"), disk), canEnd);
     await new Promise<void>((resolve) => app.files.listen(0, "127.0.0.1", resolve));
     return app;

@@ -67,18 +67,18 @@ const loadPublicApiNames = once(async (): Promise<Record<string, string[]>> => {
 });
 
 /** Refuses names that the page doesn't provide: they would be undefined in the browser. */
-const providedNamesCheck: Plugin = {
+const publicNamesCheck: Plugin = {
   name: "only-provided-names",
   enforce: "post",
   async transform(code) {
-    const providedNamesByFile = await loadPublicApiNames();
+    const publicNamesByFile = await loadPublicApiNames();
     for (const node of this.parse(code).body) {
       if (node.type !== "ImportDeclaration") continue;
-      const providedNames = providedNamesByFile[node.source.value.replace("#", "")];
-      for (const specifier of providedNames ? node.specifiers : []) {
+      const publicNames = publicNamesByFile[node.source.value.replace("#", "")];
+      for (const specifier of publicNames ? node.specifiers : []) {
         if (specifier.type !== "ImportSpecifier" || specifier.imported.type !== "Identifier") continue;
         const { name } = specifier.imported;
-        if (!providedNames!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
+        if (!publicNames!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
       }
     }
   },
@@ -96,8 +96,8 @@ const inlineStylesPlugin: Plugin = {
       delete bundle[name];
     }
     if (style === "") return;
-    const styleCode = `document.head.append(Object.assign(document.createElement("style"),{textContent:${JSON.stringify(style)}}));`;
-    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = styleCode + file.code;
+    const styleInsertionCode = `document.head.append(Object.assign(document.createElement("style"),{textContent:${JSON.stringify(style)}}));`;
+    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = styleInsertionCode + file.code;
   },
 };
 
@@ -105,7 +105,7 @@ const inlineStylesPlugin: Plugin = {
 const makeModuleRegistrationScript = (module: string, part: string, code: string): string =>
   `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
 
-const makeEntryWrapper = (module: string): Plugin => ({
+const makeModuleRegistrationPlugin = (module: string): Plugin => ({
   name: "entry-in-function",
   enforce: "post",
   generateBundle(_, bundle) {
@@ -115,7 +115,7 @@ const makeEntryWrapper = (module: string): Plugin => ({
   },
 });
 
-const insertIdPlaceholder = (path: string): string => withBuildId(path, buildIdPlaceholder);
+const insertBuildIdPlaceholder = (path: string): string => withBuildId(path, buildIdPlaceholder);
 
 /** Content of `entry.js`, which pages run for modules that they don't know. */
 const emptyEntryScript = "// This module is part of another build than the page, so the page does without it.\n";
@@ -131,7 +131,7 @@ async function buildScript(
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    plugins: [makeImportCheck(folder), providedNamesCheck, vue(), inlineStylesPlugin, ...extraPlugins],
+    plugins: [makeImportCheck(folder), publicNamesCheck, vue(), inlineStylesPlugin, ...extraPlugins],
     define: { "process.env.NODE_ENV": '"production"' },
     build: {
       outDir: target,
@@ -141,7 +141,7 @@ async function buildScript(
         entry: join(folder, source),
         name: "businessModule",
         formats: ["iife"],
-        fileName: () => insertIdPlaceholder(`${scriptName}.js`),
+        fileName: () => insertBuildIdPlaceholder(`${scriptName}.js`),
       },
       rolldownOptions: {
         external: Object.keys(globalNameByImport),
@@ -165,20 +165,25 @@ export async function buildModule(folder: string, outputFolder: string): Promise
     name: string;
     view?: string;
   };
-  const target = join(outputFolder, "DRes/Plugin", name, "fend");
-  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [makeEntryWrapper(name)]);
-  if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
+  const moduleOutputFolder = join(outputFolder, "DRes/Plugin", name, "fend");
+  await buildScript(folder, "entry.ts", join(moduleOutputFolder, "mobile/js"), "module", [
+    makeModuleRegistrationPlugin(name),
+  ]);
+  if (view) await buildScript(folder, "view.ts", join(moduleOutputFolder, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
-    const [pack, packFolder] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
+    const [pack, packFolder] = [
+      await readPackFolder(join(folder, "lpk", locale)),
+      join(moduleOutputFolder, "lpk", locale),
+    ];
     // third-party code reads this file
     await writePack(join(packFolder, "main.json"), pack);
     await writeFile(
-      join(packFolder, insertIdPlaceholder("main.js")),
+      join(packFolder, insertBuildIdPlaceholder("main.js")),
       makeModuleRegistrationScript(name, "texts", JSON.stringify(pack)),
     );
   }
-  await writeFile(join(target, "mobile/js/entry.js"), emptyEntryScript);
-  await copyIfExists(join(folder, "config"), join(target, "config"));
+  await writeFile(join(moduleOutputFolder, "mobile/js/entry.js"), emptyEntryScript);
+  await copyIfExists(join(folder, "config"), join(moduleOutputFolder, "config"));
 }
 
 /** Builds all modules of a folder in parallel. */

@@ -82,13 +82,14 @@ for (const file of (await Promise.all(["src", "modules", "e2e"].map(listSourceFi
   const text = await readFile(file, "utf8");
   const imports = [...text.matchAll(/^import [^;]*;/gm)].join();
   for (const [, tag] of text.matchAll(/<(van(?:-[a-z]+)+)/g)) {
-    const name = tag!.replace(/(?:^|-)(.)/g, (_, letter: string) => letter.toUpperCase());
-    if (!new RegExp(`\\b${name}\\b`).test(imports)) problems.push(`${file}: <${tag}> needs an import of ${name}`);
+    const componentName = tag!.replace(/(?:^|-)(.)/g, (_, letter: string) => letter.toUpperCase());
+    if (!new RegExp(`\\b${componentName}\\b`).test(imports))
+      problems.push(`${file}: <${tag}> needs an import of ${componentName}`);
   }
 }
 
 /** Keys of the language pack that are string literals in the code. */
-function findPackKeys(text: string): string[] {
+function findTextKeys(text: string): string[] {
   const textCallPattern = /\b(?:lpk|lpkTip|lpkMarkup|showFailure|showException)\(\s*(["'])((?:(?!\1).)+)\1/g;
   return [...text.matchAll(textCallPattern)].map(([, , key]) => key!);
 }
@@ -101,11 +102,11 @@ const keyPrefixOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
  * colon like a label. Beginnings of keys are allowed, because code adds the rest.
  */
 function findUnknownKeys(text: string, keys: readonly string[], prefixes: ReadonlySet<string>): string[] {
-  const looksLikeKey = (literal: string) =>
+  const looksLikeTextKey = (literal: string) =>
     prefixes.has(keyPrefixOf(literal)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(literal);
   const codeWithoutComments = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
   const literals = [...codeWithoutComments.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
-  return literals.filter((literal) => looksLikeKey(literal) && !keys.some((key) => key.startsWith(literal)));
+  return literals.filter((literal) => looksLikeTextKey(literal) && !keys.some((key) => key.startsWith(literal)));
 }
 
 function comparePacks(name: string, en: LanguagePack, chs: LanguagePack): void {
@@ -131,7 +132,7 @@ comparePacks("login pack", loginPack, chineseLoginPack);
 
 async function checkKeys(folder: string, pack: LanguagePack): Promise<void> {
   for (const file of await listSourceFiles(folder)) {
-    for (const key of findPackKeys(await readFile(file, "utf8"))) {
+    for (const key of findTextKeys(await readFile(file, "utf8"))) {
       if (!pack[key]) problems.push(`${file}: no language pack has "${key}"`);
     }
   }
@@ -147,17 +148,17 @@ const moduleFolders: string[] = [];
 for (const root of ["modules", "e2e/modules"]) {
   for (const name of await readdir(root).catch(() => [])) moduleFolders.push(`${root}/${name}`);
 }
-const allKeys = Object.keys(mainPack);
+const allTextKeys = Object.keys(mainPack);
 for (const moduleFolder of moduleFolders) {
   const [en, chs] = [await readPackFolder(`${moduleFolder}/lpk/en`), await readPackFolder(`${moduleFolder}/lpk/chs`)];
   comparePacks(moduleFolder, en, chs);
   await checkKeys(moduleFolder, { ...mainPack, ...en });
-  allKeys.push(...Object.keys(en));
+  allTextKeys.push(...Object.keys(en));
 }
-const keyPrefixes = new Set(allKeys.map(keyPrefixOf).filter(Boolean));
+const keyPrefixes = new Set(allTextKeys.map(keyPrefixOf).filter(Boolean));
 for (const file of (await Promise.all(["src/workflow", ...moduleFolders].map(listSourceFiles))).flat()) {
   if (!file.endsWith(".ts") || /practice[\w-]*\.ts$/.test(file)) continue;
-  for (const unknownKey of findUnknownKeys(await readFile(file, "utf8"), allKeys, keyPrefixes)) {
+  for (const unknownKey of findUnknownKeys(await readFile(file, "utf8"), allTextKeys, keyPrefixes)) {
     problems.push(`${file}: no language pack has "${unknownKey}"`);
   }
 }

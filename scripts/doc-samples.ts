@@ -48,19 +48,19 @@ function makeCompilerHost(files: Map<string, string>): ts.CompilerHost {
 }
 
 function findExportedNames(program: ts.Program, file: string): Map<string, string> {
-  const names = new Map<string, string>();
+  const moduleByExportedName = new Map<string, string>();
   const checker = program.getTypeChecker();
   for (const statement of program.getSourceFile(file)!.statements) {
     const moduleSpecifier = (statement as ts.ExportDeclaration).moduleSpecifier as ts.StringLiteral;
     for (const { name } of checker.getExportsOfModule(checker.getSymbolAtLocation(moduleSpecifier)!)) {
-      if (!names.has(name)) names.set(name, moduleSpecifier.text);
+      if (!moduleByExportedName.has(name)) moduleByExportedName.set(name, moduleSpecifier.text);
     }
   }
-  return names;
+  return moduleByExportedName;
 }
 
 /** Adds imports for the names that a sample uses, on one line before it. */
-function addImports(code: string, names: Map<string, string>): string {
+function addImports(code: string, moduleByExportedName: Map<string, string>): string {
   const file = ts.createSourceFile("sample.ts", code, ts.ScriptTarget.ES2022, true);
   const usedNames = new Set<string>();
   const declaredNames = new Set<string>();
@@ -77,8 +77,8 @@ function addImports(code: string, names: Map<string, string>): string {
     node.forEachChild(visit);
   };
   visit(file);
-  const importedNames = [...usedNames].filter((name) => names.has(name) && !declaredNames.has(name));
-  const imports = importedNames.map((name) => `import { ${name} } from "${names.get(name)}";`);
+  const importedNames = [...usedNames].filter((name) => moduleByExportedName.has(name) && !declaredNames.has(name));
+  const imports = importedNames.map((name) => `import { ${name} } from "${moduleByExportedName.get(name)}";`);
   return `${imports.join(" ")} export {};\n${code}`;
 }
 

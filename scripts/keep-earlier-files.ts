@@ -17,8 +17,8 @@ export async function keepEarlierFiles(previousFolder: string, newFolder: string
     const [previousFile, newFile] = [join(previousFolder, file), join(newFolder, file)];
     if (existsSync(newFile) || file.endsWith(manifestFileName)) continue;
     // the copy of a file that is replaced now is new, and keeps its time in later builds
-    const isReplacedNow = previousBuildFiles.has(file);
-    if (isReplacedNow || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)
-      await cp(previousFile, newFile, { preserveTimestamps: !isReplacedNow });
+    const isFromPreviousBuild = previousBuildFiles.has(file);
+    if (isFromPreviousBuild || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)
+      await cp(previousFile, newFile, { preserveTimestamps: !isFromPreviousBuild });
   }
 }

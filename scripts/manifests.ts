@@ -56,11 +56,11 @@ export async function writeManifests(root: string): Promise<void> {
 /** All files in the lists of a built client, as paths from its root. */
 export async function listFilesInManifests(root: string): Promise<string[]> {
   const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
-  const fileLists = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
+  const fileListPromises = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
     const manifest: ManifestEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
     return manifest.map(({ file }) => folder + file);
   });
-  return (await Promise.all(fileLists)).flat();
+  return (await Promise.all(fileListPromises)).flat();
 }
 
 /** Writes the list for the phone app's folder: one list of all files, with those of the modules. */

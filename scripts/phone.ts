@@ -1,5 +1,5 @@
-import { makePhoneFolder } from "./phone-folder.ts";
+import { makePhoneAppFolder } from "./phone-folder.ts";
 
 const folder = "build/phone";
-await makePhoneFolder("dist", folder);
+await makePhoneAppFolder("dist", folder);
 console.log(`The phone app's files are in ${folder}`);

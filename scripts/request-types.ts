@@ -8,17 +8,17 @@ export function findDuplicateRequestTypeIds(program: ts.Program): string[] {
   const problems: string[] = [];
 
   function checkTypeId({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
-    const optionOf = (name: string) =>
+    const propertyValueOf = (name: string) =>
       properties.filter(ts.isPropertyAssignment).find((one) => one.name.getText() === name)?.initializer;
-    const idNode = optionOf("id");
+    const idNode = propertyValueOf("id");
     if (!idNode) return;
     const type = checker.getTypeAtLocation(idNode);
-    const description = `${optionOf("title")?.getText()} in ${relative(".", fileName)}`;
-    const otherDescription = type.isNumberLiteral() && descriptionsById.get(`${type.value}`);
+    const description = `${propertyValueOf("title")?.getText()} in ${relative(".", fileName)}`;
+    const descriptionOfTypeWithSameId = type.isNumberLiteral() && descriptionsById.get(`${type.value}`);
     if (!type.isNumberLiteral())
       problems.push(`${description}: its id must be a number or a const, to be compared with others`);
-    else if (otherDescription)
-      problems.push(`${otherDescription} and ${description} are request types with one id: ${type.value}`);
+    else if (descriptionOfTypeWithSameId)
+      problems.push(`${descriptionOfTypeWithSameId} and ${description} are request types with one id: ${type.value}`);
     else descriptionsById.set(`${type.value}`, description);
   }
 

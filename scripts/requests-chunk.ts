@@ -22,16 +22,18 @@ function collectImports(graph: ModuleGraph, start: string, collectedFiles = new 
 
 /** One chunk for the page, and one for the requests view. The bundler splits the rest. */
 export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
-  let requestsFiles: Set<string> | undefined;
+  let requestsChunkFiles: Set<string> | undefined;
   const requestsGroup: Rolldown.CodeSplittingGroup = {
     debugName: requestsChunkName,
     includeDependenciesRecursively: false,
     name(id, graph) {
-      if (!requestsFiles) {
+      if (!requestsChunkFiles) {
         const pageFiles = collectImports(graph, mainPageFile);
-        requestsFiles = new Set([...collectImports(graph, requestPanelFile)].filter((part) => !pageFiles.has(part)));
+        requestsChunkFiles = new Set(
+          [...collectImports(graph, requestPanelFile)].filter((part) => !pageFiles.has(part)),
+        );
       }
-      return requestsFiles.has(id) ? requestsChunkName : null;
+      return requestsChunkFiles.has(id) ? requestsChunkName : null;
     },
   };
   // without this group, the page's code would be split into thirty chunks
@@ -41,7 +43,7 @@ export function makeChunkGroups(): Rolldown.CodeSplittingGroup[] {
 /** Placeholder in the page for the chunk's file name. */
 export const requestsViewScriptPlaceholder = "script of the requests";
 
-export const requestsPrefetchPlugin: Plugin = {
+export const requestsChunkPrefetchPlugin: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",

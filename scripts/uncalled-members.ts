@@ -12,7 +12,7 @@ const practiceFilePattern = /^server\/|\/practice[\w-]*(\/|\.)/;
 const pathOf = (node: ts.Node): string => relative(".", node.getSourceFile().fileName);
 
 /** True for members of classes, and for functions of other objects that begin with a capital, unlike callbacks and data. */
-function isCheckedMember(node: ts.Node): node is Member {
+function isMemberToCheck(node: ts.Node): node is Member {
   const { name, parent } = node as Member;
   if (!name || !ts.isIdentifier(name)) return false;
   // a call of the base class's member may run the one that overrides or implements it
@@ -24,7 +24,7 @@ function isCheckedMember(node: ts.Node): node is Member {
 }
 
 /** True for a value in a response of the practice server. The client reads it by its name, so the name counts as used. */
-const isPracticeProperty = (node: ts.Node): boolean =>
+const isPracticeResponseProperty = (node: ts.Node): boolean =>
   ts.isPropertyAssignment(node) && practiceFilePattern.test(pathOf(node));
 
 class NameIndex {
@@ -38,7 +38,7 @@ class NameIndex {
     for (const [word] of text.matchAll(/[\w$]+/g)) this.usedWords.add(word);
   }
   addNodeToIndex = (node: ts.Node): void => {
-    if (isCheckedMember(node)) this.members.push(node);
+    if (isMemberToCheck(node)) this.members.push(node);
     if (ts.isIdentifier(node)) this.addNameToIndex(node);
     else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.addWordsToIndex(node.text);
     node.forEachChild(this.addNodeToIndex);
@@ -49,13 +49,17 @@ class NameIndex {
       const earlierAccesses = this.accessesByName.get(name.text);
       if (earlierAccesses) earlierAccesses.push(name);
       else this.accessesByName.set(name.text, [name]);
-    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isPracticeProperty(parent)) {
+    } else if (
+      ts.isBindingElement(parent) ||
+      ts.isShorthandPropertyAssignment(parent) ||
+      isPracticeResponseProperty(parent)
+    ) {
       this.usedWords.add(name.text);
     }
   }
 }
 
-async function collectNames(program: ts.Program): Promise<NameIndex> {
+async function makeNameIndex(program: ts.Program): Promise<NameIndex> {
   const nameIndex = new NameIndex();
   for (const file of program.getSourceFiles())
     if (checkedFilePattern.test(pathOf(file))) nameIndex.addNodeToIndex(file);
@@ -66,7 +70,7 @@ async function collectNames(program: ts.Program): Promise<NameIndex> {
 }
 
 export async function findUncalledMembers(program: ts.Program): Promise<string[]> {
-  const { members, accessesByName, usedWords } = await collectNames(program);
+  const { members, accessesByName, usedWords } = await makeNameIndex(program);
   const namesUsedByThirdParties = new Set((await readFixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
   /** False if the call is of another class's member with the same name. A call through an interface may mean both. */
@@ -74,7 +78,7 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
     const declarations = checker.getSymbolAtLocation(call)?.declarations ?? [];
     return (
       declarations.length === 0 ||
-      declarations.some((one) => one === member || !ts.isClassLike(one.parent) || !isCheckedMember(one))
+      declarations.some((one) => one === member || !ts.isClassLike(one.parent) || !isMemberToCheck(one))
     );
   };
   const isNeeded = (member: Member) => {

@@ -49,10 +49,10 @@ function findDepartmentHeadId(company: Company, userId: number, levels: number):
 /** Returns the id of the person who must approve a step with this code, or 0 if there is none. */
 export function findApproverId(company: Company, code: string, applicantId: number, targetId: number): number {
   const [type = "", argument = ""] = code.split(",");
-  const isRelativeToTargetUser = type.startsWith("T"); // otherwise relative to the applicant
-  const userId = isRelativeToTargetUser ? targetId : applicantId;
+  const isApproverRelativeToTargetUser = type.startsWith("T"); // otherwise relative to the applicant
+  const userId = isApproverRelativeToTargetUser ? targetId : applicantId;
   const branchId = company.branchIdOf(company.people.get(userId)?.departmentId ?? "");
-  switch (isRelativeToTargetUser ? type.slice(1) : type) {
+  switch (isApproverRelativeToTargetUser ? type.slice(1) : type) {
     case "A":
     case "":
       return userId;

@@ -38,7 +38,7 @@ interface PostNotification {
 export class DiscussionThread {
   private readonly posts: StoredPost[] = [];
   private readonly pendingFilesByUser = new Map<number, FileRow[]>();
-  private readonly postTokens = new Set<string>();
+  private readonly receivedPostTokens = new Set<string>();
   private readonly mayRead: (user: Person) => boolean;
 
   constructor(mayRead: (user: Person) => boolean) {
@@ -58,11 +58,11 @@ export class DiscussionThread {
   /** Adds a post. Returns false if it was already there, because the client has repeated the call. */
   addPost(author: Person, { title = "", content, files, token = "" }: NewPost): boolean {
     const tokenKey = `${author.id} ${token}`;
-    if (token !== "" && this.postTokens.has(tokenKey)) return false;
+    if (token !== "" && this.receivedPostTokens.has(tokenKey)) return false;
     const pendingFiles = this.pendingFilesOf(author);
     const attachments = pendingFiles.filter(([id]) => files?.includes(id) ?? true);
     if (content === "" && attachments.length === 0) throw new Refusal("err.diz.empty", "", 400);
-    this.postTokens.add(tokenKey);
+    this.receivedPostTokens.add(tokenKey);
     const timeMicros = String(Date.now() * 1000);
     const { name, id } = author;
     this.posts.push({

@@ -31,8 +31,8 @@ export class EventQueue {
   /** Sends an event to all sessions of a user, except one. */
   push(userId: number, type: string, payload: string | CConfig, exceptSession?: string, time?: string): void {
     this.lastEventNumber += 1;
-    const data = typeof payload === "string" ? payload : payload.toIni();
-    const event: PushedEvent = { number: this.lastEventNumber, type, data, exceptSession, time };
+    const payloadText = typeof payload === "string" ? payload : payload.toIni();
+    const event: PushedEvent = { number: this.lastEventNumber, type, data: payloadText, exceptSession, time };
     this.eventsByUser.set(userId, [...(this.eventsByUser.get(userId) ?? []), event].slice(-maxEventsPerUser));
     for (const listener of this.listeners) listener();
   }
@@ -50,10 +50,10 @@ export class EventQueue {
     const deadline = Date.now() + timeoutMs;
     // the page's number is from before a restart of the server: respond at once, so that it gets the current number
     const wasServerRestarted = afterNumber > this.lastEventNumber;
-    const startNumber = wasServerRestarted ? 0 : afterNumber;
+    const lastSeenNumber = wasServerRestarted ? 0 : afterNumber;
     for (;;) {
       const userEvents = this.eventsByUser.get(userId) ?? [];
-      const newerEvents = userEvents.filter((event) => event.number > startNumber);
+      const newerEvents = userEvents.filter((event) => event.number > lastSeenNumber);
       const events = newerEvents.filter(({ exceptSession }) => !exceptSession || exceptSession !== session);
       if (events.length > 0 || wasServerRestarted || Date.now() >= deadline || this.isStopped) {
         return { events, lastNumber: this.lastEventNumber, mayLackEvents: newerEvents.length === maxEventsPerUser };

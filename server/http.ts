@@ -27,8 +27,9 @@ export function omitUnchangedBody(reply: Reply, request: IncomingMessage): Reply
 
 /** Compresses texts of more than 1 KB: lists of records shrink to an eighth. */
 export async function compressReply(reply: Reply, request: IncomingMessage): Promise<Reply> {
-  const type = reply.headers?.["Content-Type"] ?? "";
-  const isCompressible = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
+  const contentType = reply.headers?.["Content-Type"] ?? "";
+  const isCompressible =
+    reply.body.length > 1000 && /^text\/|json/.test(contentType) && !reply.headers?.["Content-Encoding"];
   if (!isCompressible || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
   const headers = { ...reply.headers, "Content-Encoding": "gzip", Vary: "Accept-Encoding" };
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };

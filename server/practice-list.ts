@@ -138,9 +138,9 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     const limit = Math.min(pageRange.ReadDWord("", "Limit", 20), maxPageSize);
     const response = new CConfig();
     matchingRecords.slice(offset, offset + limit).forEach(([id], index) => {
-      const tree = response.GainSubkey(String(index));
-      new row(id, this.recordTreeById.get(id)).write(tree, true);
-      tree.WriteQWord("", "ID", id);
+      const rowTree = response.GainSubkey(String(index));
+      new row(id, this.recordTreeById.get(id)).write(rowTree, true);
+      rowTree.WriteQWord("", "ID", id);
     });
     return response;
   }

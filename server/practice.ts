@@ -13,7 +13,7 @@ import { SimulatedFaults } from "./faults.ts";
 import { ClientFileServer } from "./files.ts";
 import { compressReply, convertErrorToReply, makeErrorReply, omitUnchangedBody, readBody, toReply } from "./http.ts";
 import { createPublicRoutes, type PublicApiCall } from "./routes/client.ts";
-import { createCoreRoutes, type InstalledModule } from "./routes/core.ts";
+import { createUserAndCompanyRoutes, type InstalledModule } from "./routes/core.ts";
 import { createMapRoutes } from "./routes/map.ts";
 import { type ApiCall, Refusal, type Reply, type Routes } from "./routes.ts";
 import { cookieName, SessionStore } from "./sessions.ts";
@@ -79,7 +79,7 @@ export async function createPracticeServer(options: PracticeServerOptions): Prom
     ...createMapRoutes(await readCustomSettings(options.webRoots)),
   };
   const routes: Routes = Object.assign(
-    createCoreRoutes(company, events, () => findInstalledModules(options.webRoots)),
+    createUserAndCompanyRoutes(company, events, () => findInstalledModules(options.webRoots)),
     ...[...Object.values(serverRouteFiles), ...Object.values(moduleRouteFiles)].map((one) => one.default(company)),
     ...(options.routeCreators ?? []).map((make) => make(company)),
   );

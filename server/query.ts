@@ -26,14 +26,14 @@ function parseRegExp(pattern: string): RegExp {
 const integerPattern = /^-?\d+$/;
 
 function compareValues(recordValue: string | number, value: string): number {
-  const text = String(recordValue);
-  const isNumeric = value.trim() !== "" && !Number.isNaN(Number(text)) && !Number.isNaN(Number(value));
+  const recordText = String(recordValue);
+  const isNumeric = value.trim() !== "" && !Number.isNaN(Number(recordText)) && !Number.isNaN(Number(value));
   // 64-bit ids don't fit into a number
   const [a, b] =
-    integerPattern.test(text) && integerPattern.test(value)
-      ? [BigInt(text), BigInt(value)]
-      : [Number(text), Number(value)];
-  const [left, right] = isNumeric ? [a, b] : [text, value];
+    integerPattern.test(recordText) && integerPattern.test(value)
+      ? [BigInt(recordText), BigInt(value)]
+      : [Number(recordText), Number(value)];
+  const [left, right] = isNumeric ? [a, b] : [recordText, value];
   return left === right ? 0 : left < right ? -1 : 1;
 }
 

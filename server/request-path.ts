@@ -14,7 +14,7 @@ export class ApprovalProcess {
   /** Ids of people who may decide in place of an approver, by the approver's id. */
   readonly trusteeIdByApprover = new Map<number, number>();
   /** Time in ms that is subtracted from the current time while sample requests of the past are created. */
-  clockLagMs = 0;
+  sampleRequestAgeMs = 0;
   private readonly company: Company;
 
   constructor(company: Company) {
@@ -22,7 +22,7 @@ export class ApprovalProcess {
   }
 
   now(): number {
-    return Date.now() - this.clockLagMs;
+    return Date.now() - this.sampleRequestAgeMs;
   }
 
   enterStep(request: StoredRequest, step: number, push: Push): void {

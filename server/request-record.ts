@@ -41,7 +41,7 @@ export function filterRequests(
     const [type, state] = one.split("/");
     return type ? [{ type: Number(type), state: Number(state ?? 0) }] : [];
   });
-  const isInList = (request: StoredRequest): boolean => {
+  const isInRequestedList = (request: StoredRequest): boolean => {
     const { applicant, targetId, decisions } = request;
     if (nExportFor === 0) return applicant === user;
     if (nExportFor === 1) return mayDecide(user, request);
@@ -58,7 +58,7 @@ export function filterRequests(
     (typesAndStates.length === 0 ||
       typesAndStates.some((one) => one.type === scheme.type && [0, state].includes(one.state)));
   return [...requests]
-    .filter((request) => matchesQuery(request) && isInList(request))
+    .filter((request) => matchesQuery(request) && isInRequestedList(request))
     .sort((a, b) => b.changedAtMs - a.changedAtMs || (a.id < b.id ? 1 : -1));
 }
 

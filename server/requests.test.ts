@@ -120,10 +120,16 @@ it("a request can be created for a user, with a to-do that stays until it is sub
     columns: { "Check Out": { Name: "text", "Proposed LWD": "qword" } },
     steps: [],
   });
-  const request = requests.createFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
+  const request = requests.createRequestFor(
+    3,
+    checkOut,
+    { "Check Out": { Name: "Lin", "Proposed LWD": 5 } },
+    pushed,
+    9,
+  );
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
-  requests.removeTodosAboutChanges(as(3), request);
+  requests.removeTodosAboutRequestChanges(as(3), request);
   expect(requests.todoStore.listTodosOf(person(3))).toHaveLength(1);
   requests.submitRequest(as(3), request.id, request.form);
   expect([request.state, request.targetId, requests.todoStore.listTodosOf(person(3))]).toEqual([

@@ -86,7 +86,13 @@ export class RequestStore {
   }
 
   /** Creates a request on behalf of a user, and adds a to-do to submit it. `targetId` is the employee whom it concerns. */
-  createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, targetId = userId): StoredRequest {
+  createRequestFor(
+    userId: number,
+    scheme: Scheme,
+    form: ValueTree | CConfig,
+    push: Push,
+    targetId = userId,
+  ): StoredRequest {
     const filledForm = fillForm(scheme.columns, makeTree(form, scheme.columns));
     const request = this.addDraft(this.company.people.get(userId)!, scheme, { form: filledForm, targetId });
     this.approvalProcess.addTodo(request, userId, TodoCause.waitsForSubmit, push);
@@ -241,7 +247,7 @@ export class RequestStore {
   }
 
   /** Removes the user's to-dos that only announce a change of the request. */
-  removeTodosAboutChanges({ user, push }: CallContext, request: StoredRequest): void {
+  removeTodosAboutRequestChanges({ user, push }: CallContext, request: StoredRequest): void {
     const isWaitingForUser = mayDecide(user, request) || request.state === RequestState.preparing;
     if (request.applicant === user && !isWaitingForUser) this.approvalProcess.removeTodos(request, push, user.id);
   }
@@ -257,7 +263,7 @@ export class RequestStore {
     form?: ValueTree | CConfig;
   }): StoredRequest {
     const applicantContext = { user: this.company.people.get(sample.applicantId)!, push: skipPush };
-    this.approvalProcess.clockLagMs = sample.daysAgo * 86_400_000;
+    this.approvalProcess.sampleRequestAgeMs = sample.daysAgo * 86_400_000;
     const request = this.createRequest(applicantContext, sample.scheme.id);
     const form = fillForm(sample.scheme.columns, makeTree(sample.form ?? {}, sample.scheme.columns));
     if (sample.state === RequestState.preparing) this.saveDraft(applicantContext, request.id, form);
@@ -283,7 +289,7 @@ export class RequestStore {
       request.state = RequestState.revoked;
       this.approvalProcess.addTodo(request, sample.applicantId, TodoCause.revoked, skipPush);
     }
-    this.approvalProcess.clockLagMs = 0;
+    this.approvalProcess.sampleRequestAgeMs = 0;
     return request;
   }
 }

@@ -40,13 +40,13 @@ export class SessionStore {
     if (!session || session.user || session.expiresAtMs < Date.now())
       throw new Refusal("err.websvo.invalid_session", "", 403);
     this.sessions.delete(id);
-    const failedLogin = this.failedLogins.get(login);
-    if (failedLogin && failedLogin.count >= maxWrongPasswords && Date.now() - failedLogin.atMs < accountLockMs) {
+    const loginFailures = this.failedLogins.get(login);
+    if (loginFailures && loginFailures.count >= maxWrongPasswords && Date.now() - loginFailures.atMs < accountLockMs) {
       throw new Refusal("err.websvo.auth_cd", "", 403);
     }
     const user = [...this.company.people.values()].find((person) => person.account?.login === login);
     if (!user?.account || HexHmacSha1(user.account.passwordDigest, id) !== proof) {
-      this.failedLogins.set(login, { count: (failedLogin?.count ?? 0) + 1, atMs: Date.now() });
+      this.failedLogins.set(login, { count: (loginFailures?.count ?? 0) + 1, atMs: Date.now() });
       throw new Refusal("err.websvo.auth", "", 403);
     }
     this.failedLogins.delete(login);

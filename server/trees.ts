@@ -60,8 +60,8 @@ export function makeTree(source: ValueTree | CConfig, types = new CConfig(), tre
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
-      const innerTypes = types.IsSubkeyExist(name) ? types.getSubkeyOrEmpty(name) : types;
-      makeTree(value as ValueTree, innerTypes, tree.GainSubkey(name));
+      const subkeyTypes = types.IsSubkeyExist(name) ? types.getSubkeyOrEmpty(name) : types;
+      makeTree(value as ValueTree, subkeyTypes, tree.GainSubkey(name));
     } else {
       const definedType = types.IsValueExist("", name) ? valueTypeByNumber[types.GetValueType("", name)] : undefined;
       valueWriters[definedType ?? valueTypeOf(value)](tree, name, value);

@@ -18,7 +18,7 @@ const contractSealName = localize("合同章|Contract seal");
 const unitPriceFieldName = localize("单价|Price per Parcel");
 const parcelCountFieldName = localize("件数|Parcels");
 
-function addSealScheme(requests: RequestStore): Scheme {
+function addCompanySealScheme(requests: RequestStore): Scheme {
   return requests.addScheme({
     name: localize("用印申请|Company Seal"),
     searchWords: "company seal stamp",
@@ -55,7 +55,7 @@ function addSealScheme(requests: RequestStore): Scheme {
 }
 
 export function addSampleRequests(requests: RequestStore): void {
-  const sealScheme = addSealScheme(requests);
+  const companySealScheme = addCompanySealScheme(requests);
   const suppliesSectionName = localize("用品|Supplies");
   const [itemFieldName, quantityFieldName] = [localize("名称|Item"), localize("数量|Quantity")];
   const columns: ColumnTree = { [suppliesSectionName]: { [itemFieldName]: "text", [quantityFieldName]: ["dword", 1] } };
@@ -105,14 +105,14 @@ export function addSampleRequests(requests: RequestStore): void {
   }
   const { submitted, approved, revoked, preparing } = RequestState;
   requests.addSampleRequest({
-    scheme: sealScheme,
+    scheme: companySealScheme,
     applicantId: employee,
     state: revoked,
     daysAgo: 6,
     form: makeSealForm("框架协议|Framework agreement"),
   });
   requests.addSampleRequest({
-    scheme: sealScheme,
+    scheme: companySealScheme,
     applicantId: employee,
     state: approved,
     daysAgo: 5,
@@ -126,7 +126,7 @@ export function addSampleRequests(requests: RequestStore): void {
     form: makeOrderForm(4),
   });
   requests.addSampleRequest({
-    scheme: sealScheme,
+    scheme: companySealScheme,
     applicantId: employee,
     state: submitted,
     daysAgo: 2,
@@ -141,7 +141,7 @@ export function addSampleRequests(requests: RequestStore): void {
   });
   // the first of two steps is approved
   const halfApprovedRequest = requests.addSampleRequest({
-    scheme: sealScheme,
+    scheme: companySealScheme,
     applicantId: colleague,
     state: submitted,
     daysAgo: 1,

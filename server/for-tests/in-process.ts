@@ -4,7 +4,7 @@ import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
 import { type Company, makeCompany } from "../company.ts";
 import { EventQueue } from "../events.ts";
-import { createCoreRoutes } from "../routes/core.ts";
+import { createUserAndCompanyRoutes } from "../routes/core.ts";
 import { Refusal, type Routes } from "../routes.ts";
 
 export interface InProcessServer {
@@ -28,7 +28,7 @@ export function startInProcessServer(routeCreators: ((company: Company) => Route
   const company = makeCompany("practice");
   const events = new EventQueue();
   const routes: Routes = Object.assign(
-    createCoreRoutes(company, events, async () => []),
+    createUserAndCompanyRoutes(company, events, async () => []),
     ...routeCreators.map((make) => make(company)),
   );
   const server: InProcessServer = {

@@ -6,7 +6,7 @@ import type { Reply } from "../routes.ts";
 import { makeTree } from "../trees.ts";
 
 /** The number for version 3.7.1-0000. The build number is added to it: 432015772 is version 3.7.1-0412. */
-const versionNumberWithoutBuild = 432015360;
+const versionNumberForBuildZero = 432015360;
 
 export interface PublicApiCall {
   header(name: string): string | undefined;
@@ -16,7 +16,7 @@ export interface PublicApiCall {
 export const localeOf = (acceptLanguage = ""): string => (/^zh/i.test(acceptLanguage) ? "chs" : "en");
 
 /** Page at /main and /login, where an ERP server has its desktop version. */
-const makeDesktopPage = (): Reply => ({
+const makeNoDesktopVersionPage = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
 <p>${localize("练习服务器没有桌面版。|The practice server has no desktop version.")}
@@ -29,12 +29,14 @@ export function createPublicRoutes(
   getBuildNumber: () => number,
 ): Record<string, (call: PublicApiCall) => CConfig | Reply> {
   return {
-    "GET /main": makeDesktopPage,
-    "GET /login": makeDesktopPage,
+    "GET /main": makeNoDesktopVersionPage,
+    "GET /login": makeNoDesktopVersionPage,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
-      const tree = makeTree({ App: "QXERP", Version: versionNumberWithoutBuild + (getBuildNumber() % 10000) });
+      const versionInfo = makeTree({ App: "QXERP", Version: versionNumberForBuildZero + (getBuildNumber() % 10000) });
       const acceptsJson = header("accept") === "application/json";
-      return acceptsJson ? { headers: { "Content-Type": "application/json" }, body: tree.toJson() } : tree;
+      return acceptsJson
+        ? { headers: { "Content-Type": "application/json" }, body: versionInfo.toJson() }
+        : versionInfo;
     },
     "GET /KVB/CLI/AutoPickLanguage": ({ header }) => ({
       headers: { "X-Locale": localeOf(header("accept-language")) },

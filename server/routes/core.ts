@@ -84,7 +84,7 @@ export interface InstalledModule {
   stVer: string;
 }
 
-export function createCoreRoutes(
+export function createUserAndCompanyRoutes(
   company: Company,
   events: EventQueue,
   listModules: () => Promise<InstalledModule[]>,
@@ -146,13 +146,13 @@ export function createCoreRoutes(
       const tree = new CConfig();
       for (const person of company.people.values()) {
         const { id, userTypeId, mobile } = person;
-        const rowValues = {
+        const userRowValues = {
           nType: userTypeId,
           nMgr: company.managerIdOf(person),
           stMobile: mobile,
           stExt: String(100 + id),
         };
-        makeServerTree(CUserTableRow, rowValues, tree.GainSubkey(`Content\\${id}`));
+        makeServerTree(CUserTableRow, userRowValues, tree.GainSubkey(`Content\\${id}`));
       }
       return tree;
     },

@@ -16,11 +16,11 @@ import { storeUpload } from "../uploads.ts";
 import { messageStoreOf } from "./messages.ts";
 import { addSampleMessages } from "./messages-seeds.ts";
 
-const writeResponse = (columns: Parameters<typeof writeColumns>[0], values: object): CConfig =>
+const makeResponse = (columns: Parameters<typeof writeColumns>[0], values: object): CConfig =>
   writeColumns(columns, new CConfig(), values, true);
 
 /** Reads the duration of a voice message from the request's header. Other files have none. */
-function readVoiceDuration({ header }: ApiCall): ValueTree {
+function readVoiceSupplements({ header }: ApiCall): ValueTree {
   const tree = new CConfig();
   try {
     tree.fillFromIni(decodeURIComponent(header("x-supplements") ?? ""));
@@ -46,15 +46,15 @@ export default function createMessageRoutes(company: Company): Routes {
   };
 
   /** Returns the id of the user whose conversations are read. Reading those of other users needs a permission. */
-  const readerIdOf = ({ user, body }: ApiCall): number => {
+  const conversationOwnerIdOf = ({ user, body }: ApiCall): number => {
     if (!body.IsValueExist("", "AsUID")) return user.id;
     if (!messageStore.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
     return body.ReadDWord("", "AsUID");
   };
   const listConversations = (call: ApiCall): CConfig => {
     const { nOffset, nLimit } = readColumns(requestColumns.conversations, call.body);
-    const allConversations = messageStore.listConversations(readerIdOf(call));
-    return writeResponse(conversationPageColumns, {
+    const allConversations = messageStore.listConversations(conversationOwnerIdOf(call));
+    return makeResponse(conversationPageColumns, {
       bMore: allConversations.length > nOffset + nLimit,
       rows: allConversations.slice(nOffset, nOffset + nLimit),
     });
@@ -69,14 +69,14 @@ export default function createMessageRoutes(company: Company): Routes {
     "POST /KVB/GEN/IM/GetHistoryConJs": listConversations,
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
       const { stBuddy2 } = readColumns(requestColumns.existence, call.body);
-      const lastMessage = messageStore.listMessages(readerIdOf(call), stBuddy2).at(-1);
+      const lastMessage = messageStore.listMessages(conversationOwnerIdOf(call), stBuddy2).at(-1);
       return makeTree({ Exist: lastMessage !== undefined, Time: BigInt(lastMessage?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
       const { stConJId, nLimit } = readColumns(requestColumns.messages, call.body);
       const messages = messageStore.listMessages(call.user.id, stConJId).slice(-nLimit);
       messageStore.markAsRead(call, stConJId);
-      return writeResponse(messagePageColumns, {
+      return makeResponse(messagePageColumns, {
         nDstUnread: messageStore.countUnreadByOther(call.user.id, stConJId),
         messages,
       });
@@ -84,7 +84,7 @@ export default function createMessageRoutes(company: Company): Routes {
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
       const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(requestColumns.history, call.body);
       const isOlder = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
-      const matchingMessages = messageStore.listMessages(readerIdOf(call), stConJId).filter(isOlder);
+      const matchingMessages = messageStore.listMessages(conversationOwnerIdOf(call), stConJId).filter(isOlder);
       const lastMessageIndex = matchingMessages.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && lastMessageIndex < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
       const olderMessages = matchingMessages.slice(
@@ -97,7 +97,7 @@ export default function createMessageRoutes(company: Company): Routes {
           : nLimit < 0
             ? olderMessages
             : matchingMessages.slice(lastMessageIndex + 1, lastMessageIndex + 1 + nLimit);
-      return writeResponse(messagePageColumns, { nDstUnread: 0, messages });
+      return makeResponse(messagePageColumns, { nDstUnread: 0, messages });
     },
     "POST /KVB/GEN/IM/SendTxt": (call) =>
       runOncePerToken(call, () => {
@@ -108,14 +108,14 @@ export default function createMessageRoutes(company: Company): Routes {
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const conversationId = call.query.get("to_id") ?? "";
-      const voiceDuration = readVoiceDuration(call);
+      const voiceSupplements = readVoiceSupplements(call);
       // throws if the user isn't in the conversation
       const conversationKey = messageStore.conversationKeyOf(call.user.id, conversationId);
       return storeUpload(
         call,
         (user) => messageStore.mayRead(user, conversationKey),
         ([ID, Name, Type], tree) => {
-          const messageArguments = { ID: BigInt(ID), Name, Type, ...voiceDuration };
+          const messageArguments = { ID: BigInt(ID), Name, Type, ...voiceSupplements };
           const message = messageStore.sendMessage(call, conversationId, {
             stType: messageTypes.ATT,
             args: messageArguments,
@@ -131,7 +131,7 @@ export default function createMessageRoutes(company: Company): Routes {
       return makeTree({ Time: BigInt(messageStore.makeConversationRow(call.user.id, conversationId).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
-      writeResponse(conversationColumns, messageStore.makeConversationRow(user.id, body.ReadQWord("", "GID"))),
+      makeResponse(conversationColumns, messageStore.makeConversationRow(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
       runOncePerToken(call, () =>
         makeTree({ GID: BigInt(messageStore.createGroup(call, readGroup(call).members).id) }),

@@ -40,12 +40,13 @@ export class MessageStore {
   }
 
   /** Returns the key of a conversation. `id` is a group, or the other person. Throws if the user isn't in the group. */
-  conversationKeyOf(userId: number, id: string): string {
-    if (/^\d+$/.test(id) && isGroupId(id)) {
-      if (!this.groups.get(id)?.memberIds.includes(userId)) throw new Refusal("err.websvo.no_right", "", 403);
-      return id;
+  conversationKeyOf(userId: number, groupOrPersonId: string): string {
+    if (/^\d+$/.test(groupOrPersonId) && isGroupId(groupOrPersonId)) {
+      if (!this.groups.get(groupOrPersonId)?.memberIds.includes(userId))
+        throw new Refusal("err.websvo.no_right", "", 403);
+      return groupOrPersonId;
     }
-    return [userId, this.company.findPerson(Number(id)).id].sort((a, b) => a - b).join("-");
+    return [userId, this.company.findPerson(Number(groupOrPersonId)).id].sort((a, b) => a - b).join("-");
   }
 
   private memberIdsOf(key: string): number[] {
@@ -53,9 +54,9 @@ export class MessageStore {
   }
 
   /** Returns the id of a conversation for one of its members: the group, or the other person. */
-  private conversationIdFor(userId: number, key: string): string {
-    if (this.groups.has(key)) return key;
-    return String(this.memberIdsOf(key).find((id) => id !== userId) ?? userId);
+  private conversationIdFor(userId: number, conversationKey: string): string {
+    if (this.groups.has(conversationKey)) return conversationKey;
+    return String(this.memberIdsOf(conversationKey).find((id) => id !== userId) ?? userId);
   }
 
   mayRead(user: Person, key: string): boolean {
@@ -78,8 +79,8 @@ export class MessageStore {
   /** Returns how many of the user's messages the other person hasn't read; 0 for groups. */
   countUnreadByOther(userId: number, id: string): number {
     const key = this.conversationKeyOf(userId, id);
-    const otherId = this.memberIdsOf(key).find((one) => one !== userId);
-    return this.groups.has(key) || otherId === undefined ? 0 : this.countUnread(otherId, key);
+    const otherMemberId = this.memberIdsOf(key).find((one) => one !== userId);
+    return this.groups.has(key) || otherMemberId === undefined ? 0 : this.countUnread(otherMemberId, key);
   }
 
   makeConversationRow(userId: number, id: string): ConversationRecord {

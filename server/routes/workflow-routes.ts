@@ -112,7 +112,7 @@ export default function createWorkflowRoutes(company: Company): Routes {
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
       const request = requestStore.findRequest(requestIdIn(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) requestStore.removeTodosAboutChanges(call, request);
+      if (call.body.ReadBool("", "WithPermInfo")) requestStore.removeTodosAboutRequestChanges(call, request);
       return writeRequest(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {

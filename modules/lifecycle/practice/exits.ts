@@ -25,7 +25,7 @@ export function createOffboardingRequest(company: Company, request: StoredReques
     Manager: readEmployeeText("!Manager"),
     "Proposed LWD": String(dayToMicroseconds(GetNowDate())),
   };
-  requestStoreOf(company).createFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
+  requestStoreOf(company).createRequestFor(hrUserId, scheme, { "Check Out": employeeData }, push, targetId);
 }
 
 function completeOffboarding(company: Company, { id, form, targetId, decisions }: StoredRequest, push: Push): void {

@@ -75,5 +75,5 @@ export function addSalarySchemes(company: Company): (form: CConfig, creator: num
     // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => requestStore.createFor(creator, salaryPlanScheme, content, push).id;
+  return (content, creator, push) => requestStore.createRequestFor(creator, salaryPlanScheme, content, push).id;
 }
