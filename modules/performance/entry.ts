@@ -1,11 +1,11 @@
 import { defineModule, models, StartTables } from "#client";
 import module from "./module.json";
-import { messageTexts, todoTypes } from "./todos.ts";
+import { messageTextGetters, todoTypes } from "./todos.ts";
 
 defineModule({
   ...module,
   models: () => ({ performanceStartTables: new StartTables("HR/PE") }),
   startUp: [() => models().performanceStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: todoTypes,
-  messages: messageTexts,
+  messages: messageTextGetters,
 });

@@ -28,7 +28,7 @@ import { CGoalModel } from "./tables/sample-record.ts";
 import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
-const { periodColumns, targetColumns, pathColumns, dateRangeColumns, ...rowClasses } = tableRows;
+const { periodColumns, targetColumns, nameAndSortColumns, dateRangeColumns, ...rowClasses } = tableRows;
 
 export const pageGlobals = {
   QXMS: {

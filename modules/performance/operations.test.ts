@@ -14,7 +14,7 @@ import type { C360Check } from "./evaluations/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import todoTexts from "./lpk/en/todos.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
-import { messageTexts, todoTypes } from "./todos.ts";
+import { messageTextGetters, todoTypes } from "./todos.ts";
 
 let managers: CHRPEModelMgr;
 /** Response bodies by the last part of the URL. All other requests fail. */
@@ -184,7 +184,7 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  managers.getEmployeeEvaluationMgr().storeCompanyOptions(parseTree("Warning Level:DWORD=1"));
+  managers.getEmployeeEvaluationMgr().storeEvaluationOptions(parseTree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
@@ -199,7 +199,7 @@ it("the start-up request fills the tables that its response contains; a failure 
     [],
     [],
   ]);
-  expect(managers.getEmployeeEvaluationMgr().getCompanyOptions().ReadDWord("", "Warning Level")).toBe(2);
+  expect(managers.getEmployeeEvaluationMgr().getEvaluationOptions().ReadDWord("", "Warning Level")).toBe(2);
   await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });
@@ -234,5 +234,5 @@ it("to-dos with an unknown cause and removed to-dos have no text", async () => {
   answers = { RetriveList: `${todo(1, 3)}\n${todo(2, 5)}\n${todo(3, 0)}` };
   await models().GetTodoMgr().RetriveList({});
   expect(["1", "2", "3", "4"].map(todoTypes[66064].text)).toEqual(["A  PE process is rejected", "", "", ""]);
-  expect(messageTexts["PE/Emp/Diz"]("5")).toBe("I just replied to you in discussion forums of ");
+  expect(messageTextGetters["PE/Emp/Diz"]("5")).toBe("I just replied to you in discussion forums of ");
 });

@@ -8,7 +8,7 @@ import { skipPush, todoStoreOf } from "../../server/todos.ts";
 import { makeDepartmentEvaluationRoutes } from "./practice/departments.ts";
 import { EmployeeEvaluations } from "./practice/employees.ts";
 import { makeFeedbackRoutes } from "./practice/feedback-360.ts";
-import { type EvaluationSettings, makeSettingTables } from "./practice/tables.ts";
+import { type EvaluationSettingTables, makeSettingTables } from "./practice/tables.ts";
 
 function addImprovementScheme(company: Company): void {
   const resultColumns = { Result: "dword", Conclusion: "text" } as const;
@@ -48,7 +48,7 @@ export default function createPerformanceRoutes(company: Company): Routes {
   addImprovementScheme(company);
   seedTodos(company);
   const employeeEvaluations: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
-  const settings: EvaluationSettings = makeSettingTables(() => employeeEvaluations.companyOptions);
+  const settings: EvaluationSettingTables = makeSettingTables(() => employeeEvaluations.evaluationOptions);
   return {
     ...settings.routes,
     ...employeeEvaluations.routes,

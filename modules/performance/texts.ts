@@ -42,17 +42,17 @@ export const getStateTitle = (key: string, state: number): string =>
   state === 0 ? lpk("<Invalid>") : lpk(key, null, state - 1);
 
 type StateChoice = [state: number, title: string];
-const addAnyChoice = (rows: StateChoice[], bWithAny = false): StateChoice[] =>
+const addChoiceForAnyState = (rows: StateChoice[], bWithAny = false): StateChoice[] =>
   bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
 export const listStateChoices = (key: string, count: number, bWithAny?: boolean): StateChoice[] =>
-  addAnyChoice(
+  addChoiceForAnyState(
     lpkList(key, count).map(([index, title]) => [index + 1, title]),
     bWithAny,
   );
 
 const phaseTitlesKey = "hr_pe.emp.state.list";
 export const listPhaseChoices = (bWithAny?: boolean): StateChoice[] =>
-  addAnyChoice(
+  addChoiceForAnyState(
     statesWithPhase.map((state, index) => [state, lpk(phaseTitlesKey, null, index)]),
     bWithAny,
   );

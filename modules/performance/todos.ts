@@ -37,7 +37,7 @@ export const todoTypes = {
   66066: { title: "hr_pe.eprd.Employee PE", text: makeTodoTextGetter(todoTextKeys.employee) },
 };
 
-export const messageTexts = {
+export const messageTextGetters = {
   "PE/Emp/Diz": (id: string) => {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
     const evaluationName = message?.cfgArgs.ReadString("", "Name") ?? "";

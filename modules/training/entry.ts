@@ -3,7 +3,7 @@ import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
 import { createStartUpTables } from "./start-tables.ts";
 import { formatRequestSummary } from "./summary.ts";
-import { messageTexts, trainingTodos } from "./todos.ts";
+import { messageTextGetters, trainingTodos } from "./todos.ts";
 
 defineModule({
   ...module,
@@ -13,10 +13,10 @@ defineModule({
   models: () => ({ trainingStartTables: createStartUpTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],
   todos: trainingTodos,
-  messages: messageTexts,
+  messages: messageTextGetters,
   summary: { types: Object.values(requestTypeIds), text: formatRequestSummary },
 });
 
-for (const stType of Object.keys(messageTexts)) {
+for (const stType of Object.keys(messageTextGetters)) {
   postToThirdPartyPages({ type: "IMsg/IMsgItemClick", callback: showDesktopVersionNeeded, options: { stType } });
 }

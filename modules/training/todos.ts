@@ -15,7 +15,7 @@ export const trainingTodos = {
   },
 };
 
-export const messageTexts = {
+export const messageTextGetters = {
   "TRN/LES/Diz"(id: string) {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
     return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", {

@@ -5,7 +5,7 @@ import { type Practice, startPractice, tree } from "./for-tests/start-practice.t
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { addOuterCommas, courseTitlesOf } from "./query-fields/teachers.ts";
 import { formatRequestSummary } from "./summary.ts";
-import { messageTexts, trainingTodos } from "./todos.ts";
+import { messageTextGetters, trainingTodos } from "./todos.ts";
 
 let practice: Practice;
 let managers: CTrnModelMgr;
@@ -57,7 +57,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
   for (const [info, line] of summaries) expect(formatRequestSummary(67360, info)).toBe(line);
   expect(formatRequestSummary(67361, "1,2,3")).toBe("");
   expect(trainingTodos[67344].text("5")).toBe("〈None〉 is waiting for your feedback");
-  expect(messageTexts["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
+  expect(messageTextGetters["TRN/LES/Diz"]("5")).toBe("I just replied to you in discussion forums of 〈None〉");
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {

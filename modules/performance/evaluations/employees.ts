@@ -81,7 +81,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   apiPath = "HR/PE/SVO/Emp";
   rowClass = CPartEmployeCheck;
   recordClass = CEmployeCheck;
-  private companyOptions = new CConfig();
+  private evaluationOptions = new CConfig();
 
   override makeEvaluationCells(row?: CPartEmployeCheck): GridCell[] {
     if (!row) return [];
@@ -197,12 +197,14 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  loadCompanyOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeCompanyOptions(response));
-  saveCompanyOptions = this.defineRequest("PUT SetAdvOpt", () => this.companyOptions);
-  storeCompanyOptions(options: CConfig): void {
-    this.companyOptions = options;
+  loadEvaluationOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
+    this.storeEvaluationOptions(response),
+  );
+  saveEvaluationOptions = this.defineRequest("PUT SetAdvOpt", () => this.evaluationOptions);
+  storeEvaluationOptions(options: CConfig): void {
+    this.evaluationOptions = options;
   }
-  getCompanyOptions = () => this.companyOptions;
+  getEvaluationOptions = () => this.evaluationOptions;
 
   maySearchEvaluations = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
   mayManageEvaluations = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
@@ -231,10 +233,10 @@ addAliases(CEmpCheckMgr, {
   SetGoalUplink: "linkGoalToOtherGoal",
   GradeAutoDistribution: "distributeGrades",
   SalaryGradeStatistics: "countEvaluationsByGrade",
-  GetAdvOpt: "loadCompanyOptions",
-  SetAdvOpt: "saveCompanyOptions",
-  SetAdvOptInfo: "storeCompanyOptions",
-  GetAdvOptInfo: "getCompanyOptions",
+  GetAdvOpt: "loadEvaluationOptions",
+  SetAdvOpt: "saveEvaluationOptions",
+  SetAdvOptInfo: "storeEvaluationOptions",
+  GetAdvOptInfo: "getEvaluationOptions",
   PeEmpCanQuery: "maySearchEvaluations",
   EmpCheckCanManage: "mayManageEvaluations",
   CreateEmpCheck: "createEvaluation",

@@ -7,11 +7,11 @@ import { departmentEvaluationStates } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
-import type { EvaluationSettings } from "./tables.ts";
+import type { EvaluationSettingTables } from "./tables.ts";
 
 const [submitCause, approveCause, rejectedCause, evaluateCause] = [1, 2, 3, 4];
 
-export function makeDepartmentEvaluationRoutes(company: Company, settings: EvaluationSettings): Routes {
+export function makeDepartmentEvaluationRoutes(company: Company, settings: EvaluationSettingTables): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/Dpt";
   const evaluationRight = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = departmentEvaluationStates;

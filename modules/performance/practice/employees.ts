@@ -13,15 +13,15 @@ import { countGrades, distributeGrades, evaluationQueryFields } from "./grades.t
 import { listPendingPlans } from "./pending.ts";
 import {
   type EvaluationStep,
-  evaluationStepsWithDraft,
-  evaluationStepsWithoutDraft,
+  evaluationStepsNotSavableAsDraft,
+  evaluationStepsSavableAsDraft,
   findCurrentState,
-  nextActorByState,
-  rejectedTodoCause,
+  nextRoleAndCauseByState,
   type StateTransition,
+  todoCauseAfterRejection,
 } from "./phases.ts";
 import {
-  addRights,
+  addRightsToResponse,
   findNextKey,
   getTimestamp,
   hasRole,
@@ -30,7 +30,7 @@ import {
   requireState,
   type StoredEvaluation,
 } from "./stored-evaluations.ts";
-import { type EvaluationSettings, evaluationStateOfPeriod } from "./tables.ts";
+import { type EvaluationSettingTables, evaluationStateOfPeriod } from "./tables.ts";
 
 const apiPath = "/KVB/DAPI/HR/PE/SVO/Emp";
 const todoType = 66066;
@@ -43,12 +43,12 @@ interface StateChange extends StateTransition {
 }
 
 export class EmployeeEvaluations {
-  companyOptions = makeTree({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
+  evaluationOptions = makeTree({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
   private readonly company: Company;
-  private readonly getSettings: () => EvaluationSettings;
+  private readonly getSettings: () => EvaluationSettingTables;
   private readonly evaluations: PracticeList<StoredEvaluation>;
 
-  constructor(company: Company, getSettings: () => EvaluationSettings) {
+  constructor(company: Company, getSettings: () => EvaluationSettingTables) {
     this.company = company;
     this.getSettings = getSettings;
     this.evaluations = makeEvaluationList(company, {
@@ -124,16 +124,16 @@ export class EmployeeEvaluations {
       ({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === evaluationId,
       push,
     );
-    const nextActor = nextActorByState[evaluation.ReadDWord("", "State")];
-    if (!nextActor) return;
-    const [role, cause] = nextActor;
+    const nextRoleAndCause = nextRoleAndCauseByState[evaluation.ReadDWord("", "State")];
+    if (!nextRoleAndCause) return;
+    const [role, cause] = nextRoleAndCause;
     const ownerColumn = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[role];
     todoStore.add(
       {
         ownerId: ownerColumn ? evaluation.ReadDWord("", ownerColumn) : clerkId,
         type: todoType,
         targetId: evaluation.ReadDWord("", "Employee"),
-        content: { "Caused By": isRejected ? rejectedTodoCause : cause, ProcID: BigInt(evaluationId) },
+        content: { "Caused By": isRejected ? todoCauseAfterRejection : cause, ProcID: BigInt(evaluationId) },
       },
       push,
     );
@@ -146,7 +146,7 @@ export class EmployeeEvaluations {
       requireRole(evaluation, call, [step.role], employeeEvaluationRight);
       if (!isRejected) step.write?.(evaluation, call.body);
       if (!isFinal) return;
-      if (!isRejected) step.check?.(evaluation, this.companyOptions);
+      if (!isRejected) step.check?.(evaluation, this.evaluationOptions);
       const transition = isRejected ? step.rejected : step.approved;
       if (transition)
         this.changeState(evaluation, call, {
@@ -159,10 +159,10 @@ export class EmployeeEvaluations {
 
   private makeStepRoutes(): Routes {
     const stepRoutes: Routes = {};
-    for (const [name, step] of Object.entries(evaluationStepsWithoutDraft)) {
+    for (const [name, step] of Object.entries(evaluationStepsNotSavableAsDraft)) {
       stepRoutes[`PUT ${apiPath}/${name}`] = (call) => this.runStep(call, step, true);
     }
-    for (const [name, step] of Object.entries(evaluationStepsWithDraft)) {
+    for (const [name, step] of Object.entries(evaluationStepsSavableAsDraft)) {
       stepRoutes[`PUT ${apiPath}/Save${name}`] = (call) => this.runStep(call, step, false);
       stepRoutes[`PUT ${apiPath}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }
@@ -185,7 +185,7 @@ export class EmployeeEvaluations {
     response.RemoveSubkey("Plans");
     for (const id of goalIdsOf(evaluation)) response.Replace(`Goals\\${id}`, makeGoalResponse(evaluation, id));
     const isInCharge = hasRole(evaluation, call.user, "employee", "") || hasRole(evaluation, call.user, "manager", "");
-    addRights(call, response, isInCharge, employeeEvaluationRight, ["basic.", "score.", "goal."]);
+    addRightsToResponse(call, response, isInCharge, employeeEvaluationRight, ["basic.", "score.", "goal."]);
     return response;
   }
 
@@ -260,10 +260,10 @@ export class EmployeeEvaluations {
         requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
         return countGrades(this.evaluations.entries());
       },
-      [`GET ${apiPath}/GetAdvOpt`]: () => this.companyOptions,
+      [`GET ${apiPath}/GetAdvOpt`]: () => this.evaluationOptions,
       [`PUT ${apiPath}/SetAdvOpt`]: (call) => {
         requirePermission(call, employeeEvaluationRight, BIT_MANAGE);
-        this.companyOptions = call.body;
+        this.evaluationOptions = call.body;
       },
     };
     const wrapWithStateUpdate = ([name, handler]: [string, Routes[string]]): [string, Routes[string]] => [

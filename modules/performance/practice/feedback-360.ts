@@ -6,12 +6,12 @@ import { feedbackStates } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { copyReviewers, ReviewedEvaluations } from "./reviewed-evaluations.ts";
 import { getTimestamp } from "./stored-evaluations.ts";
-import type { EvaluationSettings } from "./tables.ts";
+import type { EvaluationSettingTables } from "./tables.ts";
 
 /** These are the same for every employee. A real server uses the competencies of the employee's job. */
 const sampleCompetencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function makeFeedbackRoutes(company: Company, settings: EvaluationSettings): Routes {
+export function makeFeedbackRoutes(company: Company, settings: EvaluationSettingTables): Routes {
   const apiPath = "/KVB/DAPI/HR/PE/SVO/360";
   const evaluationRight = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = feedbackStates;

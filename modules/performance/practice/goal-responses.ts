@@ -14,12 +14,14 @@ const planTypeOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === planTypes
 
 /** Returns the weighted average of the scores of the goal's plans. */
 function calculateGoalScore(evaluation: CConfig, goal: string): number {
-  const weightedScores = plansOf(evaluation, goal).map(([, plan]): [weight: number, score: number] => [
+  const weightsAndScores = plansOf(evaluation, goal).map(([, plan]): [weight: number, score: number] => [
     Math.max(1, plan.ReadDWord("", "Weight")),
     planTypeOf(plan) === "Project" ? calculateProjectScore(plan) : calculateRoutineScore(plan),
   ]);
-  const totalWeight = weightedScores.reduce((sum, [weight]) => sum + weight, 0);
-  return totalWeight === 0 ? 0 : weightedScores.reduce((sum, [weight, score]) => sum + weight * score, 0) / totalWeight;
+  const totalWeight = weightsAndScores.reduce((sum, [weight]) => sum + weight, 0);
+  return totalWeight === 0
+    ? 0
+    : weightsAndScores.reduce((sum, [weight, score]) => sum + weight * score, 0) / totalWeight;
 }
 
 export const goalIdsOf = (evaluation: CConfig): string[] => evaluation.getSubkeyOrEmpty("Goals").GetAllSubkeys(false);

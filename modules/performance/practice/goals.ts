@@ -6,7 +6,7 @@ import { evaluationStates, goalStates, logEntryTypes, overallStateOf, planTypes 
 import { makeGoalResponse, plansOf } from "./goal-responses.ts";
 import { listPeriodEnds, makePlanResponse, storePeriodScore } from "./plans.ts";
 import {
-  addRights,
+  addRightsToResponse,
   type EvaluationRole,
   findNextKey,
   getTimestamp,
@@ -28,7 +28,7 @@ interface GoalOperation {
 
 const planningPhaseRules = { phases: ["planning"], roles: ["employee", "manager"] } as const;
 const planningAndOngoingPhaseRules = { phases: ["planning", "ongoing"], roles: ["employee", "manager"] } as const;
-const managerRules = { phases: ["ongoing"], roles: ["manager"] } as const;
+const managerOnlyRules = { phases: ["ongoing"], roles: ["manager"] } as const;
 const ongoingPhaseRules = { phases: ["ongoing"], roles: ["employee", "manager"] } as const;
 
 const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CConfig) =>
@@ -102,17 +102,17 @@ const goalOperations: Record<string, GoalOperation> = {
   "POST SaveGoal": { ...planningPhaseRules, applyChange: makeSectionCopier("Goal") },
   "DELETE RemoveGoal": { ...planningPhaseRules, applyChange: removeGoal },
   "PUT ChangeGoalManager": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nCHANGE_GOAL_MGR,
     applyChange: makeNumberCopier("Manager", "NewMgrUid"),
   },
   "PUT CloseGoal": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nCLOSE_GOAL,
     applyChange: makeStateSetter("State", CLOSED),
   },
   "PUT ReOpenGoal": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nREOPEN_GOAL,
     applyChange: makeStateSetter("State", ONGOING),
   },
@@ -132,12 +132,12 @@ const planOperations: Record<string, GoalOperation> = {
   "PUT SaveProject": { ...planningPhaseRules, applyChange: makePlanCopier("Project") },
   "PUT SaveRoutine": { ...planningPhaseRules, applyChange: makePlanCopier("Routine") },
   "PUT ChangeProject": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nCHANGE_PROJ,
     applyChange: makeSectionCopier("Project"),
   },
   "PUT ChangeProjectManager": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nCHANGE_PROJ_MGR,
     applyChange: makeNumberCopier("PM", "NewMgrUid"),
   },
@@ -150,26 +150,26 @@ const planOperations: Record<string, GoalOperation> = {
     },
   },
   "PUT ReOpenProject": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nREOPEN_PROJ,
     applyChange: makeStateSetter("_State", ONGOING),
   },
-  "PUT RateProject": { ...managerRules, applyChange: makeNumberCopier("_Rating", "Quality") },
+  "PUT RateProject": { ...managerOnlyRules, applyChange: makeNumberCopier("_Rating", "Quality") },
   "POST CloseRoutine": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nCLOSE_ROUT,
     applyChange: makeStateSetter("_State", CLOSED),
   },
   "POST ReOpenRoutine": {
-    ...managerRules,
+    ...managerOnlyRules,
     logEntryType: logEntryTypes.nREOPEN_ROUT,
     applyChange: makeStateSetter("_State", ONGOING),
   },
   "POST ResetRoutineOverwriteMode": {
-    ...managerRules,
+    ...managerOnlyRules,
     applyChange: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
   },
-  "POST EvaluateRoutine": { ...managerRules, applyChange: evaluateRoutine },
+  "POST EvaluateRoutine": { ...managerOnlyRules, applyChange: evaluateRoutine },
   "POST AddDetailRecord": { ...ongoingPhaseRules, applyChange: addRoutineTaskProgressEntry },
   "DELETE RemoveSchedule": {
     ...planningPhaseRules,
@@ -209,7 +209,7 @@ export function makeGoalRoutes(path: string, evaluations: EvaluationStore): Rout
     const isInCharge = (["employee", "manager"] as const).some((role) =>
       hasRole(evaluation, call.user, role, employeeEvaluationRight),
     );
-    addRights(call, response, isInCharge, employeeEvaluationRight, goalRights);
+    addRightsToResponse(call, response, isInCharge, employeeEvaluationRight, goalRights);
     return response;
   };
   const makeOperationRoutes = (

@@ -19,14 +19,14 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
   const gradePercentages = [5, 4, 3, 2, 1].map((grade) => body.ReadDWord("DistAlgorithm", `Grade ${grade} Percentage`));
   if (gradePercentages.reduce((sum, share) => sum + share, 0) !== 100)
     throw new Refusal("err.pe.emp.sum_of_grade_percentage");
-  const queryNames = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
-  const hasPeriodCondition = queryNames.some((name) => {
+  const querySubkeys = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
+  const hasPeriodCondition = querySubkeys.some((name) => {
     const conditions = body.getSubkeyOrEmpty(`${name}\\Expr`);
     return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
   });
   if (!hasPeriodCondition) throw new Refusal("err.pe.emp.no_period_query");
   const matchingEvaluations = closed.filter(([, evaluation]) =>
-    queryNames.every((name) => matchesQuery(evaluationQueryFields, body.ObtainSubkey(name), evaluation)),
+    querySubkeys.every((name) => matchesQuery(evaluationQueryFields, body.ObtainSubkey(name), evaluation)),
   );
   if (matchingEvaluations.length === 0) throw new Refusal("err.pe.emp.none_closed_distribute_range");
   const scoreOf = ([, { tree }]: [string, StoredEvaluation]) => tree.ReadDouble("", "Final Score");
@@ -46,8 +46,9 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
 export function countGrades(all: [string, StoredEvaluation][]): CConfig {
   const response = new CConfig();
   for (const [, { state, tree }] of all) {
-    const gradeName = `Grade ${tree.ReadDWord("", "Final Grade")}`;
-    if (state === evaluationStates.nCLOSED) response.WriteDWord("", gradeName, response.ReadDWord("", gradeName) + 1);
+    const gradeCountName = `Grade ${tree.ReadDWord("", "Final Grade")}`;
+    if (state === evaluationStates.nCLOSED)
+      response.WriteDWord("", gradeCountName, response.ReadDWord("", gradeCountName) + 1);
   }
   return response;
 }

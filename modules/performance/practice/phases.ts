@@ -77,7 +77,7 @@ function startGoals(evaluation: CConfig): void {
   for (const [, plan] of plansOf(evaluation)) plan.WriteDWord("", "_State", goalStates.ONGOING);
 }
 
-export const evaluationStepsWithoutDraft: Record<string, EvaluationStep> = {
+export const evaluationStepsNotSavableAsDraft: Record<string, EvaluationStep> = {
   SubmitPlan: {
     state: evaluationStates.nPLANING,
     role: "employee",
@@ -112,7 +112,7 @@ export const evaluationStepsWithoutDraft: Record<string, EvaluationStep> = {
 };
 
 /** Steps with a draft that can be saved before it is submitted. */
-export const evaluationStepsWithDraft: Record<string, EvaluationStep & { approved: StateTransition }> = {
+export const evaluationStepsSavableAsDraft: Record<string, EvaluationStep & { approved: StateTransition }> = {
   MidtermSelfAsse: {
     state: evaluationStates.nMIDTERM_SELF,
     role: "employee",
@@ -154,7 +154,7 @@ export function findCurrentState(state: number, periodState: number): number {
 }
 
 /** The person who acts next in each state, and the cause in their to-do: 1 submit, 2 edit, 3 approve. */
-export const nextActorByState: Record<
+export const nextRoleAndCauseByState: Record<
   number,
   readonly [role: Exclude<EvaluationRole, "head" | "creator">, cause: number]
 > = {
@@ -169,4 +169,4 @@ export const nextActorByState: Record<
   [evaluationStates.nFINAL_CONFIRM]: ["employee", 2],
   [evaluationStates.nHR_CONFIRM]: ["clerk", 3],
 };
-export const rejectedTodoCause = 4;
+export const todoCauseAfterRejection = 4;

@@ -35,7 +35,7 @@ export const calculateProjectScore = (plan: CConfig): number =>
 
 const dayMs = 86_400_000;
 /** Functions that return the end of a period, by the type of cycle: `value` days, a month, a week, 15 days. */
-const endOfPeriodByCycle: ((begin: Date, value: number) => number)[] = [
+const periodEndFunctionsByCycleType: ((begin: Date, value: number) => number)[] = [
   (begin, days) => begin.getTime() + Math.max(1, days) * dayMs,
   (begin) => Date.UTC(begin.getUTCFullYear(), begin.getUTCMonth() + 1, begin.getUTCDate()),
   (begin) => begin.getTime() + 7 * dayMs,
@@ -45,7 +45,7 @@ const endOfPeriodByCycle: ((begin: Date, value: number) => number)[] = [
 /** Returns the ends of the routine's periods that are over, at most 60. */
 export function listPeriodEnds(plan: CConfig): string[] {
   const beginMicroseconds = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
-  const periodEndOf = endOfPeriodByCycle[plan.ReadDWord("SchdPrd", "Type")];
+  const periodEndOf = periodEndFunctionsByCycleType[plan.ReadDWord("SchdPrd", "Type")];
   const periodEnds: string[] = [];
   for (let endTime = beginMicroseconds / 1000; beginMicroseconds > 0 && periodEndOf && periodEnds.length < 60; ) {
     endTime = periodEndOf(new Date(endTime), plan.ReadDWord("SchdPrd", "Value"));

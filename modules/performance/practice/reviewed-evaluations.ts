@@ -7,7 +7,7 @@ import { todoStoreOf } from "../../../server/todos.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import { makePeopleGroupsColumn } from "../goals/plans.ts";
 import {
-  addRights,
+  addRightsToResponse,
   type EvaluationRole,
   findNextKey,
   getTimestamp,
@@ -141,7 +141,7 @@ export class ReviewedEvaluations {
     const response = tree.copySubtree();
     if (tree.IsSubkeyExist(ownSheetPath)) response.Replace("Eval", tree.ObtainSubkey(ownSheetPath));
     response.RemoveSubkey("Sheets");
-    addRights(call, response, this.isInCharge(tree, call.user), this.evaluationType.right, [
+    addRightsToResponse(call, response, this.isInCharge(tree, call.user), this.evaluationType.right, [
       "basic.",
       "reviewers.",
       "score.",

@@ -59,12 +59,12 @@ const columnNamesByRole = {
 /** A clerk has the right to manage all evaluations of the type. */
 export type EvaluationRole = keyof typeof columnNamesByRole | "clerk";
 
-export const isClerk = (call: Pick<ApiCall, "user">, right: string): boolean =>
+export const hasManageRight = (call: Pick<ApiCall, "user">, right: string): boolean =>
   call.user.account !== undefined && (permissionBitsOf(call, right) & BIT_MANAGE) !== 0;
 
 export const hasRole = (tree: CConfig, user: Person, role: EvaluationRole, right: string): boolean =>
   role === "clerk"
-    ? isClerk({ user }, right)
+    ? hasManageRight({ user }, right)
     : columnNamesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
 
 export function requireRole(tree: CConfig, call: ApiCall, roles: readonly EvaluationRole[], right: string): void {
@@ -79,17 +79,17 @@ export function requireState(tree: CConfig, states: readonly number[]): void {
 }
 
 /** People in charge may edit, clerks may do everything, all others may only view. */
-export function addRights(
+export function addRightsToResponse(
   call: ApiCall,
-  tree: CConfig,
+  response: CConfig,
   isInCharge: boolean,
   right: string,
   parts: readonly string[],
 ): void {
   if (!call.body.ReadBool("", "WithPermInfo")) return;
   const basicRightBits = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
-  const rightBits = isClerk(call, right) ? basicRightBits | BIT_EDIT | BIT_MANAGE : basicRightBits;
-  for (const rightSuffix of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${rightSuffix}`, rightBits);
+  const rightBits = hasManageRight(call, right) ? basicRightBits | BIT_EDIT | BIT_MANAGE : basicRightBits;
+  for (const rightSuffix of ["", ...parts]) response.WriteDWord("_PermInfo", `${right}${rightSuffix}`, rightBits);
 }
 
 export const getTimestamp = (): string => String(Date.now() * 1000);

@@ -215,14 +215,14 @@ const makeGoalSampleTable = () =>
   });
 
 /** Returns the tables' calls, and the settings that evaluations need. */
-export function makeSettingTables(getCompanyOptions: () => CConfig) {
+export function makeSettingTables(getEvaluationOptions: () => CConfig) {
   const [periodTable, targetTable, templateTable, sampleTable] = [
     makePeriodTable(),
     makeTargetTable(),
     makeGoalTemplateTable(),
     makeGoalSampleTable(),
   ];
-  const optionsTable = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", getCompanyOptions()) };
+  const evaluationOptionsWriter = { routes: {}, writeTo: (tree: CConfig) => tree.Import("", getEvaluationOptions()) };
   const settingTables = {
     Period: periodTable,
     GoalTmpl: templateTable,
@@ -239,7 +239,7 @@ export function makeSettingTables(getCompanyOptions: () => CConfig) {
     }
     return targetsTree;
   };
-  const routes = createTableRoutes(apiPath, { ...settingTables, EmpSvoAdvOpt: optionsTable });
+  const routes = createTableRoutes(apiPath, { ...settingTables, EmpSvoAdvOpt: evaluationOptionsWriter });
   return { routes, targetsOf, period: periodTable.current, periodOf: (id: number) => periodTable.table.get(id) };
 }
-export type EvaluationSettings = ReturnType<typeof makeSettingTables>;
+export type EvaluationSettingTables = ReturnType<typeof makeSettingTables>;

@@ -15,21 +15,21 @@ import {
 } from "#forms";
 import { addAliases } from "#records";
 
-const improvementTypeId = 66081;
-const employeeDetailOptions = { with: "Indictee" };
+const improvementPlanRequestTypeId = 66081;
+const presentWithEmployee = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
-    Precursor: precursorPicker("hr_pe.wf.Precursor:", improvementTypeId),
+    Precursor: precursorPicker("hr_pe.wf.Precursor:", improvementPlanRequestTypeId),
     Indictee: user("hr_pe.pip.Employee:"),
-    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", employeeDetailOptions),
+    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", presentWithEmployee),
     "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
-      ...employeeDetailOptions,
+      ...presentWithEmployee,
       // the first legacy name is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
     "!Manager": employeeDetail("manager", "Report Manager:", {
-      ...employeeDetailOptions,
+      ...presentWithEmployee,
       name: "_UserDptManager",
       legacyNames: "~DptManagerSaveRawValue",
     }),
@@ -56,7 +56,7 @@ addAliases(CWftPerformanceUpdate, {
 });
 
 export const improvementRequestType = defineWorkflow({
-  id: improvementTypeId,
+  id: improvementPlanRequestTypeId,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,
   tables: ({ models }) => [models.mdlHRCMNMgr],

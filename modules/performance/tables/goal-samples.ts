@@ -10,7 +10,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   recordClass = CGoalModel;
 
   makeSampleTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsGoalModel", bIncDeprecated, bPastTime);
+    this.makePathTree("bIsGoalModel", bIncDeprecated, bPastTime);
   mayManageSamples = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
 }
 

@@ -11,10 +11,10 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   recordClass = CPersonPeTarget;
 
   makeTemplateTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
-    this.makeTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
+    this.makePathTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
   mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
-  CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
-  CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
+  mayImportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
+  mayExportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
 
   loadDefaultOptionsForNewTemplate = this.loadDefaultOptions(module.name, "goal_tmpl");
 }
@@ -39,4 +39,6 @@ addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetInfo: "makeTemplateTree",
   PersonPeTargetCanManage: "mayManageTemplates",
   GetDefaultPersonPeTargetCust: "loadDefaultOptionsForNewTemplate",
+  CanImport: "mayImportTemplates",
+  CanExport: "mayExportTemplates",
 });

@@ -20,11 +20,11 @@ export const targetColumns = {
 export class CPartDptPeTarget extends defineListRow(targetColumns) {}
 
 /** The name is a path: the names of the folders, then the record's own name. */
-export const pathColumns = {
+export const nameAndSortColumns = {
   stName: text("Name"),
   _stSp: receiveOnly(text("SP")),
   /** Sort key: records of one folder are sorted by this text followed by their name. */
   _stSeq: text("_SEQ"),
 };
-export class CPartPersonPeTarget extends defineListRow(pathColumns) {}
-export class CPartGoalModel extends defineListRow(pathColumns) {}
+export class CPartPersonPeTarget extends defineListRow(nameAndSortColumns) {}
+export class CPartGoalModel extends defineListRow(nameAndSortColumns) {}

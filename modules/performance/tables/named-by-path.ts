@@ -9,7 +9,7 @@ export interface NamedByPath {
   readSortSequence(): string;
 }
 
-export function addPathNameMethods<T extends FullRecord & { stName: string }>(
+export function withPathAsName<T extends FullRecord & { stName: string }>(
   base: RecordClass<T>,
 ): RecordClass<T & NamedByPath> {
   class RecordNamedByPath extends (base as unknown as typeof FullRecord) implements NamedByPath {

@@ -15,20 +15,20 @@ interface PathTreeNode {
   hidden?: boolean;
 }
 
-type PathRow = ListRow & { stName: string; _stSeq: string };
+type RowNamedByPath = ListRow & { stName: string; _stSeq: string };
 
 export const lastSegmentOf = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
 
 export abstract class PathTable<
-  R extends PathRow,
+  R extends RowNamedByPath,
   F extends FullRecord & NamedByPath & { stName: string },
 > extends SettingTable<R, F> {
   override name(row: R | F): string {
     return `${lastSegmentOf(row)} [${row.nId}]`;
   }
 
-  /** @param flagName name of the member that is true for records and false for folders */
-  protected makeTree(flagName: string, bIncDeprecated = false, bPastTime = false): PathTreeNode[] {
+  /** @param recordFlagName name of the member that is true for records and false for folders */
+  protected makePathTree(recordFlagName: string, bIncDeprecated = false, bPastTime = false): PathTreeNode[] {
     const segmentsOf = ({ stName }: R) => pathSegments(stName);
     return treeFromPaths<R, PathTreeNode>(this.listAllRows(bPastTime), segmentsOf, (segments, row) => {
       const lastSegment = segments.at(-1) ?? "";
@@ -39,10 +39,10 @@ export abstract class PathTable<
         children: [],
         sorttext: lastSegment,
       };
-      if (!row) return Object.assign(node, { [flagName]: false });
+      if (!row) return Object.assign(node, { [recordFlagName]: false });
       const { nId: stId, _stSeq, _stSp: stSp } = row;
       if (row.bIsDeprecated) Object.assign(node, { text: colourText(lastSegment), hidden: !bIncDeprecated });
-      return Object.assign(node, { [flagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + lastSegment });
+      return Object.assign(node, { [recordFlagName]: true, leaf: true, stId, stSp, sorttext: _stSeq + lastSegment });
     });
   }
 

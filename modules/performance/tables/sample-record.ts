@@ -1,13 +1,18 @@
 import { addAliases, withRights } from "#records";
 import { planTypes } from "../codes.ts";
 import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
-import { addPathNameMethods } from "./named-by-path.ts";
-import { GoalSample, sampleGoalsColumn, sampleProjectsColumn, sampleRoutinesColumn } from "./template-columns.ts";
+import { withPathAsName } from "./named-by-path.ts";
+import {
+  GoalSample,
+  goalSampleProjectsColumn,
+  goalSampleRoutineTasksColumn,
+  sampleGoalsColumn,
+} from "./template-columns.ts";
 
 type SampleGoal = NonNullable<GoalSample["iGoals"][number]>;
 
 /** The `goal` and `plan` parameters are keys of `iGoals`, `iProject` and `iRoutine`. Removing an entry keeps the other keys. */
-export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
+export class CGoalModel extends withRights(withPathAsName(GoalSample), {
   Cust: "#hr.pe.empsample.cust.",
   Basic: "#hr.pe.empsample.basic.",
 }) {
@@ -67,11 +72,11 @@ export class CGoalModel extends withRights(addPathNameMethods(GoalSample), {
   }
   addProject(goal: number) {
     // returns the project's key
-    return sampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
+    return goalSampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
   addRoutineTask(goal: number) {
     // returns the task's key
-    return sampleRoutinesColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
+    return goalSampleRoutineTasksColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }
 

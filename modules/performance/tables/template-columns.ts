@@ -6,31 +6,31 @@ import {
   makeRoutineTasksColumn,
   planNumberColumn,
 } from "../goals/plans.ts";
-import { pathColumns } from "./list-rows.ts";
+import { nameAndSortColumns } from "./list-rows.ts";
 
-export const templateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
-export const templateRoutinesColumn = makeRoutineTasksColumn("Schd Tasks\\Routine");
+export const goalTemplateProjectsColumn = makeProjectsColumn("Schd Tasks\\Project");
+export const goalTemplateRoutineTasksColumn = makeRoutineTasksColumn("Schd Tasks\\Routine");
 
 export class GoalTemplate extends defineFullRecord({
-  ...pathColumns,
+  ...nameAndSortColumns,
   stGoal: text("Goal"),
   nPercentage: dword("Percentage"),
-  iProject: templateProjectsColumn,
-  iRoutine: templateRoutinesColumn,
+  iProject: goalTemplateProjectsColumn,
+  iRoutine: goalTemplateRoutineTasksColumn,
 }) {}
 
-export const sampleProjectsColumn = makeProjectsColumn("Project");
-export const sampleRoutinesColumn = makeRoutineTasksColumn("Routine");
+export const goalSampleProjectsColumn = makeProjectsColumn("Project");
+export const goalSampleRoutineTasksColumn = makeRoutineTasksColumn("Routine");
 export const sampleGoalsColumn = makeNumberedEntriesColumn("Sample", {
   stName: text("Name"),
   stNumber: planNumberColumn,
   nPercentage: dword("Percentage"),
   stDesc: text("Desc"),
-  iProject: sampleProjectsColumn,
-  iRoutine: sampleRoutinesColumn,
+  iProject: goalSampleProjectsColumn,
+  iRoutine: goalSampleRoutineTasksColumn,
 });
 
-export class GoalSample extends defineFullRecord({ ...pathColumns, iGoals: sampleGoalsColumn }) {
+export class GoalSample extends defineFullRecord({ ...nameAndSortColumns, iGoals: sampleGoalsColumn }) {
   /** Writes the subkey "Sample" even if there are no goals. */
   override write(tree: CConfig, server = false): CConfig {
     tree.GainSubkey("Sample");

@@ -1,9 +1,9 @@
 import { addAliases, withRights } from "#records";
 import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
-import { addPathNameMethods } from "./named-by-path.ts";
-import { GoalTemplate, templateProjectsColumn, templateRoutinesColumn } from "./template-columns.ts";
+import { withPathAsName } from "./named-by-path.ts";
+import { GoalTemplate, goalTemplateProjectsColumn, goalTemplateRoutineTasksColumn } from "./template-columns.ts";
 
-export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate), {
+export class CPersonPeTarget extends withRights(withPathAsName(GoalTemplate), {
   Basic: "#hr.pe.goaltmpl.basic.",
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
@@ -14,10 +14,10 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
     return sortRowsByColumn(projectRows, 6);
   }
   makeRoutineTaskRows() {
-    const routineRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+    const routineTaskRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, planSortKeyOf(stNumber)];
     });
-    return sortRowsByColumn(routineRows, 4);
+    return sortRowsByColumn(routineTaskRows, 4);
   }
   GetProjectArr(bReverse?: boolean) {
     const projects = listEntries(this.iProject);
@@ -29,11 +29,11 @@ export class CPersonPeTarget extends withRights(addPathNameMethods(GoalTemplate)
   }
   addProject() {
     // returns the project's key
-    return templateProjectsColumn.addEmptyEntry(this.iProject);
+    return goalTemplateProjectsColumn.addEmptyEntry(this.iProject);
   }
   addRoutineTask() {
     // returns the task's key
-    return templateRoutinesColumn.addEmptyEntry(this.iRoutine);
+    return goalTemplateRoutineTasksColumn.addEmptyEntry(this.iRoutine);
   }
 }
 
