@@ -31,7 +31,7 @@ export interface Phone {
   playOrPauseAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;
   /** Returns a picture or video; null if the user cancels. `cameraDirection` 1 is the front camera. */
-  pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
+  pickPhotoOrVideo(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /**
    * Records a voice clip that is at most `seconds` long. Returns null if there is no clip:
    * - The user has discarded it, or doesn't allow the microphone.

@@ -7,7 +7,7 @@ import { withLoadMask } from "../app/page-ui.ts";
 import { phone } from "../app/phone.ts";
 import { addAliases } from "../core/aliases.ts";
 import { FileUpload } from "./file-upload.ts";
-import { type AttachmentRow, isAudio, makePhoneFileName, ShowAttDetail } from "./show-attachment.ts";
+import { type AttachmentRow, isAudio, makePhoneFileName, openAttachment } from "./show-attachment.ts";
 
 export interface AttachmentActions {
   /** If this isn't set, no files can be added. */
@@ -48,7 +48,7 @@ export class AttPanel {
   async selectAndOpen([id, name, type]: AttachmentRow): Promise<void> {
     this.state.selected = id;
     if (phone() && isAudio(type)) await this.playSound([id, name, type]);
-    else setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
+    else setTimeout(() => openAttachment({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
   }
 
   private async playSound([id, name, type]: AttachmentRow): Promise<void> {

@@ -9,7 +9,7 @@ import { getPicViewer } from "../ui/pic-viewer.ts";
 import { AttPanel } from "./attachment-panel.ts";
 import { CAttMgr } from "./attachments.ts";
 import { FileUpload } from "./file-upload.ts";
-import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
+import { type AttachmentRow, openCommentAttachment } from "./show-attachment.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -61,7 +61,7 @@ describe("in the phone app", () => {
       fnCloseCb?.();
     });
     const openPicture = () => {
-      fnDiscussShowAtt("image/png", "7", "a.png");
+      openCommentAttachment("image/png", "7", "a.png");
       vi.runAllTimers();
       return [phoneApp.unlockOrientation.mock.calls.length, phoneApp.lockPortrait.mock.calls.length];
     };

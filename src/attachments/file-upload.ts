@@ -25,7 +25,7 @@ export interface UploadResult {
  */
 export type SendFile = () => Promise<UploadResult | null>;
 
-interface SendOptions {
+interface FileSendOptions {
   headers?: Record<string, string>;
   /** The server stores a file only once for each token. By default, a new token is made. */
   token?: string;
@@ -37,7 +37,7 @@ interface SendOptions {
   showError?(text: string): Promise<void>;
 }
 
-export interface UploadOptions extends SendOptions {
+export interface UploadOptions extends FileSendOptions {
   /** 0: the back camera, 1: the front one. */
   camera?: number;
   picturesOnly?: boolean;
@@ -78,7 +78,7 @@ const addMissingType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
 
 export const uploadUrl = (recordUrl: string): string =>
-  // the address with the parameters that each upload needs
+  // adds the parameters that each upload needs to the address
   `${recordUrl}${recordUrl.includes("?") ? "" : makeCacheBustingQuery()}&locale=${GetLocale()}&result_format=ext`;
 
 /** Reads the JSON of a response, which may be wrapped in HTML. */
@@ -109,10 +109,10 @@ export async function showUploadError(text: string): Promise<void> {
   await new Promise<void>((resolve) => ShowInfo(boxTitle, errorMarkup, () => resolve()));
 }
 
-export const shouldUsePhonePicker = ({ useBrowserDialog }: SendOptions): boolean =>
+export const shouldUsePhonePicker = ({ useBrowserDialog }: FileSendOptions): boolean =>
   phone() !== null && !useBrowserDialog;
 
-async function postFile(file: File, url: string, token: string, options: SendOptions): Promise<UploadResponse> {
+async function postFile(file: File, url: string, token: string, options: FileSendOptions): Promise<UploadResponse> {
   try {
     // throws if the file has been deleted since it was chosen: the request would only fail without a reason
     await file.slice(0, 1).arrayBuffer();
@@ -130,7 +130,7 @@ async function postFile(file: File, url: string, token: string, options: SendOpt
   }
 }
 
-export function makeFileSender(file: File, url: string, options: SendOptions = {}): SendFile {
+export function makeFileSender(file: File, url: string, options: FileSendOptions = {}): SendFile {
   // all tries have the same token, because the server may have stored the file although its response got lost
   const uploadToken = options.token ?? makeToken();
   return async () => {
@@ -150,7 +150,7 @@ export class FileUpload {
   readonly options: UploadOptions;
   /** Saved with the unsaved input, so that the next page can continue these uploads by `resume`. */
   readonly pendingUploads = new PendingUploads();
-  private allUploadsSettled: Promise<unknown> = Promise.resolve();
+  private allUploadsPromise: Promise<unknown> = Promise.resolve();
   private failedUploadCount = 0;
 
   constructor(options: UploadOptions = {}) {
@@ -177,7 +177,7 @@ export class FileUpload {
       { value: "library" as const, text: lpk("Select a file") },
       { value: "camera" as const, text: lpk("Take a photo") },
     ]);
-    return fileSource && phone()?.pickFile(fileSource, this.options.camera ?? 0);
+    return fileSource && phone()?.pickPhotoOrVideo(fileSource, this.options.camera ?? 0);
   }
 
   /** Uploads the file of an `<input type="file">`. */
@@ -207,17 +207,17 @@ export class FileUpload {
     if (customSend) return customSend(file);
     const pendingUpload = { stToken: makeToken(), name: file.name };
     this.pendingUploads.addAndStore(pendingUpload, file);
-    return this.sendAndReport(pendingUpload, file);
+    return this.uploadAndRunCallbacks(pendingUpload, file);
   }
 
   private async resumeUpload(upload: PendingUpload): Promise<boolean> {
     const file = await this.pendingUploads.restoreFile(upload);
-    if (file) return this.sendAndReport(upload, file);
+    if (file) return this.uploadAndRunCallbacks(upload, file);
     await (this.options.showError ?? showUploadError)(`${upload.name}<br/>${lpk("err.att.no_file")}`);
     return false;
   }
 
-  private async sendAndReport(upload: PendingUpload, file: File): Promise<boolean> {
+  private async uploadAndRunCallbacks(upload: PendingUpload, file: File): Promise<boolean> {
     const { address, sent, failed } = this.options;
     try {
       const url = await address?.();
@@ -235,7 +235,7 @@ export class FileUpload {
   /** Counts an upload as in flight as soon as its file is chosen, because the record may have to be created first. */
   private trackUpload(upload: Promise<boolean>): Promise<boolean> {
     const runningUpload = this.countRunningUpload(upload);
-    this.allUploadsSettled = Promise.allSettled([this.allUploadsSettled, runningUpload]);
+    this.allUploadsPromise = Promise.allSettled([this.allUploadsPromise, runningUpload]);
     return runningUpload;
   }
 
@@ -254,7 +254,7 @@ export class FileUpload {
   /** Waits until no upload is in flight. Returns false if one has failed since the call. */
   waitForUploads = async (): Promise<boolean> => {
     const { failedUploadCount } = this;
-    while (this.state.sending > 0) await this.allUploadsSettled;
+    while (this.state.sending > 0) await this.allUploadsPromise;
     return failedUploadCount === this.failedUploadCount;
   };
 }

@@ -28,7 +28,7 @@ interface ShowAttachmentOptions {
   fnPicHideCb?: () => void;
 }
 
-export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }: ShowAttachmentOptions): void {
+export function openAttachment({ stAttType, stAttId, fileName = "", ...picture }: ShowAttachmentOptions): void {
   const url = attachmentUrl(stAttId);
   const file = { url, type: stAttType, attId: stAttId, fileName: makePhoneFileName(stAttId, fileName) };
   const phoneApp = phone();
@@ -37,11 +37,11 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
   else window.open(browserUrlOf(stAttId, stAttType), "_blank", "noopener");
 }
 
-export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
+export function openCommentAttachment(stAttType: string, stAttId: string, fileName: string): void {
   // opens an attachment of a comment; while a picture is open, the screen can rotate
   // if the screen could already rotate, as for notices, don't lock it afterwards
   const rotationCallbacks = isOrientationUnlocked()
     ? {}
     : { fnPicShowCb: unlockOrientation, fnPicHideCb: lockPortrait };
-  setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...rotationCallbacks }));
+  setTimeout(() => openAttachment({ stAttType, stAttId, fileName, ...rotationCallbacks }));
 }

@@ -27,7 +27,7 @@ export interface NavigablePage {
  * In ms. If the back button closes the keyboard, `backButton` fires up to 100 ms after `keyboardDidHide`, and is
  * ignored.
  */
-const backButtonDelayMs = 100;
+const backButtonEventDelayMs = 100;
 let isKeyboardOpen = false;
 let keyboardClosingTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -70,7 +70,7 @@ export function listenToButtons(page: NavigablePage): void {
     notifyKeyboardListeners({ bShow: false, nHeight: 0 });
     keyboardClosingTimer = setTimeout(() => {
       isKeyboardOpen = false;
-    }, backButtonDelayMs);
+    }, backButtonEventDelayMs);
   };
   void attempt(() => Keyboard.addListener("keyboardDidShow", onKeyboardShown));
   void attempt(() => Keyboard.addListener("keyboardDidHide", onKeyboardHidden));

@@ -12,7 +12,7 @@ async function chooseMedia(source: "library" | "camera", direction: number) {
   return Camera.takePhoto({ cameraDirection, quality: 85, correctOrientation: true });
 }
 
-export const pickFile: Phone["pickFile"] = async (source, direction) => {
+export const pickPhotoOrVideo: Phone["pickPhotoOrVideo"] = async (source, direction) => {
   const chosenMedia = await chooseMedia(source, direction).catch((error) => {
     if (cancelErrorCodes.includes(error?.code)) return undefined;
     throw error;

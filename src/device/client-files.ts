@@ -18,11 +18,11 @@ export const fileListName = "files.json";
 
 const newFolderName = "next";
 /** Location of a client folder. After a restart iPhones look for it only in `ionic_built_snapshots`. */
-const locationOf = (path = "") =>
+const diskLocationOf = (path = "") =>
   isIos()
     ? { directory: Directory.LibraryNoCloud, path: `ionic_built_snapshots${path}` }
     : { directory: Directory.Data, path: `client${path}` };
-const fileLocationOf = (file: string, folder = newFolderName) => locationOf(`/${folder}/${file}`);
+const fileLocationOf = (file: string, folder = newFolderName) => diskLocationOf(`/${folder}/${file}`);
 
 const hashOfBytes = (bytes: Uint8Array): string => bytesToHex(sha256(bytes));
 const hashOfBase64 = (base64: string): string =>
@@ -46,7 +46,8 @@ export async function findCurrentFolder(): Promise<string> {
 const writeClientFile = (file: string, data: string, folder?: string): Promise<unknown> =>
   Filesystem.writeFile({ ...fileLocationOf(file, folder), data, recursive: true });
 
-const removeFolder = (name: string): Promise<void> => Filesystem.rmdir({ ...locationOf(`/${name}`), recursive: true });
+const removeFolder = (name: string): Promise<void> =>
+  Filesystem.rmdir({ ...diskLocationOf(`/${name}`), recursive: true });
 
 /** True if an interrupted update has already downloaded the file. */
 async function isDownloaded({ file, hash }: FileEntry): Promise<boolean> {
@@ -107,10 +108,10 @@ export async function findIntactFiles(list: readonly FileEntry[]): Promise<FileE
 
 /** Downloads the damaged files of a folder again. Returns false if there were none. */
 export async function repairFolder(folder: string, server: string): Promise<boolean> {
-  const list = await readInstalledFiles();
-  if (list.length === 0) throw new DownloadError(`${fileListName} is damaged`);
-  const intactEntries = new Set(await findIntactFiles(list));
-  const damagedFiles = list.filter((entry) => !intactEntries.has(entry));
+  const installedFiles = await readInstalledFiles();
+  if (installedFiles.length === 0) throw new DownloadError(`${fileListName} is damaged`);
+  const intactEntries = new Set(await findIntactFiles(installedFiles));
+  const damagedFiles = installedFiles.filter((entry) => !intactEntries.has(entry));
   await forEachParallel(damagedFiles, async (entry) =>
     withTimeout(writeClientFile(entry.file, await downloadFile(entry, server), folder)),
   );
@@ -118,14 +119,14 @@ export async function repairFolder(folder: string, server: string): Promise<bool
 }
 
 /** Writes the files of a new version to its folder. The phone uses them only after `switchToFolder`. */
-export async function fillNewFolder(
+export async function copyOrDownloadNewFiles(
   newFiles: readonly FileEntry[],
   installedFiles: readonly FileEntry[],
   server: string,
 ) {
   // by hash, because the names of most files change with each build
   const installedFileByHash = new Map(installedFiles.map((entry) => [entry.hash, entry]));
-  const existingFolder = await attempt(() => Filesystem.stat(locationOf(`/${newFolderName}`)));
+  const existingFolder = await attempt(() => Filesystem.stat(diskLocationOf(`/${newFolderName}`)));
   try {
     await forEachParallel(newFiles, async (entry) => {
       if (existingFolder && (await isDownloaded(entry))) return;
@@ -154,8 +155,8 @@ export async function completeNewFolder(list: readonly FileEntry[], release: obj
   await writeClientFile("index.html", firstPage.data as string);
   await writeClientFile("release.json", await textToBase64(JSON.stringify(release)));
   await writeClientFile(fileListName, await textToBase64(JSON.stringify(list)));
-  const finalLocation = locationOf(`/${Date.now()}`);
-  const { path: from, directory } = locationOf(`/${newFolderName}`);
+  const finalLocation = diskLocationOf(`/${Date.now()}`);
+  const { path: from, directory } = diskLocationOf(`/${newFolderName}`);
   await Filesystem.rename({ from, to: finalLocation.path, directory, toDirectory: directory });
   const { uri } = await Filesystem.getUri(finalLocation);
   return decodeURI(uri.replace(/^file:\/\//, ""));
@@ -171,6 +172,6 @@ export async function removeOldClientFolders(): Promise<void> {
   const currentFolder = await findCurrentFolder();
   // "" means that the app uses the files that it was installed with. Its next start may still use one of the folders.
   if (currentFolder === "") return;
-  const { files } = await Filesystem.readdir(locationOf());
+  const { files } = await Filesystem.readdir(diskLocationOf());
   for (const { name } of files) if (name !== newFolderName && name !== currentFolder) await removeFolder(name);
 }

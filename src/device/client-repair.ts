@@ -12,16 +12,16 @@ import { findCurrentFolder, repairFolder } from "./client-files.ts";
 import { attempt, attemptWithTimeout, withTimeout } from "./native.ts";
 
 /** Key of the folder whose files have been checked. rescue.js removes the value. */
-const checkedFolderKey = "wholeClient";
+const checkedFolderStorageKey = "wholeClient";
 /** In ms. The phone writes files to the disk with a delay, so a newer folder is checked again at the next start. */
 const diskWriteDelayMs = 120_000;
 
 /** Returns true if files were damaged. */
 async function repairClient(folder: string): Promise<boolean> {
-  writeLocalStorage(checkedFolderKey, "");
+  writeLocalStorage(checkedFolderStorageKey, "");
   const wasDamaged = await repairFolder(folder, environment.serverBaseUrl);
   // `abs`, because the folder's name may be a future time if the phone's clock was wrong
-  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelayMs) writeLocalStorage(checkedFolderKey, folder);
+  if (Math.abs(Date.now() - Number(folder)) > diskWriteDelayMs) writeLocalStorage(checkedFolderStorageKey, folder);
   return wasDamaged;
 }
 
@@ -31,7 +31,7 @@ const findUpdatedClientFolder = async (): Promise<string> => (await attemptWithT
 /** Call this on the app's first page, before it opens another one. */
 export async function repairClientOnStart(): Promise<void> {
   const folder = await findUpdatedClientFolder();
-  if (folder === "" || readLocalStorage(checkedFolderKey) === folder) return;
+  if (folder === "" || readLocalStorage(checkedFolderStorageKey) === folder) return;
   try {
     await repairClient(folder);
   } catch {

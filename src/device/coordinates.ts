@@ -18,9 +18,9 @@ const loadGcoord = once(async () => {
 });
 
 /** Loads the conversion library on demand. If that fails, coordinates stay unconverted. */
-export const loadConverter = (): Promise<void> => loadGcoord().catch(() => {});
+export const loadCoordinateConverter = (): Promise<void> => loadGcoord().catch(() => {});
 
-export const hasConverter = (): boolean => converter !== null;
+export const hasCoordinateConverter = (): boolean => converter !== null;
 
 export function convertCoordinates(point: Coordinates, from: CoordinateSystem, to: CoordinateSystem): Coordinates {
   if (!converter || from === to) return { ...point };
@@ -34,33 +34,33 @@ export interface ConvertiblePoint {
   bIsTranslate?: boolean; // true if the coordinates have been converted to another system
 }
 
-async function convertWhenLoaded<P extends ConvertiblePoint>(
+async function loadConverterAndConvertPoint<P extends ConvertiblePoint>(
   point: P,
   fnCb: ((point: P) => void) | undefined,
   from: CoordinateSystem,
   to: CoordinateSystem,
 ): Promise<P> {
-  if (!hasConverter()) await loadConverter();
-  convertIfLoaded(point, from, to);
+  if (!hasCoordinateConverter()) await loadCoordinateConverter();
+  convertPointIfConverterLoaded(point, from, to);
   fnCb?.(point);
   return point;
 }
 
-export function convertIfLoaded(
+export function convertPointIfConverterLoaded(
   point: ConvertiblePoint | undefined,
   from: CoordinateSystem,
   to: CoordinateSystem,
 ): void {
-  if (!point || point.bIsTranslate || !hasConverter()) return;
+  if (!point || point.bIsTranslate || !hasCoordinateConverter()) return;
   point.bIsTranslate = true;
   Object.assign(point.coords, convertCoordinates(point.coords, from, to));
 }
 
 export const TransGpsPointToMapPoint = <P extends ConvertiblePoint>(point: P, fnCb?: (point: P) => void): Promise<P> =>
-  convertWhenLoaded(point, fnCb, "WGS84", "BD09");
+  loadConverterAndConvertPoint(point, fnCb, "WGS84", "BD09");
 
 export const TransMapPointToGpsPoint = <P extends ConvertiblePoint>(point: P, fnCb?: (point: P) => void): Promise<P> =>
-  convertWhenLoaded(point, fnCb, "BD09", "WGS84");
+  loadConverterAndConvertPoint(point, fnCb, "BD09", "WGS84");
 
 const earthRadiusMetres = 6378137;
 const radiansPerDegree = 0.017453292519943295;

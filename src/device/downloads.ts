@@ -28,9 +28,9 @@ type DownloadsById = Record<string, { filePath?: string; time?: number } | null>
  * Changes run one after the other, so that none is lost. Errors are ignored. If the map can't be read, it isn't
  * changed.
  */
-const changeQueue = makeSerialQueue();
+const enqueueChange = makeSerialQueue();
 const changeStoredDownloads = (change: (map: DownloadsById) => Promise<unknown> | unknown): Promise<void> =>
-  changeQueue(() =>
+  enqueueChange(() =>
     attempt(async () => {
       const downloadsById = readJson<DownloadsById>(await readLocal(downloadsKey)) ?? {};
       await change(downloadsById);

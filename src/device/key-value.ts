@@ -17,13 +17,13 @@ const openDatabase = once(async () => {
 });
 
 /** If this times out, the database is still being opened, and later calls may succeed. */
-const runWhenOpen = <T>(action: () => Promise<T>): Promise<T> => withTimeout(openDatabase().then(action));
+const runWithOpenDatabase = <T>(action: () => Promise<T>): Promise<T> => withTimeout(openDatabase().then(action));
 
 /** Returns null for a missing key. Rejects if the database can't be read. */
 export async function readLocal(key: string): Promise<string | null> {
   if (!hasDatabase()) return localStorage.getItem(key);
   const statement = "SELECT Value FROM KV WHERE Key=?";
-  const { values = [] } = await runWhenOpen(() =>
+  const { values = [] } = await runWithOpenDatabase(() =>
     CapacitorSQLite.query({ database: databaseName, statement, values: [key] }),
   );
   // on iPhones the first row has the column names
@@ -31,15 +31,19 @@ export async function readLocal(key: string): Promise<string | null> {
 }
 
 /** Runs `statement` in the database, or `changeStorage` if there is none. Errors are ignored. */
-const changeTable = (statement: string, values: string[], changeStorage: () => void): Promise<void> =>
+const changeStoredValues = (statement: string, values: string[], changeStorage: () => void): Promise<void> =>
   attempt(async () => {
     if (hasDatabase())
-      await runWhenOpen(() => CapacitorSQLite.run({ database: databaseName, statement, values, transaction: false }));
+      await runWithOpenDatabase(() =>
+        CapacitorSQLite.run({ database: databaseName, statement, values, transaction: false }),
+      );
     else changeStorage();
   });
 
 export const writeLocal = (key: string, value: string): Promise<void> =>
-  changeTable("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value], () => localStorage.setItem(key, value));
+  changeStoredValues("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value], () =>
+    localStorage.setItem(key, value),
+  );
 
-export const removeLocal = (key: string): Promise<void> =>
-  changeTable("DELETE FROM KV WHERE Key=?", [key], () => localStorage.removeItem(key));
+export const removeLocalValue = (key: string): Promise<void> =>
+  changeStoredValues("DELETE FROM KV WHERE Key=?", [key], () => localStorage.removeItem(key));

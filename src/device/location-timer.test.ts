@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { geoState } from "../app/context.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { startTracking } from "./location-timer.ts";
+import { startLocationTracking } from "./location-timer.ts";
 
 const watchPosition = vi.fn();
 const getCurrentPosition = vi.fn();
@@ -36,7 +36,7 @@ function userWith(option: unknown, wait?: number): void {
 
 test.each(["", false, "false", 0])("the option %j turns tracking off", async (option) => {
   userWith(option);
-  await startTracking();
+  await startLocationTracking();
   vi.advanceTimersByTime(3_600_000);
   expect(watchPosition.mock.calls[0]![2]).toMatchObject({ maximumAge: 1_800_000, enableHighAccuracy: false });
   expect(getCurrentPosition).not.toHaveBeenCalled();
@@ -48,14 +48,14 @@ test.each([
   [3_000_000, 1],
 ])("with a wait time of %i s the position is measured %i times in ten minutes", async (wait, times) => {
   userWith(true, wait);
-  await startTracking();
+  await startLocationTracking();
   vi.advanceTimersByTime(600_000);
   expect(getCurrentPosition).toHaveBeenCalledTimes(times);
 });
 
 test("tracking measures the position every five minutes, and keeps the recent positions", async () => {
   userWith(true);
-  await startTracking();
+  await startLocationTracking();
   vi.advanceTimersByTime(600_000);
   expect(getCurrentPosition).toHaveBeenCalledTimes(3);
   const found = getCurrentPosition.mock.calls[0]![0];

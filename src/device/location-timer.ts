@@ -47,7 +47,7 @@ export function startRecordingPositions(): void {
 }
 
 /** Turns tracking on if the user has allowed it in their settings. */
-export async function startTracking(): Promise<void> {
+export async function startLocationTracking(): Promise<void> {
   const userMgr = models().GetUserMgr();
   const query: Parameters<typeof userMgr.loadUserWithoutSelecting>[0] = {
     nId: models().getLoggedInUserMgr().GetLoginUserId(),

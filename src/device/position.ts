@@ -1,7 +1,7 @@
 /** Measures the phone's position on request. */
 import { type PositionFix, phone } from "../app/phone.ts";
 import { pause } from "../core/pause.ts";
-import { type ConvertiblePoint, convertIfLoaded, loadConverter } from "./coordinates.ts";
+import { type ConvertiblePoint, convertPointIfConverterLoaded, loadCoordinateConverter } from "./coordinates.ts";
 
 /**
  * `nGps_…` are the measured coordinates (WGS-84), for computing distances. `coords` are for drawing on a map (BD-09).
@@ -27,7 +27,7 @@ export const isStalePosition = (point: MeasuredPoint): boolean => ageMsOf(point)
 
 type TimedPosition = PositionFix & Pick<MeasuredPoint, "measuredAt">;
 
-const addTime = ({ longitude, latitude, accuracy }: PositionFix): TimedPosition => ({
+const addMeasuringTime = ({ longitude, latitude, accuracy }: PositionFix): TimedPosition => ({
   longitude,
   latitude,
   accuracy,
@@ -36,7 +36,7 @@ const addTime = ({ longitude, latitude, accuracy }: PositionFix): TimedPosition 
 
 function toMeasuredPoint({ measuredAt, ...coords }: TimedPosition): MeasuredPoint {
   const point = { nGps_Longitude: coords.longitude, nGps_Latitude: coords.latitude, coords, measuredAt };
-  convertIfLoaded(point, "WGS84", "BD09");
+  convertPointIfConverterLoaded(point, "WGS84", "BD09");
   return point;
 }
 
@@ -44,57 +44,57 @@ let lastPosition: TimedPosition | null = null;
 
 /** The phone's position provider while it is running. */
 interface PositionWatch {
-  firstPosition: Promise<void>;
+  firstPositionArrival: Promise<void>;
   stop(): void;
 }
 let positionWatch: PositionWatch | null = null;
 let waitingCallerCount = 0;
-let stopTimer: ReturnType<typeof setTimeout> | undefined;
+let positionWatchTimeout: ReturnType<typeof setTimeout> | undefined;
 
 function startWatch(): PositionWatch {
-  let stopFunctionPromise: Promise<() => void>;
-  const firstPosition = new Promise<void>((resolve, reject) => {
-    stopFunctionPromise = phone()!.watchPosition!((fix) => {
+  let stopWatchingPromise: Promise<() => void>;
+  const firstPositionArrival = new Promise<void>((resolve, reject) => {
+    stopWatchingPromise = phone()!.watchPosition!((fix) => {
       // some providers report zeros first
-      if (fix.longitude !== 0 && fix.latitude !== 0) lastPosition = addTime(fix);
+      if (fix.longitude !== 0 && fix.latitude !== 0) lastPosition = addMeasuringTime(fix);
       if (lastPosition) resolve();
     });
-    stopFunctionPromise.catch(reject);
+    stopWatchingPromise.catch(reject);
   });
   const stop = () => {
     positionWatch = null;
-    stopFunctionPromise.then((stopWatching) => stopWatching()).catch(() => {});
+    stopWatchingPromise.then((stopWatching) => stopWatching()).catch(() => {});
   };
-  return { firstPosition, stop };
+  return { firstPositionArrival, stop };
 }
 
-async function measureWithPhone(): Promise<TimedPosition> {
-  clearTimeout(stopTimer);
+async function measurePositionWithPhone(): Promise<TimedPosition> {
+  clearTimeout(positionWatchTimeout);
   if (lastPosition && ageMsOf(lastPosition) > oneMinuteMs) {
     // the provider has been silent, so restart it: it may have stopped while the phone was in standby
     lastPosition = null;
     positionWatch?.stop();
   }
   positionWatch ??= startWatch();
-  const { firstPosition, stop } = positionWatch;
+  const { firstPositionArrival, stop } = positionWatch;
   const rejectionAfterTimeout = pause(timeoutMs).then(() => Promise.reject(new Error("No position in time")));
   waitingCallerCount += 1;
-  let stopDelayMs = 0;
+  let remainingWatchMs = 0;
   try {
-    await Promise.race([firstPosition, rejectionAfterTimeout]);
-    stopDelayMs = keepWatchingMs;
+    await Promise.race([firstPositionArrival, rejectionAfterTimeout]);
+    remainingWatchMs = keepWatchingMs;
     return lastPosition!;
   } finally {
     waitingCallerCount -= 1;
-    if (waitingCallerCount === 0) stopTimer = setTimeout(stop, stopDelayMs);
+    if (waitingCallerCount === 0) positionWatchTimeout = setTimeout(stop, remainingWatchMs);
   }
 }
 
-const measureWithWebView = (): Promise<TimedPosition> =>
+const measurePositionWithWebView = (): Promise<TimedPosition> =>
   new Promise((resolve, reject) => {
     if (!globalThis.navigator?.geolocation) throw new Error("This browser measures no position");
     const options = { maximumAge: 1000, timeout: timeoutMs, enableHighAccuracy: true };
-    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(addTime(coords)), reject, options);
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(addMeasuringTime(coords)), reject, options);
   });
 
 /** Returns the current position, or null after a failure. Also calls `fnOk` or `fnError`. */
@@ -102,10 +102,10 @@ export async function measurePosition(
   fnOk?: (point: MeasuredPoint) => void,
   fnError?: (error: unknown) => void,
 ): Promise<MeasuredPoint | null> {
-  await loadConverter();
+  await loadCoordinateConverter();
   let point: MeasuredPoint;
   try {
-    point = toMeasuredPoint(await (phone()?.watchPosition ? measureWithPhone() : measureWithWebView()));
+    point = toMeasuredPoint(await (phone()?.watchPosition ? measurePositionWithPhone() : measurePositionWithWebView()));
   } catch (error) {
     fnError?.(error);
     return null;

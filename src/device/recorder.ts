@@ -20,10 +20,10 @@ const backButtonLockName = "bRecordingPreventBackButton";
 const clipSecondsByPath = new Map<string, number>();
 
 async function startRecording(): Promise<void> {
-  const recordingStart = VoiceRecorder.startRecording(recordingFolder);
-  await withTimeout(recordingStart).catch((error) => {
+  const recordingStartPromise = VoiceRecorder.startRecording(recordingFolder);
+  await withTimeout(recordingStartPromise).catch((error) => {
     // if the recording starts after the timeout, stop it: there is no screen on which the user could end it
-    void attempt(() => recordingStart.then(() => VoiceRecorder.stopRecording()));
+    void attempt(() => recordingStartPromise.then(() => VoiceRecorder.stopRecording()));
     throw error;
   });
 }
@@ -40,8 +40,8 @@ async function recordUntilScreenCloses(
     await startRecording().catch((error) => {
       if (isLatest()) throw error;
     });
-    const userChoice = isLatest() && show(seconds);
-    return await Promise.resolve(userChoice).catch((error) => {
+    const shouldKeepRecording = isLatest() && show(seconds);
+    return await Promise.resolve(shouldKeepRecording).catch((error) => {
       rethrowLater(error);
       return false;
     });
@@ -54,13 +54,13 @@ async function recordClip(show: ShowRecordingScreen, seconds: number, isLatest: 
   const shouldKeep = await recordUntilScreenCloses(show, seconds, isLatest);
   if (shouldKeep === null) return null;
   // no timeout, because saving a long recording may take a while
-  const stoppedRecording = VoiceRecorder.stopRecording();
+  const recordingPromise = VoiceRecorder.stopRecording();
   if (!shouldKeep) {
-    const recordingUri = (await attempt(() => stoppedRecording))?.value.uri;
+    const recordingUri = (await attempt(() => recordingPromise))?.value.uri;
     if (recordingUri) await removeFile(recordingUri);
     return null;
   }
-  const { uri, msDuration } = (await stoppedRecording).value;
+  const { uri, msDuration } = (await recordingPromise).value;
   if (!uri) throw new Error("The recorder has saved no file");
   clipSecondsByPath.set(uri, msDuration / 1000);
   return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };

@@ -10,7 +10,7 @@ import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
 import { playOrPauseAudio, stopAudio } from "./audio.ts";
 import { listenToButtons, type NavigablePage } from "./buttons.ts";
-import { pickFile } from "./camera.ts";
+import { pickPhotoOrVideo } from "./camera.ts";
 import { repairClientAndReload, repairClientOnStart } from "./client-repair.ts";
 import { alertOncePerDay } from "./daily-alert.ts";
 import { removeAllTemporaryFiles, viewFile } from "./downloads.ts";
@@ -72,7 +72,7 @@ function makePhone({ showRecordingScreen }: PhonePage): Phone {
     viewFile,
     playOrPauseAudio,
     stopAudio,
-    pickFile,
+    pickPhotoOrVideo,
     record: canRecord ? makeRecorder(showRecordingScreen) : undefined,
     readClip,
     measureClipSeconds,

@@ -8,13 +8,13 @@ vi.mock("./client-files.ts", () => ({
   readInstalledFiles: vi.fn(),
   addMissingHashes: async (list: unknown) => list,
   findIntactFiles: vi.fn(),
-  fillNewFolder: vi.fn(),
+  copyOrDownloadNewFiles: vi.fn(),
   completeNewFolder: vi.fn(),
   switchToFolder: vi.fn(),
   removeOldClientFolders: vi.fn(),
 }));
 
-const { fillNewFolder, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =
+const { copyOrDownloadNewFiles, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =
   vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
@@ -59,11 +59,11 @@ test("a new module is added even if its files are older, but not while the list 
   };
   const modules = ["BMOD - Old", "BMOD - New", "BMOD - Without a list"];
   await updateClient(modules, screen);
-  expect(fillNewFolder).not.toHaveBeenCalled();
+  expect(copyOrDownloadNewFiles).not.toHaveBeenCalled();
   lists = { ...lists, ...oldList };
   await updateClient(modules, screen);
   const files = [shell, old, { file: "DRes/Plugin/BMOD - New/fend/entry.js", hash: "3" }];
-  expect(fillNewFolder.mock.calls[0]![0]).toEqual(files);
+  expect(copyOrDownloadNewFiles.mock.calls[0]![0]).toEqual(files);
   expect(completeNewFolder).toHaveBeenCalledWith(
     files,
     expect.objectContaining({ release: "v1797933600000", name: "qxerp" }),
@@ -75,7 +75,7 @@ test("there is no update if all hashes are equal, or if the server has no list",
   await updateClient(["BMOD - Old"], screen);
   lists = {};
   await updateClient(["BMOD - Old"], screen);
-  expect(fillNewFolder).not.toHaveBeenCalled();
+  expect(copyOrDownloadNewFiles).not.toHaveBeenCalled();
   expect(screen.showFailure).not.toHaveBeenCalled();
 });
 
@@ -84,7 +84,7 @@ test.each(["../x", "a/../../x", "/../x", "a\\x", "a//x", "", "C:x", null])(
   async (file) => {
     lists = { "/files.json": { list: [shell, { file, hash: "4" }] } };
     await updateClient([], screen);
-    expect(fillNewFolder).not.toHaveBeenCalled();
+    expect(copyOrDownloadNewFiles).not.toHaveBeenCalled();
     expect(screen.showFailure).toHaveBeenCalledOnce();
   },
 );
@@ -106,7 +106,7 @@ test("the settings with which the app was built are never updated", async () => 
   readInstalledFiles.mockResolvedValue([shell, settings]);
   lists = { "/files.json": { list: [shell, { ...settings, hash: "" }] } };
   await updateClient([], screen);
-  expect(fillNewFolder).not.toHaveBeenCalled();
+  expect(copyOrDownloadNewFiles).not.toHaveBeenCalled();
 });
 
 test("files that the phone rejects are tried again after an hour, or when the user requests the update", async () => {

@@ -7,9 +7,9 @@ import { send } from "../net/transport.ts";
 import {
   addMissingHashes,
   completeNewFolder,
+  copyOrDownloadNewFiles,
   type FileEntry,
   fileListName,
-  fillNewFolder,
   findIntactFiles,
   readInstalledFiles,
   removeOldClientFolders,
@@ -40,7 +40,7 @@ interface Manifest {
 const moduleFolderOf = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** Throws if the path leads out of the client's folder. */
-function checkFileEntryPath(entry: FileEntry, folder: string): FileEntry {
+function toSafeFileEntry(entry: FileEntry, folder: string): FileEntry {
   const path = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
   const file = folder + path;
   const isSafePath = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
@@ -56,7 +56,7 @@ async function readManifest(folder: string): Promise<Manifest | null> {
   const fileList: unknown = JSON.parse(reply.text) ?? [];
   if (!Array.isArray(fileList)) throw new Error(`${folder}${fileListName} is no list`);
   const lastModifiedMs = Date.parse(reply.header("Last-Modified") ?? "");
-  return { files: fileList.map((entry) => checkFileEntryPath(entry, folder)), time: Math.max(1, lastModifiedMs || 1) };
+  return { files: fileList.map((entry) => toSafeFileEntry(entry, folder)), time: Math.max(1, lastModifiedMs || 1) };
 }
 
 /**
@@ -156,7 +156,7 @@ async function updateFiles(modules: readonly string[], screen: UpdateScreen, isR
   );
   const version = fingerprintOf(newFiles);
   if (!checkIfUpdateNeeded(version, fingerprintOf(usableFiles), isRequested, screen)) return;
-  await fillNewFolder(newFiles, usableFiles, environment.serverBaseUrl);
+  await copyOrDownloadNewFiles(newFiles, usableFiles, environment.serverBaseUrl);
   await waitUntilTypingAndRequestsEnd(requestsTimeoutMs);
   screen.prepareForReload();
   const path = await completeNewFolder(newFiles, makeReleaseInfo(manifest));

@@ -5,7 +5,7 @@ import { collectUnsavedInput } from "../app/unsaved-input.ts";
 import { CConfig } from "../core/config.ts";
 import { networkErrorReply, type Reply, type ServerRequest, setTransport } from "../net/transport.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
-import { CDiscussEditor, type DiscussionSource } from "./discuss-editor.ts";
+import { CDiscussEditor, type RecordDiscussion } from "./discuss-editor.ts";
 
 const ok: Reply = { status: 200, text: "", header: () => null };
 const discussions = new CDiscussMgr();
@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-function record(id: string): DiscussionSource {
+function record(id: string): RecordDiscussion {
   const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", run + id);
   const tree = new CConfig();
   tree.WriteString(`Pending\\1${id}`, "Name", "plan.png");

@@ -15,7 +15,7 @@ import { replaceRange, SelectText } from "../ui/text-edit.ts";
 import { type CDiscuss, type Post, toPostAttachments } from "./discuss.ts";
 import { getOrCreateThread, RecordThread } from "./record-thread.ts";
 
-export interface DiscussionSource {
+export interface RecordDiscussion {
   stUrl: string;
   stAddAttUrl: string;
   stDelAttUrl: string;
@@ -34,7 +34,7 @@ interface DiscussEditorOptions {
 }
 
 /** Returns a key for the record. It consists of the address and the content of the record's requests. */
-function recordKeyOf({ stUrl, fnBeforePost }: DiscussionSource): string {
+function recordKeyOf({ stUrl, fnBeforePost }: RecordDiscussion): string {
   const requestTree = new CConfig();
   fnBeforePost?.(requestTree);
   return stUrl + requestTree.toIni();
@@ -45,7 +45,7 @@ export class CDiscussEditor {
   readonly suggestPeople: () => UserSummaryRow[]; // for a mention
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
-  private discussionSource: DiscussionSource | null = null;
+  private recordDiscussion: RecordDiscussion | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: DiscussEditorOptions = {}) {
     this.canMentionPeople = Boolean(owner);
@@ -65,17 +65,17 @@ export class CDiscussEditor {
     return this.shownThread.value.upload;
   }
 
-  showDiscussion(source: DiscussionSource): void {
+  showDiscussion(source: RecordDiscussion): void {
     const thread = getOrCreateThread(recordKeyOf(source), source.stAddAttUrl);
     if (thread !== this.shownThread.value) thread.editor.closePreview();
     thread.showDiscussion(source.iDiz);
-    this.discussionSource = source;
+    this.recordDiscussion = source;
     this.shownThread.value = thread;
   }
 
   /** Shows new posts of other users. `requestInFlight` is a request for the record that has already been sent. */
-  async refresh(requestInFlight: ReturnType<NonNullable<DiscussionSource["read"]>>): Promise<void> {
-    const { iDiz, read } = this.discussionSource ?? {};
+  async refresh(requestInFlight: ReturnType<NonNullable<RecordDiscussion["read"]>>): Promise<void> {
+    const { iDiz, read } = this.recordDiscussion ?? {};
     if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
@@ -85,10 +85,10 @@ export class CDiscussEditor {
   }
 
   async removePendingFile(nAttID: string): Promise<void> {
-    const { discussionSource } = this;
-    if (!discussionSource) return;
+    const { recordDiscussion } = this;
+    if (!recordDiscussion) return;
     const thread = this.shownThread.value;
-    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = discussionSource;
+    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = recordDiscussion;
     const removalResult = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
     if (removalResult.bOk) thread.removePendingFiles([nAttID]);
     else showFailure("Unable to accomplish the specified operation", removalResult);
@@ -101,8 +101,8 @@ export class CDiscussEditor {
   async postComment(): Promise<void> {
     const thread = this.shownThread.value;
     const { state, editor } = thread;
-    if (!this.discussionSource || state.isPosting) return;
-    const { stUrl, fnBeforePost, iDiz, read } = this.discussionSource;
+    if (!this.recordDiscussion || state.isPosting) return;
+    const { stUrl, fnBeforePost, iDiz, read } = this.recordDiscussion;
     const [stContent, sent] = [editor.GetValue(), [...state.pendingFiles]];
     if (stContent === "" && sent.length === 0) return;
     state.isPosting = true;

@@ -42,10 +42,10 @@ export function useLazyPosts(
   /** Calls `showOlderPosts` when `top` comes near the screen. A new observer also reports this if it is already there. */
   function observeNewestPosts(): void {
     const newestPosts = [...(top.value?.parentElement?.children ?? [])].slice(1, 1 + initialPostCount);
-    for (const post of newestPosts) {
-      if (postHeights.has(post)) continue;
-      postHeights.set(post, post.getBoundingClientRect().height);
-      sizeObserver.observe(post);
+    for (const postElement of newestPosts) {
+      if (postHeights.has(postElement)) continue;
+      postHeights.set(postElement, postElement.getBoundingClientRect().height);
+      sizeObserver.observe(postElement);
     }
     scrollObserver?.disconnect();
     if (!top.value || firstShownPostIndex.value === 0) return;

@@ -49,9 +49,11 @@ interface LocalChange {
   apply(iDiz: CDiscuss): void;
 }
 
-const hasText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
+const hasSameText = ({ stContent }: Post, text: string): boolean =>
+  normalizeSpaces(stContent) === normalizeSpaces(text);
 const isSamePost = (post: Post, newPost: Post, unescapedText: string): boolean =>
-  post._nAuthorUID === newPost._nAuthorUID && (hasText(post, unescapedText) || hasText(post, newPost.stContent));
+  post._nAuthorUID === newPost._nAuthorUID &&
+  (hasSameText(post, unescapedText) || hasSameText(post, newPost.stContent));
 
 export class RecordThread {
   readonly state = shallowReactive({ posts: [] as Post[], pendingFiles: [] as AttachmentRow[], isPosting: false });
@@ -105,7 +107,7 @@ export class RecordThread {
   private clearEditorIfPosted(): void {
     const { text, nPosts } = this.lastPostAttempt;
     const isPostOfLastAttempt = (post: Post) =>
-      hasText(post, text) && post._nAuthorUID === models().getLoggedInUserMgr().GetLoginUserId();
+      hasSameText(post, text) && post._nAuthorUID === models().getLoggedInUserMgr().GetLoginUserId();
     if (text === "" || this.state.isPosting || !this.state.posts.slice(nPosts).some(isPostOfLastAttempt)) return;
     this.editor.removePrefix(text);
     Object.assign(this.lastPostAttempt, { content: "", text: "" });

@@ -1,7 +1,7 @@
 import { makeCacheBustingQuery, serverUrl } from "../app/address.ts";
 import type { CConfig } from "../core/config.ts";
 import type { CDiscuss } from "./discuss.ts";
-import type { DiscussionSource } from "./discuss-editor.ts";
+import type { RecordDiscussion } from "./discuss-editor.ts";
 
 /** Makes the arguments for `CDiscussEditor.showDiscussion`: the thread of a record and its requests. */
 export function threadCalls(options: {
@@ -14,8 +14,8 @@ export function threadCalls(options: {
   id: string;
   iDiz: CDiscuss;
   /** Loads the record again. */
-  read: DiscussionSource["read"];
-}): DiscussionSource {
+  read: RecordDiscussion["read"];
+}): RecordDiscussion {
   const writeRecordId = (tree: CConfig) => tree.WriteQWord("", options.key, options.id);
   return {
     stUrl: `${options.path}/PostMsg`,

@@ -134,7 +134,7 @@ export class ActiveConversation {
   restoreUnsavedMessages({ texts = {}, unsent = [], clips = [] }: Partial<UnsavedMessages>): void {
     for (const [id, text] of Object.entries(texts)) {
       this.typedMarkupByConversation.set(id, text);
-      this.messageMgr.keepListed(id);
+      this.messageMgr.ensureListedUnlessLeft(id);
     }
     for (const unsentText of unsent) this.outbox.restoreUnsentText(unsentText);
     for (const upload of clips) void this.outbox.restoreUnsentFile(upload);

@@ -71,7 +71,7 @@ it("a message in a conversation that wasn't listed loads the conversation's unre
     messageStoreOf(company).sendMessage({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
   }
   // one of these conversations has unsaved text, so it is listed before the message arrives
-  client.messageMgr.keepListed(far[1]!.id);
+  client.messageMgr.ensureListedUnlessLeft(far[1]!.id);
   for (const { id } of far) {
     await write(id, "news");
     await vi.waitFor(() => expect(row(id).nUnread).toBe(2));
@@ -143,7 +143,7 @@ describe("a message that arrives", () => {
   it.each(environments)("$name (phone app: $native)", async ({ at, from, before, native, ...wanted }) => {
     if (native) onPhone();
     await client.panel.OnSessionConJItemClick(manager);
-    if (at === "lists") client.panel.showLists();
+    if (at === "lists") client.panel.showConversationLists();
     if (at === "elsewhere") viewport.show(cover);
     before?.();
     const earlier = acks();

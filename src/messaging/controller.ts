@@ -18,7 +18,7 @@ import { readColumns } from "../core/record.ts";
 import type { Result } from "../model/service.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
-import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import { CImMsg, isGroupId } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileNameOf, messageTextOf } from "./message-text.ts";
 import { GroupAction, groupChangeColumns, messageColumns, messageTypes } from "./records.ts";
@@ -72,7 +72,7 @@ export class CInstantMessagerCtl {
     const receivedMessage = CImMsg.fromRecord(readColumns(messageColumns, messageTree));
     const message = this.messageMgr.GetMsgEntityById(receivedMessage.stId) ?? receivedMessage;
     const isOwn = message.nFrom === this.userId;
-    const conversationId = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
+    const conversationId = isOwn || isGroupId(message.stTo) ? message.stTo : String(message.nFrom);
     // true if the message was already sent or received here; loading it from the server doesn't set this
     if (message.bIsSendTxtSyn) return;
     // this client has sent the file and already shows it
@@ -107,8 +107,8 @@ export class CInstantMessagerCtl {
   private appendMessage(stConJId: string, iMsg: CImMsg, { isOwn = false, isVisible = false }): void {
     const { messageMgr } = this;
     messageMgr.ensureListed({ stConJId });
-    const isServerCountLoaded = messageMgr.GetConJById(stConJId)!.latestTime > 0n;
-    if (!isServerCountLoaded && messageMgr.hasMorePagesOfRecentConversations())
+    const isUnreadCountLoaded = messageMgr.GetConJById(stConJId)!.latestTime > 0n;
+    if (!isUnreadCountLoaded && messageMgr.hasMorePagesOfRecentConversations())
       this.enqueueOnce("recount", () => messageMgr.refreshNewestUnreadCounts());
     messageMgr.AddConJMsg({ stConJId, iMsg });
     messageMgr.updateLastContact(stConJId, iMsg.stSent);
@@ -188,12 +188,12 @@ export class CInstantMessagerCtl {
 
   /** Handles a tap on the notification. Returns false if its messages have already been seen. */
   private onNotificationTap(data?: string): boolean {
-    const wasAlreadySeen = notificationCountOf(NotificationType.MSG) === 0;
+    const wereMessagesSeen = notificationCountOf(NotificationType.MSG) === 0;
     // after a restart of the app `notifiedConversationIds` is empty; then `data`, the id of the last conversation, is used
     const [only = data, ...others] = this.notifiedConversationIds;
     this.CancelNotification();
-    if (!wasAlreadySeen) mainPage()?.openMessages(others.length === 0 ? only : undefined);
-    return !wasAlreadySeen;
+    if (!wereMessagesSeen) mainPage()?.openMessages(others.length === 0 ? only : undefined);
+    return !wereMessagesSeen;
   }
 
   // ---- read events ----

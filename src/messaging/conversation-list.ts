@@ -32,7 +32,7 @@ export class ConversationList {
   );
   private readonly enqueueLoad = makeSerialQueue();
   private readonly refreshRows = refreshWithRetry((options: LoadOptions, isAgain) =>
-    this.enqueueLoad(() => this.loadOrScroll(isAgain ? { bShowLoadMask: false } : options, isAgain)),
+    this.enqueueLoad(() => this.loadOrShowNextRows(isAgain ? { bShowLoadMask: false } : options, isAgain)),
   );
 
   constructor(source: ConversationSource, isReady = false) {
@@ -74,7 +74,7 @@ export class ConversationList {
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */
   async load(options: LoadOptions = {}): Promise<boolean> {
     const { bOk } = await (isLoadOfMoreRows(options)
-      ? this.enqueueLoad(() => this.loadOrScroll(options))
+      ? this.enqueueLoad(() => this.loadOrShowNextRows(options))
       : this.refreshRows(options));
     return bOk;
   }
@@ -91,7 +91,7 @@ export class ConversationList {
   }
 
   /** Shows the next rows. Requests them only if they aren't loaded yet, or for a refresh. */
-  private async loadOrScroll(options: LoadOptions, isAgain = isLoadOfMoreRows(options)): Promise<RetryResult> {
+  private async loadOrShowNextRows(options: LoadOptions, isAgain = isLoadOfMoreRows(options)): Promise<RetryResult> {
     const { countAbove } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = options;
     const isAlreadyLoaded = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));

@@ -14,14 +14,14 @@ export function makeConversationMenu(panel: IMsgIFramePanel): MenuChoice[] {
   if (!conversation) return [];
   const { nGrpLeader, gnMembers, stId, isGroup } = conversation;
   const mayManageGroup = groupEditor.mayManageGroup(conversation);
-  const membersText = lpk(mayManageGroup ? "im.Management Group Member..." : "im.Add New Member...");
+  const membersItemText = lpk(mayManageGroup ? "im.Management Group Member..." : "im.Add New Member...");
   const makeGroupPageOpener = (kind: GroupSettingsPage["kind"]) => () => {
     state.groupPage = { kind, conversation };
   };
   const startNewGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
   const menuChoices: MenuChoice[] = [
     { value: () => panel.ViewHistory(), text: lpk("History...") },
-    { value: () => panel.pickMembers(conversation, gnMembers), text: membersText, isShown: isGroup },
+    { value: () => panel.pickMembers(conversation, gnMembers), text: membersItemText, isShown: isGroup },
     { value: makeGroupPageOpener("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
     { value: makeGroupPageOpener("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManageGroup },
     { value: makeGroupPageOpener("members"), text: lpk("im.View Members..."), isShown: isGroup },

@@ -6,7 +6,7 @@ import { LatestOnly } from "../core/latest-only.ts";
 import { bool, qword, readColumns, time, type ValuesOf } from "../core/record.ts";
 import { shareInFlight, shareWorkPerKey } from "../core/shared-work.ts";
 import type { Callback, Operation, RequestOptions } from "../model/service.ts";
-import { CConJ, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
+import { CConJ, type ConversationId, isGroupId } from "./conversation.ts";
 import { type ConversationListRow, makeListRow } from "./conversation-rows.ts";
 import { ConversationStore, type GroupUpdate, type NewConversation } from "./conversation-store.ts";
 import {
@@ -28,7 +28,7 @@ class ListPaging {
   /** Number of rows that the server has returned. */
   nextOffset = 0;
   /** Number of rows that were added locally and don't count for the server's offset. */
-  locallyAddedCount = 0;
+  locallyAddedRowCount = 0;
   hasMorePages = false;
   /** True if the next response replaces the list. */
   shouldLoadFirstPage = true;
@@ -75,7 +75,7 @@ export abstract class ConversationRequests extends ConversationStore {
     listPaging.shouldLoadFirstPage = false;
     const { groupChangeCount } = this;
     const loadedConversationCount = shouldLoadFirstPage
-      ? this.lists[listName].length - listPaging.locallyAddedCount
+      ? this.lists[listName].length - listPaging.locallyAddedRowCount
       : 0;
     const requestPage = this.defineRequest(call, requestColumns.conversations, (response) => {
       if (!mayApplyResponse()) return;
@@ -83,7 +83,7 @@ export abstract class ConversationRequests extends ConversationStore {
       this.applyConversationPage(listName, rows, nOffset === 0, groupChangeCount);
       listPaging.hasMorePages = hasMore;
       listPaging.nextOffset = nOffset + rows.length;
-      listPaging.locallyAddedCount = this.lists[listName].length - listPaging.nextOffset;
+      listPaging.locallyAddedRowCount = this.lists[listName].length - listPaging.nextOffset;
     });
     return (options, ...rest) =>
       requestPage({ nOffset, nLimit: Math.max(pageSize, loadedConversationCount), ...options }, ...rest);
@@ -98,7 +98,7 @@ export abstract class ConversationRequests extends ConversationStore {
     const currentConversations = this.lists[listName];
     const conversationsOnPage = rows.flatMap((row) => {
       const knownConversation = currentConversations.find(({ stId }) => stId === row.stConJId);
-      const isRemovedSince = (this.groupChangeCountAtRemoval.get(row.stConJId) ?? 0) > changeCountAtRequest;
+      const isRemovedSince = (this.groupChangeCountByRemovedId.get(row.stConJId) ?? 0) > changeCountAtRequest;
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
@@ -196,7 +196,7 @@ export abstract class ConversationRequests extends ConversationStore {
   private readonly requestGroup = this.defineRequest("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Loads a group's name, members and unread count, unless its members are known. */
-  async RetriveGroupConJ(group: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {
+  async refreshGroupIfMembersMissing(group: { stBuddy2: ConversationId; bRetrive?: boolean }): Promise<void> {
     const groupId = String(group.stBuddy2);
     group.bRetrive = !this.findRecentConversation(groupId)?.gnMembers.length;
     if (group.bRetrive) await this.refreshGroup(groupId);
@@ -244,12 +244,12 @@ export abstract class ConversationRequests extends ConversationStore {
       this.AddConJ(conversation);
       if (this.hasTooManyConversations()) this.removeRecentConversation(this.findLeastRecentConversationId());
     }
-    if (ConJIDIsGrpID(conversationId)) void this.RetriveGroupConJ({ stBuddy2: conversationId });
+    if (isGroupId(conversationId)) void this.refreshGroupIfMembersMissing({ stBuddy2: conversationId });
   }
 
   /** Like `ensureListed`, but doesn't bring back a group that the user has left. */
-  keepListed(id: ConversationId): void {
-    if (!ConJIDIsGrpID(id) || !this.groupChangeCountAtRemoval.has(String(id))) this.ensureListed({ stConJId: id });
+  ensureListedUnlessLeft(id: ConversationId): void {
+    if (!isGroupId(id) || !this.groupChangeCountByRemovedId.has(String(id))) this.ensureListed({ stConJId: id });
   }
 }
 
@@ -264,4 +264,5 @@ addAliases(ConversationRequests, {
   GetSessionConjsArrayListInfo: "makeRecentConversationRows",
   GetHistoryConjsArrayListInfo: "makeHistoryConversationRows",
   GetAuditUserConjsArrayListInfo: "makeAuditedConversationRows",
+  RetriveGroupConJ: "refreshGroupIfMembersMissing",
 });

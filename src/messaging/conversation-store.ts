@@ -7,7 +7,7 @@ import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { userNameOf, userNamesOf } from "../model/user-names.ts";
-import { CConJ, CImMsg, ConJIDIsGrpID, type ConversationId } from "./conversation.ts";
+import { CConJ, CImMsg, type ConversationId, isGroupId } from "./conversation.ts";
 import { type ConversationRecord, parseIds } from "./records.ts";
 
 /** Limit of the recent conversations. The least recently used one is removed. */
@@ -58,10 +58,10 @@ export abstract class ConversationStore extends Service {
   /** Number of changes to groups so far. Tells whether a response is older than a change. */
   protected groupChangeCount = 0;
   /** Responses to requests from before the removal must not bring a conversation back. */
-  protected readonly groupChangeCountAtRemoval = new Map<string, number>(); // by the removed conversation's id
+  protected readonly groupChangeCountByRemovedId = new Map<string, number>(); // ids of conversations
   private readonly messagesById = new Map<string, CImMsg>();
 
-  ConJIDIsGrpID = ConJIDIsGrpID; // is this the id of a group?
+  ConJIDIsGrpID = isGroupId; // is this the id of a group?
 
   // ---- conversations ----
 
@@ -83,12 +83,12 @@ export abstract class ConversationStore extends Service {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.lastContactTime = given.stTime ?? "";
-    conversation.lastGroupChangeNumber = this.groupChangeCountAtRemoval.get(conversation.stId) ?? 0;
+    conversation.lastGroupChangeNumber = this.groupChangeCountByRemovedId.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
 
-  ToTop(id: ConversationId): void {
+  moveConversationToTop(id: ConversationId): void {
     const conversation = this.findRecentConversation(id);
     if (conversation) this.lists.recent = [conversation, ...this.lists.recent.filter((one) => one !== conversation)];
   }
@@ -96,7 +96,7 @@ export abstract class ConversationStore extends Service {
   removeRecentConversation(id: ConversationId): void {
     this.lists.recent = this.lists.recent.filter(({ stId }) => stId !== String(id));
     this.groupChangeCount += 1;
-    this.groupChangeCountAtRemoval.set(String(id), this.groupChangeCount);
+    this.groupChangeCountByRemovedId.set(String(id), this.groupChangeCount);
   }
 
   hasTooManyConversations = (): boolean => this.lists.recent.length > maxConversations;
@@ -122,7 +122,7 @@ export abstract class ConversationStore extends Service {
    */
   updateLastContact(id: ConversationId, stSent = ""): void {
     this.updateConversation(id, () => ({ lastContactTime: formatStoredTime(stSent) || GetNowDateTime() }));
-    this.ToTop(id);
+    this.moveConversationToTop(id);
   }
 
   protected mustStayListed(conversation: CConJ): boolean {
@@ -175,7 +175,7 @@ export abstract class ConversationStore extends Service {
     const name = this.conversationNameOf(conversation);
     const { bIsUseAsyn, fnGetConJNameCb, stId } = conversation;
     if (bIsUseAsyn && fnGetConJNameCb) {
-      const isNameMissing = name === "" && !ConJIDIsGrpID(stId);
+      const isNameMissing = name === "" && !isGroupId(stId);
       const namePromise = isNameMissing ? models().GetUserMgr().fetchName(Number(stId)) : Promise.resolve(name);
       void namePromise.then((newName) => fnGetConJNameCb(newName));
     }
@@ -183,7 +183,7 @@ export abstract class ConversationStore extends Service {
   }
 
   private conversationNameOf({ stId, stName, gnMembers }: ConversationNameParts): string {
-    if (!ConJIDIsGrpID(stId)) return userNameOf(Number(stId));
+    if (!isGroupId(stId)) return userNameOf(Number(stId));
     return stName || userNamesOf(gnMembers) || FormatBigId(stId);
   }
 
@@ -278,7 +278,7 @@ export abstract class ConversationStore extends Service {
     this.updateConversation(id, () => ({ mustReportAsRead: isNeeded }));
   }
   mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustReportAsRead ?? false;
-  IsConJNeedRetrive = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustLoadMessages ?? false;
+  mustLoadMessages = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustLoadMessages ?? false;
 
   shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.isEncryptionTipShown;
   setEncryptionTipShown(id: ConversationId, isShown: boolean): void {
@@ -302,4 +302,6 @@ addAliases(ConversationStore, {
   IsConJNeedSendAck: "mustReportAsRead",
   IsShowSafeTip: "shouldShowEncryptionTip",
   SetConJSafeTipShown: "setEncryptionTipShown",
+  ToTop: "moveConversationToTop",
+  IsConJNeedRetrive: "mustLoadMessages",
 });

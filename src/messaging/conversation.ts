@@ -8,7 +8,7 @@ import { latestTimeOf, UnreadCount } from "./unread.ts";
 /** Id of the other user or the group. Group ids have 64 bits and are kept as text. */
 export type ConversationId = string | number;
 
-export const ConJIDIsGrpID = (id: ConversationId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= firstGroupId;
+export const isGroupId = (id: ConversationId): boolean => /^\d+$/.test(String(id)) && BigInt(id) >= firstGroupId;
 
 /** A message. Reactive. */
 export class CImMsg {
@@ -88,7 +88,7 @@ export class CConJ {
   }
 
   get isGroup(): boolean {
-    return ConJIDIsGrpID(this.stId);
+    return isGroupId(this.stId);
   }
 
   get nUnread(): number {

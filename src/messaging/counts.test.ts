@@ -9,7 +9,7 @@ import {
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
 import { messageStoreOf } from "../../server/routes/messages.ts";
-import { ConJIDIsGrpID } from "./conversation.ts";
+import { isGroupId } from "./conversation.ts";
 import { UnreadCount } from "./unread.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
@@ -41,7 +41,7 @@ class Trial {
     this.client = client;
     this.store = messageStoreOf(client.server.company);
     this.delivered = client.server.events.latestNumber;
-    const group = client.messageMgr.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
+    const group = client.messageMgr.lists.recent.find(({ stId }) => isGroupId(stId))!.stId;
     this.people = [manager, hr, 7];
     this.conversations = [...this.people.map(String), group];
     for (const id of this.conversations) this.seen.set(id, this.firstUnread(id));
@@ -72,8 +72,8 @@ class Trial {
   private readonly steps: Record<string, () => unknown> = {
     "somebody writes": () => {
       const id = this.pick(this.conversations);
-      const from = ConJIDIsGrpID(id) ? manager : Number(id);
-      this.store.sendMessage(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
+      const from = isGroupId(id) ? manager : Number(id);
+      this.store.sendMessage(this.as(from, "theirs"), isGroupId(id) ? id : String(employee), { stBody: "news" });
     },
     "somebody reads": () => this.store.markAsRead(this.as(this.pick(this.people), "theirs"), String(employee)),
     "the user reads elsewhere": () => {
@@ -86,7 +86,7 @@ class Trial {
     "the user writes elsewhere": () =>
       this.store.sendMessage(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
     opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
-    "goes back": () => this.client.panel.showLists(),
+    "goes back": () => this.client.panel.showConversationLists(),
     refreshes: () =>
       this.client.panel.areListsVisible() && void this.client.panel.conversationLists.showAndRefreshRecentList(),
     sends: () => {
@@ -145,7 +145,7 @@ class Trial {
       Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
     return {
       done: this.done,
-      shown: counts((id) => [messages.getUnreadCount(id), ConJIDIsGrpID(id) ? 0 : messages.getCountUnreadByOthers(id)]),
+      shown: counts((id) => [messages.getUnreadCount(id), isGroupId(id) ? 0 : messages.getCountUnreadByOthers(id)]),
       recounted: counts((id) => {
         const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;

@@ -15,7 +15,7 @@ export function createMessagePanel(): MessagePanelAndController {
   const panel = new IMsgIFramePanel(manager, controller);
   controller.panel = panel;
   watchEffect(() => mainPage()?.setMessageDot(manager.hasUnreadMessages()));
-  void panel.conversationLists.recentList
+  void panel.conversationLists.recentConversationList
     .load({ bShowLoadMask: false })
     .then(() => controller.getPanelLoadingStatus().markAsLoaded());
   return { controller, panel };

@@ -34,7 +34,7 @@ export class MemberPick {
   private initialMemberIds: readonly number[];
   private readonly groupEditor: GroupEditor;
   /** Sent with each attempt, so that the server creates only one group. */
-  private readonly creationToken = makeToken();
+  private readonly groupCreationToken = makeToken();
 
   constructor(groupEditor: GroupEditor, conversation: CConJ | null, members: readonly number[]) {
     this.groupEditor = groupEditor;
@@ -95,7 +95,7 @@ export class MemberPick {
       ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
       return false;
     }
-    return this.groupEditor.createGroup(memberIds, this.creationToken);
+    return this.groupEditor.createGroup(memberIds, this.groupCreationToken);
   }
 
   /** Removes and adds members. If one step fails, the next "OK" repeats only the steps that have not succeeded. */

@@ -41,18 +41,18 @@ export interface HistoryPageRequest extends RequestOptions {
  * than all messages known at the failure. Removes it from `receivedMessages`, because it can match only one failed text.
  */
 function removeMatchingMessage({ stKnown, nFrom, stBody }: CImMsg, receivedMessages: CImMsg[]): boolean {
-  const isSameText = (one: CImMsg) =>
+  const isSameMessageSentLater = (one: CImMsg) =>
     one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
-  const matchingMessageIndex = stKnown === "" ? -1 : receivedMessages.findIndex(isSameText);
+  const matchingMessageIndex = stKnown === "" ? -1 : receivedMessages.findIndex(isSameMessageSentLater);
   return matchingMessageIndex >= 0 && receivedMessages.splice(matchingMessageIndex, 1).length > 0;
 }
 
 export class CInstantMessageMgr extends ConversationRequests {
   /** Runs requests one after the other, because each depends on the state that the previous one leaves. */
   readonly enqueueRequest = makeSerialQueue();
-  /** The last loaded history page of each conversation, by its id. `auditedHistoryPages` has those of audited users. */
+  /** The last loaded history page of each conversation, by its id. `historyPagesOfAuditedUsers` has those of audited users. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
-  private readonly auditedHistoryPages = new Map<string, readonly CImMsg[]>();
+  private readonly historyPagesOfAuditedUsers = new Map<string, readonly CImMsg[]>();
   private latestLoadedHistoryPage: readonly CImMsg[] = [];
 
   // ---- messages ----
@@ -67,24 +67,24 @@ export class CInstantMessageMgr extends ConversationRequests {
       if (!conversation) return;
       const messagePage = readColumns(messagePageColumns, response);
       this.replaceMessages(conversation, messagePage, messagesBeforeRequest);
-      this.updateCounts(conversation, messagePage, unreadCount);
+      this.updateUnreadCounts(conversation, messagePage, unreadCount);
     });
     return requestMessages({ ...options, stConJId: conversationId, nLimit: this.maxMessageCount }, ...rest);
   };
 
   /** Updates the counts after a fetch. The server marks fetched messages as read, but the user may not have seen them. */
-  private updateCounts(
+  private updateUnreadCounts(
     conversation: CConJ,
     { messages, nDstUnread }: MessagePageResponse,
     countAtRequest: UnreadCount,
   ): void {
     const lastMessageTime = messages.at(-1)?.stSent ?? "0";
     const userId = models().getLoggedInUserMgr().GetLoginUserId();
-    const timesFromOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
+    const sentTimesOfOthers = messages.filter(({ nFrom }) => nFrom !== userId).map(({ stSent }) => stSent);
     conversation.unreadCount = conversation.unreadCount.withFetchedMessages(
       countAtRequest,
       lastMessageTime,
-      timesFromOthers,
+      sentTimesOfOthers,
     );
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(nDstUnread, lastMessageTime);
   }
@@ -103,10 +103,10 @@ export class CInstantMessageMgr extends ConversationRequests {
     const keptMessages = conversation.giMsgs.filter(
       (message) => !isFetched(message) && (message.bSendFailure || !messagesBeforeRequest.has(message)),
     );
-    const newlyArrivedMessages = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
+    const messagesSinceRequest = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
     conversation.mustLoadMessages = false;
-    conversation.mustReportAsRead = newlyArrivedMessages.some(
+    conversation.mustReportAsRead = messagesSinceRequest.some(
       ({ nFrom }) => nFrom !== models().getLoggedInUserMgr().GetLoginUserId(),
     );
   }
@@ -120,7 +120,7 @@ export class CInstantMessageMgr extends ConversationRequests {
       );
       // an empty page means that the end is reached, so the previous page stays on the screen
       if (messages.length > 0) this.latestLoadedHistoryPage = messages;
-      (nAsUID === undefined ? this.historyPages : this.auditedHistoryPages).set(stConJId, messages);
+      (nAsUID === undefined ? this.historyPages : this.historyPagesOfAuditedUsers).set(stConJId, messages);
       return messages;
     },
   );
@@ -128,7 +128,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     this.requestHistoryPage({ ...options, stConJId: String(options.stConJId) }, ...rest);
 
   GetHistoryConJMsgs = (id: ConversationId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
-  GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] => this.auditedHistoryPages.get(String(id)) ?? [];
+  GetAuditUserConJMsgs = (id: ConversationId): readonly CImMsg[] =>
+    this.historyPagesOfAuditedUsers.get(String(id)) ?? [];
 
   /** Returns the pictures of a conversation or history page for the picture viewer, and the index of the tapped one. */
   GetConJMsgPicsAndActivePicIndex(options: {

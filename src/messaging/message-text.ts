@@ -7,7 +7,7 @@ import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { removeDirectionMarks } from "../core/text.ts";
 import { userNameOf } from "../model/user-names.ts";
-import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import { type CImMsg, isGroupId } from "./conversation.ts";
 import { GroupAction, groupChangeColumns, messageTypes } from "./records.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
@@ -62,10 +62,7 @@ export function formatMessageTime(time: string, currentDay = getToday()): string
 
 /** Returns true if "Read" or "Unread" shows beside a message: only for the user's own messages, and not in groups. */
 const shouldShowReadFlag = (message: CImMsg, user: number): boolean =>
-  message.nFrom === user &&
-  !message.bSendFailure &&
-  messageKindOf(message) !== "system" &&
-  !ConJIDIsGrpID(message.stTo);
+  message.nFrom === user && !message.bSendFailure && messageKindOf(message) !== "system" && !isGroupId(message.stTo);
 
 export type ReadFlag = "im.Read" | "im.Unread";
 

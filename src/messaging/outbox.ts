@@ -53,13 +53,13 @@ export class Outbox {
   private appendMessage(iMsg: CImMsg): void {
     const conversationId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
-    this.messageMgr.keepListed(conversationId);
+    this.messageMgr.ensureListedUnlessLeft(conversationId);
     this.addEncryptionTipOnce(conversationId);
     this.messageMgr.AddConJMsg({ stConJId: conversationId, iMsg });
-    if (!iMsg.bSendFailure) this.countSentMessage(iMsg);
+    if (!iMsg.bSendFailure) this.updateConversationAfterSending(iMsg);
   }
 
-  private countSentMessage({ stTo: stConJId, stSent }: CImMsg): void {
+  private updateConversationAfterSending({ stTo: stConJId, stSent }: CImMsg): void {
     this.messageMgr.addToCountUnreadByOthers({ stConJId, stSent });
     this.messageMgr.updateLastContact(stConJId, stSent);
   }
@@ -197,7 +197,7 @@ export class Outbox {
     if (!isSent) return;
     message.stTime = GetNowDateTime();
     message.bSendFailure = false;
-    this.countSentMessage(message);
+    this.updateConversationAfterSending(message);
   }
 
   private async resendText(message: CImMsg): Promise<boolean> {
@@ -216,10 +216,13 @@ export class Outbox {
     const response = await sendFile?.();
     if (!response) return false;
     this.retriesOfFailedFiles.delete(message);
-    const uploadedFile = readUploadedFileDetails(response);
-    const arrivedMessage = this.messageMgr.findFileMessage(message.stTo, uploadedFile.cfgArgs.ReadQWord("", "ID"));
+    const uploadedFileDetails = readUploadedFileDetails(response);
+    const arrivedMessage = this.messageMgr.findFileMessage(
+      message.stTo,
+      uploadedFileDetails.cfgArgs.ReadQWord("", "ID"),
+    );
     if (this.removeDuplicate(message, arrivedMessage)) return false;
-    Object.assign(message, uploadedFile);
+    Object.assign(message, uploadedFileDetails);
     return true;
   }
 

@@ -8,7 +8,7 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 export class PanelLists {
   readonly state = shallowReactive({ tab: "recent" as "recent" | "audit" });
-  readonly recentList: ConversationList;
+  readonly recentConversationList: ConversationList;
   readonly auditedConversationList: ConversationList;
   readonly contactSearch: PeopleSearch;
   readonly auditedUserSearch: PeopleSearch;
@@ -27,7 +27,7 @@ export class PanelLists {
       placeHolder: lpk("Search the User you want to Audit"),
       chosen: (userId) => this.loadConversationsOfUser(userId),
     });
-    this.recentList = new ConversationList({
+    this.recentConversationList = new ConversationList({
       rows: () => messageMgr.lists.recent,
       hasMore: messageMgr.hasMorePagesOfRecentConversations,
       startOver: messageMgr.invalidateRecentConversations,
@@ -60,6 +60,6 @@ export class PanelLists {
 
   showAndRefreshRecentList(): Promise<boolean> {
     this.state.tab = "recent";
-    return this.recentList.refresh();
+    return this.recentConversationList.refresh();
   }
 }

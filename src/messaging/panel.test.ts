@@ -11,7 +11,7 @@ import {
 } from "../../server/for-tests/in-process-messages.ts";
 import { collectUnsavedInput, restoreUnsavedInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
-import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import { type CImMsg, isGroupId } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
@@ -51,15 +51,19 @@ describe("the list of conversations", () => {
   });
 
   it("shows at most 100 rows and scrolls in both directions", async () => {
-    const { recentList } = client.panel.conversationLists;
+    const { recentConversationList } = client.panel.conversationLists;
     for (let id = 1000; id < 1200; id += 1) client.messageMgr.AddConJ({ stConJId: id });
-    const first = () => [recentList.rows[0]!.stId, recentList.rows.length, recentList.hasPrevious];
+    const first = () => [
+      recentConversationList.rows[0]!.stId,
+      recentConversationList.rows.length,
+      recentConversationList.hasPrevious,
+    ];
     expect(first()).toEqual(["1199", 100, false]);
-    await recentList.load({ bIsBottomLoad: true });
+    await recentConversationList.load({ bIsBottomLoad: true });
     expect(first()).toEqual(["1179", 100, true]);
-    while (recentList.bHasNext) await recentList.load({ bIsBottomLoad: true });
-    expect(recentList.rows.at(-1)!.stId).toBe(ids().at(-1));
-    while (recentList.hasPrevious) await recentList.load({ bIsTopLoad: true });
+    while (recentConversationList.bHasNext) await recentConversationList.load({ bIsBottomLoad: true });
+    expect(recentConversationList.rows.at(-1)!.stId).toBe(ids().at(-1));
+    while (recentConversationList.hasPrevious) await recentConversationList.load({ bIsTopLoad: true });
     expect(first()).toEqual(["1199", 100, false]);
   });
 
@@ -151,7 +155,7 @@ describe("opening a conversation", () => {
 
   it("also marks messages as read that arrive while it is being acknowledged", async () => {
     await open(hr);
-    client.panel.showLists();
+    client.panel.showConversationLists();
     await write(hr, "one");
     const ack = client.messageMgr.AckConj;
     vi.spyOn(client.messageMgr, "AckConj").mockImplementationOnce(async (...given) => {
@@ -208,7 +212,7 @@ describe("opening a conversation", () => {
   it("typed text stays with its conversation", async () => {
     await open(hr);
     client.panel.activeConversation.state.typedMarkup = "half a";
-    client.panel.showLists();
+    client.panel.showConversationLists();
     await open(hr);
     expect(client.panel.activeConversation.state.typedMarkup).toBe("half a");
     await open(manager);
@@ -422,7 +426,7 @@ it("auditors can always load newer messages, because they get no events", async 
 });
 
 describe("groups", () => {
-  const group = () => client.messageMgr.lists.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
+  const group = () => client.messageMgr.lists.recent.find(({ stId }) => isGroupId(stId))!;
   const candidate = (id: number) => client.panel.state.memberPick!.state.candidates.find((one) => one.id === id)!;
   async function pick(isNew: boolean) {
     client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
@@ -445,7 +449,7 @@ describe("groups", () => {
     expect(await picked.saveMembers()).toBe(true);
     // each of the three members got one event: only one group was created
     expect(client.server.events.latestNumber - latestNumber).toBe(3);
-    await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
+    await vi.waitFor(() => expect(isGroupId(client.panel.GetCurConJId())).toBe(true));
     expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
   });
 
@@ -556,13 +560,13 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   await client.panel.openConversationWith(newcomer);
   client.panel.activeConversation.state.typedMarkup = "half a word";
   await open(hr);
-  await client.panel.conversationLists.recentList.refresh();
+  await client.panel.conversationLists.recentConversationList.refresh();
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
-  await vi.waitFor(() => expect(client.messageMgr.IsConJNeedRetrive(hr)).toBe(false));
+  await vi.waitFor(() => expect(client.messageMgr.mustLoadMessages(hr)).toBe(false));
   restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startMessagingClient(employee, client.server);
-  await client.panel.conversationLists.recentList.refresh();
+  await client.panel.conversationLists.recentConversationList.refresh();
   expect(ids()).toContain(newcomer);
   await open(newcomer);
   expect(client.panel.activeConversation.state.typedMarkup).toBe("half a word");

@@ -9,7 +9,7 @@ import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { registerUnsavedInput } from "../app/unsaved-input.ts";
-import { ShowAttDetail } from "../attachments/show-attachment.ts";
+import { openAttachment } from "../attachments/show-attachment.ts";
 import { addAliases } from "../core/aliases.ts";
 import { escapeHtml } from "../core/text.ts";
 import { layers } from "../ui/layers.ts";
@@ -83,7 +83,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.activeConversation.restoreUnsavedMessages({ ...restoredInput });
     this.groupEditor.onGroupCreated = (id) => void this.OnSessionConJItemClick(id);
     this.groupEditor.onGroupLeft = (id) => this.onGroupLeft(id);
-    layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
+    layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.isEmojiPickerOpen, close: this.closeEmojiPicker });
     models()
       .getServerEventMgr()
       .addLostEventsListener(() => void this.loadRecentConversations(null, { bShowLoadMask: false }));
@@ -130,8 +130,8 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   };
   GetConJName = (id: ConversationId, options?: ConversationNameOptions): string =>
     this.messageMgr.GetConJName({ ...(this.messageMgr.GetConJById(id) ?? new CConJ(id)), ...options });
-  IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
-  HideIMsgShowEmoji = (): void => {
+  isEmojiPickerOpen = (): boolean => this.state.showsEmoji;
+  closeEmojiPicker = (): void => {
     this.state.showsEmoji = false;
   };
 
@@ -149,10 +149,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   returnToLists(): void {
     cancelNavigation();
-    this.showLists();
+    this.showConversationLists();
   }
 
-  showLists(): void {
+  showConversationLists(): void {
     viewport.closeMenusOf(this);
     this.history.clearMessages();
     this.state.page = "lists";
@@ -160,13 +160,13 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   GoBack(): void {
     if (this.state.page === "lists") mainPage()?.showMainList();
-    else this.showLists();
+    else this.showConversationLists();
   }
 
   // ---- lists ----
 
   loadRecentConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
-    this.loadList(this.conversationLists.recentList, queue, options);
+    this.loadList(this.conversationLists.recentConversationList, queue, options);
   loadAuditedConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.conversationLists.auditedConversationList, queue, options);
 
@@ -181,14 +181,14 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   ensureListedOnTop(given: NewConversation): void {
     this.messageMgr.ensureListed(given);
-    this.messageMgr.ToTop(given.stConJId);
+    this.messageMgr.moveConversationToTop(given.stConJId);
   }
 
   private get unsavedInput(): UnsavedPanelInput {
     const { unsavedMessages, hasUnsavedInput } = this.activeConversation;
-    const nonEmptyEntries = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
+    const unsavedMessageEntries = Object.entries(unsavedMessages).filter(([, list]) => Object.keys(list).length > 0);
     const conversationToRestore = hasUnsavedInput && this.isPageVisible("talk") && { to: this.GetCurConJId() };
-    return { ...Object.fromEntries(nonEmptyEntries), ...conversationToRestore };
+    return { ...Object.fromEntries(unsavedMessageEntries), ...conversationToRestore };
   }
 
   /** Called when the user was removed from a group. Shows their unsent text, which would be lost otherwise. */
@@ -208,7 +208,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.messageMgr.removeRecentConversation(id);
     if (!isOpenConversation) return;
     Object.assign(this.state, { groupPage: null, memberPick: null });
-    if (this.state.page === "talk") this.showLists();
+    if (this.state.page === "talk") this.showConversationLists();
   }
 
   // ---- a conversation ----
@@ -227,7 +227,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   /** Opens the conversation that was open before a reload. */
   async restoreConversation(isLatest: () => boolean): Promise<void> {
     if (this.restoredConversationId === "" || !isLatest()) return;
-    this.messageMgr.keepListed(this.restoredConversationId);
+    this.messageMgr.ensureListedUnlessLeft(this.restoredConversationId);
     await this.openConversation(this.restoredConversationId, isLatest);
   }
 
@@ -286,8 +286,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     });
   }
 
-  StartTalk(): void {
-    // opens the conversation whose history is on the screen
+  openConversationOfHistory(): void {
     const { conversation } = this.history.state;
     if (!conversation) return;
     this.conversationLists.state.tab = "recent";
@@ -302,7 +301,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
   /** Pictures open in a viewer with all pictures of the page. The screen may rotate while it is open. */
   showAttachment = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {
     if (!stAttType.startsWith("image/")) {
-      ShowAttDetail({ stAttType, stAttId: stActiveAttId, fileName: name });
+      openAttachment({ stAttType, stAttId: stActiveAttId, fileName: name });
       return;
     }
     const pictureRequest = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
@@ -338,4 +337,7 @@ addAliases(IMsgIFramePanel, {
   ExitGroupSuccess: "onGroupLeft",
   fnIMsgShowMsgAtt: "showAttachment",
   LoadSessionConJ: "loadRecentConversations",
+  IsIMsgShowEmoji: "isEmojiPickerOpen",
+  HideIMsgShowEmoji: "closeEmojiPicker",
+  StartTalk: "openConversationOfHistory",
 });

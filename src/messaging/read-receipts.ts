@@ -19,7 +19,7 @@ export class ReadReceipts {
   }
 
   isConversationUpToDate = (id: string): boolean =>
-    !this.messageMgr.IsConJNeedRetrive(id) && !this.messageMgr.mustReportAsRead(id);
+    !this.messageMgr.mustLoadMessages(id) && !this.messageMgr.mustReportAsRead(id);
 
   /** Loads and acknowledges the messages before a conversation opens. The load mask shows only if `onFailure` is given. */
   async loadMessagesBeforeOpening(
@@ -29,16 +29,16 @@ export class ReadReceipts {
   ): Promise<RetryResult> {
     return this.isConversationUpToDate(id)
       ? successResult
-      : this.messageMgr.enqueueRequest(() => this.loadAndAcknowledge(id, mayContinue, onFailure));
+      : this.messageMgr.enqueueRequest(() => this.loadAndAcknowledgeMessages(id, mayContinue, onFailure));
   }
 
-  private async loadAndAcknowledge(
+  private async loadAndAcknowledgeMessages(
     stConJId: string,
     mayContinue: () => boolean,
     onFailure?: typeof showFailure,
   ): Promise<RetryResult> {
     if (!mayContinue()) return cancelledResult;
-    if (this.messageMgr.IsConJNeedRetrive(stConJId)) {
+    if (this.messageMgr.mustLoadMessages(stConJId)) {
       const response = await this.messageMgr.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(onFailure) });
       if (!response.bOk) {
         onFailure?.("err.im.loadlist", response);
@@ -55,7 +55,7 @@ export class ReadReceipts {
     // if the user has just been removed from the group, `onRemovedFromGroup` reports that
     if (!response.bOk && this.messageMgr.isRecentConversation(stConJId)) onFailure?.("err.im.ackconj", response);
     return response.bOk && getLastMessage() !== previousLastMessage
-      ? this.loadAndAcknowledge(stConJId, mayContinue, onFailure)
+      ? this.loadAndAcknowledgeMessages(stConJId, mayContinue, onFailure)
       : response;
   }
 
@@ -63,7 +63,7 @@ export class ReadReceipts {
   async loadMissedMessages(id: string, isVisible: () => boolean): Promise<RetryResult> {
     if (this.isConversationUpToDate(id)) return successResult;
     return this.messageMgr.enqueueRequest(async () => {
-      const loadResult = await this.loadAndAcknowledge(id, isVisible);
+      const loadResult = await this.loadAndAcknowledgeMessages(id, isVisible);
       if (loadResult.bOk && isVisible()) this.markLoadedAsSeen(id);
       return loadResult;
     });

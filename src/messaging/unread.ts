@@ -62,15 +62,15 @@ export class UnreadCount {
   /** Applies the server's count of all unread messages up to a time. */
   withServerCount(count: number, lastTime: string): UnreadCount {
     const { seenUpTo, serverCount, uncountedTimes, serverReadUpTo } = this.state;
-    const countedUpTo = parseTime(lastTime);
+    const lastCountedTime = parseTime(lastTime);
     // the count is wrong, because the server doesn't know yet what the user has seen
     if (seenUpTo > serverReadUpTo) return this;
     // a response with a newer count arrived before this one
-    if (countedUpTo < serverCount.upTo) return this;
-    const isCountedUpToSameTime = countedUpTo === serverCount.upTo && countedUpTo > 0n;
+    if (lastCountedTime < serverCount.upTo) return this;
+    const isSameTimeAsLastCount = lastCountedTime === serverCount.upTo && lastCountedTime > 0n;
     return this.withChanges({
-      serverCount: { count: isCountedUpToSameTime ? Math.min(count, serverCount.count) : count, upTo: countedUpTo },
-      uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > countedUpTo),
+      serverCount: { count: isSameTimeAsLastCount ? Math.min(count, serverCount.count) : count, upTo: lastCountedTime },
+      uncountedTimes: uncountedTimes.filter((time) => time <= serverReadUpTo || time > lastCountedTime),
     });
   }
 
@@ -92,9 +92,9 @@ export class UnreadCount {
 
   /** Like `withoutSeenMessages`, for messages that count as read on the server. */
   withoutMessagesReadOnServer(upTo = ""): UnreadCount {
-    const readUpTo = parseTime(upTo) || this.latest;
-    return this.withoutMessagesSeenUpTo(readUpTo).withChanges({
-      serverReadUpTo: latestTimeOf(readUpTo, this.state.serverReadUpTo),
+    const lastReadTime = parseTime(upTo) || this.latest;
+    return this.withoutMessagesSeenUpTo(lastReadTime).withChanges({
+      serverReadUpTo: latestTimeOf(lastReadTime, this.state.serverReadUpTo),
     });
   }
 
@@ -118,10 +118,10 @@ export class UnreadCount {
     const earlierUnreadCount = before.withoutMessagesSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
     const fetchedMessageTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
-    const arrivedTimes = uncountedTimes.filter((time) => !earlierUnreadCount.state.uncountedTimes.includes(time));
+    const newMessageTimes = uncountedTimes.filter((time) => !earlierUnreadCount.state.uncountedTimes.includes(time));
     const unseenCount =
       earlierUnreadCount.count +
-      new Set([...arrivedTimes, ...fetchedMessageTimes.filter((time) => time > earlierUnreadCount.latest)]).size;
+      new Set([...newMessageTimes, ...fetchedMessageTimes.filter((time) => time > earlierUnreadCount.latest)]).size;
     const allTimes = [...new Set([...uncountedTimes, ...fetchedMessageTimes])].sort(compareTimes);
     const newestTimes = unseenCount === 0 ? [] : allTimes.slice(-unseenCount);
     const unseenTimes = newestTimes.filter((time) => time > seenUpTo);

@@ -21,12 +21,12 @@ export class GeoMap {
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawingLayer = L.layerGroup();
-  private readonly tileSystem: CoordinateSystem;
+  private readonly tileCoordinateSystem: CoordinateSystem;
   /** Adapts the map to its element, which has no size yet while its panel opens. */
   private readonly sizeObserver = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
   constructor(element: HTMLElement, settings: Settings) {
-    this.tileSystem = settings.mapSystem;
+    this.tileCoordinateSystem = settings.mapSystem;
     this.map = L.map(element, { zoomAnimation: false, fadeAnimation: false });
     this.map.attributionControl.setPrefix(false);
     if (settings.mapTiles !== "") {
@@ -99,11 +99,11 @@ export class GeoMap {
   }
 
   private toTilePoint(point: MapPoint): L.LatLngTuple {
-    const { nLongitude, nLatitude } = convertPoint(point, "BD09", this.tileSystem);
+    const { nLongitude, nLatitude } = convertPoint(point, "BD09", this.tileCoordinateSystem);
     return [nLatitude, nLongitude];
   }
 
   private toMapPoint({ lat: nLatitude, lng: nLongitude }: L.LatLng): MapPoint {
-    return convertPoint({ nLongitude, nLatitude }, this.tileSystem, "BD09");
+    return convertPoint({ nLongitude, nLatitude }, this.tileCoordinateSystem, "BD09");
   }
 }

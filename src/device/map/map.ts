@@ -1,6 +1,6 @@
 /** Opens maps. The code that draws them is loaded when the first map opens. */
 import { loadSettings } from "../../app/settings.ts";
-import { loadConverter } from "../coordinates.ts";
+import { loadCoordinateConverter } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
 import { convertPoint, type MapOptions, type MapPoint } from "./map-point.ts";
 import { findPlaces } from "./places.ts";
@@ -23,7 +23,11 @@ export async function CreateGeoMap(o: {
   if (!o.stRenderId) return null;
   let map: GeoMap;
   try {
-    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
+    const [{ GeoMap }, settings] = await Promise.all([
+      import("./geo-map.ts"),
+      loadSettings(),
+      loadCoordinateConverter(),
+    ]);
     // find the element after loading, because the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;

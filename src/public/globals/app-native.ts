@@ -8,7 +8,7 @@ import type { AttachedFile } from "../../app/phone.ts";
 import { measureAudioSeconds, playMessageSound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
 import { backButtonBlocks, hideKeyboard, showKeyboard } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
-import { removeLocal } from "../../device/key-value.ts";
+import { removeLocalValue } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { startRecordingPositions } from "../../device/location-timer.ts";
 import { attempt, attemptWithTimeout, hasPlugin, isAndroid, isIos, toBase64 } from "../../device/native.ts";
@@ -30,7 +30,7 @@ const storageFunctions = {
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: DoneCallback }) {
-    await (savedLoginKeys.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
+    await (savedLoginKeys.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocalValue(stKey));
     fnCb?.();
   },
 };

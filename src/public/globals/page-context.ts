@@ -15,7 +15,7 @@ import {
 import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
-import { fnDiscussShowAtt } from "../../attachments/show-attachment.ts";
+import { openCommentAttachment } from "../../attachments/show-attachment.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { ggDAYS_IN_MONTH, oneDayMicroseconds } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
@@ -137,7 +137,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     gbReLoadWfe: ignoredReloadFlags,
     SetReloadAllWfeFlag: setAllReloadFlags,
     ctlWidgetCreator: pickerFactory,
-    fnDiscussShowAtt,
+    fnDiscussShowAtt: openCommentAttachment,
   };
   for (const [name, get] of Object.entries(controllers)) {
     if (/^Get\w+Ctl$/.test(name))

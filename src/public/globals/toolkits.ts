@@ -2,7 +2,7 @@
 import { makeCacheBustingQuery } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
 import * as cookies from "../../app/page.ts";
-import { ShowAttDetail } from "../../attachments/show-attachment.ts";
+import { openAttachment } from "../../attachments/show-attachment.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CConfig } from "../../core/config.ts";
 import { CSV } from "../../core/csv.ts";
@@ -165,7 +165,7 @@ export const thirdPartyTools = {
   CPicViewer,
   MarkDownMakeHtml,
   PlaySound,
-  ShowAttDetail,
+  ShowAttDetail: openAttachment,
   ShowPic,
   SlidingPagingStruct,
 };

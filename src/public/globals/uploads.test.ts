@@ -26,9 +26,13 @@ const choices = () => [...document.querySelectorAll(".choice-sheet button")];
 
 it("the phone app asks for the file's source, and cancelling sends nothing", async () => {
   const photo = new File(["x"], "a.png", { type: "image/png" });
-  const pickFile = vi.fn().mockResolvedValueOnce(null).mockResolvedValueOnce(photo).mockRejectedValueOnce("no leave");
+  const pickPhotoOrVideo = vi
+    .fn()
+    .mockResolvedValueOnce(null)
+    .mockResolvedValueOnce(photo)
+    .mockRejectedValueOnce("no leave");
   const showBox = vi.spyOn(pageUi, "showBox").mockImplementation(() => {});
-  setPhone({ pickFile } as unknown as Phone);
+  setPhone({ pickPhotoOrVideo } as unknown as Phone);
   new CFileUpload({ stDomId: "pick", stUrl: "/to", nCameraDirection: 1 });
   const choose = async (index: number) => {
     tap(document.getElementById("pick"));
@@ -38,12 +42,12 @@ it("the phone app asks for the file's source, and cancelling sends nothing", asy
   };
   await choose(2);
   await choose(1);
-  await vi.waitFor(() => expect(pickFile.mock.calls).toEqual([["camera", 1]]));
+  await vi.waitFor(() => expect(pickPhotoOrVideo.mock.calls).toEqual([["camera", 1]]));
   await choose(0);
   await vi.waitFor(() => expect(requests.length).toBe(1));
   await choose(0);
   await vi.waitFor(() => expect(showBox).toHaveBeenCalledTimes(1));
-  expect([pickFile.mock.calls.length, requests.map(({ url }) => url)]).toEqual([3, ["/to"]]);
+  expect([pickPhotoOrVideo.mock.calls.length, requests.map(({ url }) => url)]).toEqual([3, ["/to"]]);
 });
 
 it("in a browser a third-party element opens the file choice, unless its callback returns false", async () => {

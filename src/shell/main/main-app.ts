@@ -75,7 +75,7 @@ export class MainApp {
           void panel.openConversationWith(stConJId);
           return;
         }
-        panel.showLists();
+        panel.showConversationLists();
         viewport.show(panel);
       });
     });
@@ -94,7 +94,7 @@ export class MainApp {
   }
 
   openRequestLists(): void {
-    this.requestLists.invalidateLoaded();
+    this.requestLists.invalidateLoadedLists();
     this.requestsViewLoadingStatus.runWhenLoaded(() => this.pnlWorkFlow!.openRequests.showPanel());
   }
 

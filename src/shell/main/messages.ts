@@ -7,9 +7,9 @@ import "../../ui/style/parts.css";
 
 export function createPanelWithGlobals(): MessagePanelAndController {
   const messagePanelAndController = createMessagePanel();
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji, showAttachment } = messagePanelAndController.panel;
+  const { isEmojiPickerOpen, closeEmojiPicker, showAttachment } = messagePanelAndController.panel;
   exposeGlobals({
-    app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
+    app: { IsIMsgShowEmoji: isEmojiPickerOpen, HideIMsgShowEmoji: closeEmojiPicker },
     "app.IMPL.BASE": { fnIMsgShowMsgAtt: showAttachment },
     "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });

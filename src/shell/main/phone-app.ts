@@ -5,7 +5,7 @@ import { CancelNotification, NotificationType, RegistNotificationClickCb } from 
 import { loadAppSettings } from "../../app/settings.ts";
 import { setCurrentUser } from "../../device/current-user.ts";
 import { removeOldTemporaryFilesRegularly } from "../../device/downloads.ts";
-import { startTracking } from "../../device/location-timer.ts";
+import { startLocationTracking } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
@@ -68,7 +68,7 @@ export async function startBackgroundWork(app: MainApp, controllers: Controllers
   restoreOpenedNotification();
   await Promise.allSettled([
     listenToTaps(openNotification),
-    startTracking(),
+    startLocationTracking(),
     startPush({ sendDevice: sendPushToken, onTap: makePushTapHandler(app) }),
   ]);
 }
