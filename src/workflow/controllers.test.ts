@@ -204,9 +204,9 @@ it("OnFinished is called for approved and rejected requests only", async () => {
   const people = server.company.people;
   for (const state of [RequestState.approved, RequestState.rejected, RequestState.submitted]) {
     const [request] = requestStoreOf(server.company).listRequests(people.get(1)!, { nExportFor: 0, nState: state });
-    await workflow.ExeOnFinishedCallBack(request!.id, defaultFormId);
+    await workflow.reloadRequestAndRunFinishedHook(request!.id, defaultFormId);
   }
   server.refusedCalls.add("POST /KVB/GEN/WFE/Get");
-  await workflow.ExeOnFinishedCallBack("1", defaultFormId);
+  await workflow.reloadRequestAndRunFinishedHook("1", defaultFormId);
   expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
 });

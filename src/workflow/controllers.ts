@@ -36,7 +36,7 @@ export class CWorkflowCtl {
 
   registerRequestTodoType(): void {
     // a tap on a to-do of type 1 opens its request
-    moduleHooks.addTodoEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
+    moduleHooks.addTodoEditor(1, (id) => this.openRequestOfTodo(id), lpk("Request and Approval"));
   }
 
   private makeTodoText(id: string): string {
@@ -48,13 +48,13 @@ export class CWorkflowCtl {
     return textKey ? fillPlaceholders(lpk(textKey), placeholderValues) : "";
   }
 
-  EditWfeByTodoTaskId(id: string): void {
+  openRequestOfTodo(id: string): void {
     // opens the request that a to-do is about
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (todo) this.openRequest(readColumns(requestTodoContentColumns, todo.cfgContent).stRequest, true);
   }
 
-  async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
+  async reloadRequestAndRunFinishedHook(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
     // reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected
     const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!loadResult.bOk) return null;
@@ -69,6 +69,8 @@ export class CWorkflowCtl {
 addAliases(CWorkflowCtl, {
   GetContainerStatus: "getRequestPanelLoadingStatus",
   RegistWfeTodoCauseByTrans: "registerRequestTodoType",
+  EditWfeByTodoTaskId: "openRequestOfTodo",
+  ExeOnFinishedCallBack: "reloadRequestAndRunFinishedHook",
 });
 
 /** The text of a message about a new comment on a request. */

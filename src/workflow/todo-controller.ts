@@ -33,7 +33,7 @@ function limitToOncePerTask(run: () => void): () => void {
 }
 
 /** Loads the name of the person whom a to-do is about, if that person is newer than the page. */
-const loadNameOfTodoTarget = (id: string): Promise<string> =>
+const loadNameOfTodoPerson = (id: string): Promise<string> =>
   models()
     .GetUserMgr()
     .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
@@ -78,7 +78,7 @@ export class CTodoTaskCtl {
   private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Result<TodoListRow[]>> {
     this.loadingPageCount += 1;
     const pageResult = await models().GetTodoMgr().RetriveList(page);
-    for (const { stId } of pageResult.bOk ? pageResult.value : []) void loadNameOfTodoTarget(stId);
+    for (const { stId } of pageResult.bOk ? pageResult.value : []) void loadNameOfTodoPerson(stId);
     this.loadingPageCount -= 1;
     this.UpdateMainPanelTodoCount();
     return pageResult;
@@ -111,7 +111,7 @@ export class CTodoTaskCtl {
     if (todo.stType === 1) this.refreshRequestLists();
     this.UpdateMainPanelTodoCount();
     this.refreshAfterPushedChange();
-    void loadNameOfTodoTarget(todo.stId);
+    void loadNameOfTodoPerson(todo.stId);
     if (phone()) this.notifyUser(todo, todoTree.ReadQWord("Content", "WfID"));
   }
 
@@ -126,7 +126,7 @@ export class CTodoTaskCtl {
       return;
     }
     const makeNotificationText = async (count: number) => {
-      await loadNameOfTodoTarget(stId);
+      await loadNameOfTodoPerson(stId);
       return moduleHooks.todoTextOf(stType, stId) || makeCountText(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);

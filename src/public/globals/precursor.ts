@@ -17,7 +17,7 @@ function makePrecursorLinker({ stPrecursorId }: PrecursorOptions) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
-    const mayContinue = !picker || (await linkRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
+    const mayContinue = !picker || (await linkRequests([picker], this.requestMgr.GetCurWf().stId));
     if (mayContinue) next.call(this);
     return mayContinue;
   };

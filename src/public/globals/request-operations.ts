@@ -6,7 +6,7 @@ import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import type { FormBuilderOptions } from "../../workflow/forms/register-workflow.ts";
 import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
-import { nextOperatorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
+import { nextActorNameOf, type RequestListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts";
 import { doNothing } from "./do-nothing.ts";
@@ -29,7 +29,7 @@ const revocableTestsByType = new Map<number, () => boolean>();
 
 export function addThirdPartyRequestMethods(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
-    m_mdlWorkFlow: (panel: CWorkFlowPanel) => panel.mdlWorkFlow,
+    m_mdlWorkFlow: (panel: CWorkFlowPanel) => panel.requestMgr,
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().getLoggedInUserMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
@@ -64,7 +64,7 @@ export function addThirdPartyRequestMethods(): void {
       loadRequestList(panel, "requests", queue, options),
     LoadMyApprove: (panel: CWorkFlowPanel, queue: Queue, options?: LoadOptions) =>
       loadRequestList(panel, "approvals", queue, options),
-    GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextOperatorNameOf(row),
+    GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextActorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
     EditWorkFlow: doNothing, // only desktop pages open a window for the request

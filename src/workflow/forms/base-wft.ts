@@ -60,7 +60,7 @@ const formatIdOrNone = (id: string): string => (isNoneId(id) ? lpk("<None>") : F
 function getCurrentForms(): CConfig[] {
   const request = models().GetWorkFlowMgr().GetCurWf();
   if (request.stId !== "") {
-    return [request.getRequestForm(), ...request.getPendingStepWithForm().map((step) => step[6])];
+    return [request.getRequestForm(), ...request.listPendingStepRows().map((step) => step[6])];
   }
   const scheme = models().GetWFSMgr().getCurrentScheme();
   return scheme ? [scheme.getFormColumns()] : [];

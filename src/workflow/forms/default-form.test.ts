@@ -89,7 +89,7 @@ it("a required number that is missing in a draft is still missing when the draft
   expect([again.check(), again.toTree().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
 
   request.cfgScheme.insertWithoutCopying("Step Fields\\00", columns);
-  const step = await open(request.getPendingStepWithForm());
+  const step = await open(request.listPendingStepRows());
   expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
 });
 

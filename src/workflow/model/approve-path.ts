@@ -23,6 +23,6 @@ export function describeApproverCode(code: string): string {
   const [typeCode = "", argumentCode = ""] = code.split(",");
   const [type, argument] = argumentCode === "" ? [code, ""] : [typeCode, argumentCode];
   const typeName = nameOfCode(type);
-  const scopeName = nameOfGroupRoleOrPerson(type, argument);
-  return typeName !== "" && scopeName !== "" ? `${typeName} - ${scopeName}` : typeName;
+  const groupRoleOrPersonName = nameOfGroupRoleOrPerson(type, argument);
+  return typeName !== "" && groupRoleOrPersonName !== "" ? `${typeName} - ${groupRoleOrPersonName}` : typeName;
 }

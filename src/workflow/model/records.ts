@@ -20,7 +20,7 @@ import {
 } from "../../core/record.ts";
 
 /** Reads the id 0 as "". */
-const readZeroAsEmpty = (id: Column<string>): Column<string> => ({
+const withZeroAsEmpty = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
@@ -29,9 +29,9 @@ const timeSentAsMicroseconds = (name: string): Column<string> => ({ ...time(name
 
 /** A request, as in the response of POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
-  stId: readZeroAsEmpty(ownId()),
+  stId: withZeroAsEmpty(ownId()),
   stTimestamp: timeSentAsMicroseconds("Timestamp"),
-  stReferencedBy: readZeroAsEmpty(qword("ReferencedBy")),
+  stReferencedBy: withZeroAsEmpty(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
   nNextApprover: dword("NextApprover"),

@@ -9,9 +9,9 @@ import type { FormContext } from "../forms/field.ts";
  */
 export function findApprovalStepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
-    const argumentTree = path.getSubkeyOrEmpty(`${step}\\Args`);
-    if (step === name || argumentTree.IsValueExist("", name)) return argumentTree;
-    if (argumentTree.IsSubkeyExist(name)) return argumentTree.ObtainSubkey(name);
+    const stepArguments = path.getSubkeyOrEmpty(`${step}\\Args`);
+    if (step === name || stepArguments.IsValueExist("", name)) return stepArguments;
+    if (stepArguments.IsSubkeyExist(name)) return stepArguments.ObtainSubkey(name);
   }
   return null;
 }

@@ -31,7 +31,7 @@ export class CTodoMgr extends Service {
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private lastLoadNumber = 0;
-  private lastLoadNumberBeforeCountChange = 0;
+  private lastLoadNumberWithOutdatedCount = 0;
 
   GetTodoById(id: string): Todo | undefined {
     return this.todosById.get(String(id));
@@ -57,7 +57,7 @@ export class CTodoMgr extends Service {
   /** Changes the count before the server confirms it. Counts in responses to earlier requests are ignored. */
   private setTodoCount(count: number): void {
     this.todoCount = Math.max(0, count);
-    this.lastLoadNumberBeforeCountChange = this.lastLoadNumber;
+    this.lastLoadNumberWithOutdatedCount = this.lastLoadNumber;
   }
   incrementTodoCount(): void {
     this.setTodoCount(this.todoCount + 1);
@@ -75,9 +75,9 @@ export class CTodoMgr extends Service {
     const numberOfThisLoad = this.lastLoadNumber;
     return this.defineRequest("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (response) => {
       const { nTotal, gTodos } = readColumns(todoPageColumns, response);
-      if (numberOfThisLoad > this.lastLoadNumberBeforeCountChange) {
+      if (numberOfThisLoad > this.lastLoadNumberWithOutdatedCount) {
         this.todoCount = nTotal;
-        this.lastLoadNumberBeforeCountChange = numberOfThisLoad;
+        this.lastLoadNumberWithOutdatedCount = numberOfThisLoad;
       }
       return take(gTodos);
     }) as Operation<[TodoPageQuery], V>;

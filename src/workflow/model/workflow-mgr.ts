@@ -74,9 +74,9 @@ export class CWorkFlowMgr extends Service {
   private readonly requestLoadTracker = new LatestOnly();
   private lastSubmitResponse = new CConfig();
 
-  GetCurWf(bNew = false): CWorkFlow {
+  GetCurWf(startNewRequest = false): CWorkFlow {
     // with `bNew` a new request becomes the current one
-    if (bNew) {
+    if (startNewRequest) {
       this.requestLoadTracker.cancel();
       this.currentRequest = CWorkFlow.createFor(models().getLoggedInUserMgr().GetLoginUserId());
     }

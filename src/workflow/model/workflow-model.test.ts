@@ -67,13 +67,13 @@ describe("a request", () => {
     expect(opened.canUserDecide()).toBe(true);
     expect(opened.cfgForm.ReadString("用印信息", "文件名称")).toBe("合同");
     expect(opened.stRemarks).toBe("急用");
-    expect(opened.getPendingStepWithForm()).toEqual([]);
+    expect(opened.listPendingStepRows()).toEqual([]);
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
 
     await as(clerk);
     const clerks = models().GetWorkFlowMgr();
     await clerks.loadAsCurrentRequest(id);
-    const [step] = clerks.GetCurWf().getPendingStepWithForm();
+    const [step] = clerks.GetCurWf().listPendingStepRows();
     expect(step![6].IsValueExist("用印登记", "登记编号")).toBe(true);
     expect(clerks.GetCurWf().getDefaultComments(2)).toBe("已核对文件");
     const register = new CConfig();
@@ -81,7 +81,7 @@ describe("a request", () => {
     await clerks.saveDecisionDraft({ nId: id, stComments: "稍后", cfgFormData: register });
     await clerks.loadAsCurrentRequest(id);
     expect(clerks.GetCurWf().getDraftComments()).toBe("稍后");
-    expect(clerks.GetCurWf().getPendingStepWithForm()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
+    expect(clerks.GetCurWf().listPendingStepRows()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
     await decide(id, 0, "好", register);
 
     await as(employee);

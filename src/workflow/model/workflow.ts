@@ -94,7 +94,7 @@ export class CWorkFlow extends defineRecord({
   }
 
   /** The pending step with its form, in which the approver has perhaps saved a draft. Empty if the step has no form. */
-  getPendingStepWithForm(): ApprovalStepRow[] {
+  listPendingStepRows(): ApprovalStepRow[] {
     const pendingStepForm = this.getPendingStepTree("Step Fields").Export();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
@@ -148,7 +148,7 @@ addAliases(CWorkFlow, {
   DizCanEnable: "canBeDiscussed",
   GetRequestFormInfo: "getRequestForm",
   GetSelWorkFlowFinishApproveForm: "getFinishedSteps",
-  GetSelWorkFlowApproveWfsTypeCol: "getPendingStepWithForm",
+  GetSelWorkFlowApproveWfsTypeCol: "listPendingStepRows",
   GetSelWorkFlowApproveDefaultsComments: "getDefaultComments",
   GetApproveDraftComments: "getDraftComments",
   GetAttInfo: "getAttachmentRows",

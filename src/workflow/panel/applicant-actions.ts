@@ -10,7 +10,7 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import { findRequestsToLink } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { FormSubmission } from "../model/workflow-mgr.ts";
-import { collectForm } from "./collect-form.ts";
+import { collectFormToSend } from "./collect-form.ts";
 import { reopenIfStepChanged, saveUnlessConflict } from "./conflicts.ts";
 import { OpenRequest } from "./open-request.ts";
 import { deletedRequestErrorId } from "./request-lists.ts";
@@ -41,7 +41,7 @@ async function saveDraft(open: OpenRequest, filled: FilledForm): Promise<boolean
 /** Saves the request and waits for its uploads. Returns false if one of them fails. */
 export async function saveRequest(open: OpenRequest): Promise<boolean> {
   const uploadPromise = open.filesPanel.upload.waitForUploads();
-  const filledForm = await collectForm(open, "draft");
+  const filledForm = await collectFormToSend(open, "draft");
   if (!filledForm || !(await withLoadMask(open.ensureCreated())) || !(await saveDraft(open, filledForm))) return false;
   // if an upload fails, the request stays open, but the form has no unsaved input any more
   open.request.stRemarks = open.state.remarks;
@@ -54,7 +54,7 @@ export async function submitRequest(open: OpenRequest): Promise<boolean> {
   const { requestMgr, panel } = open;
   // started before the form is collected, to notice an upload that fails meanwhile
   const uploadPromise = open.filesPanel.upload.waitForUploads();
-  const filledForm = await collectForm(open, "final");
+  const filledForm = await collectFormToSend(open, "final");
   // creates a new request before waiting for its uploads, which need it
   if (!filledForm || !(await withLoadMask(open.ensureCreated()))) return false;
   if (!(await withLoadMask(uploadPromise))) return false;

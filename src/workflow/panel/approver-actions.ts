@@ -3,7 +3,7 @@ import { moduleHooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { normalizeSpaces } from "../../core/text.ts";
-import { collectForm } from "./collect-form.ts";
+import { collectFormToSend } from "./collect-form.ts";
 import { saveUnlessConflict } from "./conflicts.ts";
 import { decisionCodes, type OpenRequest } from "./open-request.ts";
 
@@ -20,7 +20,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
   const isReasonMissing = nResult === decisionCodes.reject && normalizeSpaces(stComments) === "";
   state.missingInput = nResult === null ? "decision" : isReasonMissing ? "comments" : "";
   if (nResult === null || isReasonMissing) return false;
-  const filledForm = await collectForm(open, "final");
+  const filledForm = await collectFormToSend(open, "final");
   if (!filledForm) return false;
   // a step without fields has no form; its type's hooks then get the request's form
   const formForHooks = filledForm.form ?? forms.requestFormPanel.forms.at(-1);
@@ -46,7 +46,7 @@ export async function submitDecision(open: OpenRequest): Promise<boolean> {
 export async function saveDecision(open: OpenRequest): Promise<boolean> {
   const { state, requestMgr, panel } = open;
   const { stId: nId } = open.request;
-  const filledForm = await collectForm(open, "draft");
+  const filledForm = await collectFormToSend(open, "draft");
   if (!filledForm) return false;
   const [stComments, cfgFormData] = [state.comments, filledForm.read()];
   if (!(await open.runRequestTypeHook("OnSaveApprove"))) return false;

@@ -6,7 +6,7 @@ import type { LiveForm } from "../forms/live-form.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 /** Returns the form to send, or null if a value is missing or invalid. Then the user has been told, or the form shows errors. */
-export async function collectForm(open: OpenRequest, purpose: "draft" | "final"): Promise<FilledForm | null> {
+export async function collectFormToSend(open: OpenRequest, purpose: "draft" | "final"): Promise<FilledForm | null> {
   const filledForm = await open.forms.collectEditedForm(purpose);
   const { form } = filledForm ?? {};
   if (!form) return filledForm;

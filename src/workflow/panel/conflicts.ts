@@ -115,7 +115,7 @@ async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow
 }
 
 const reloadRequest = ({ panel, request }: OpenRequest, options?: RequestOptions) =>
-  panel.mdlWorkFlow.loadRequestWithRights(request.stId, options);
+  panel.requestMgr.loadRequestWithRights(request.stId, options);
 
 /**
  * Reads the request again, and overwrites it only if nobody else has changed it or the user agrees. Returns true if the
@@ -150,7 +150,7 @@ export async function saveUnlessConflict(
 /** Closes a request that was deleted on the server, unless it has unsaved input. */
 function closeIfDeleted(open: OpenRequest, result: Failure): void {
   const { panel, request, state } = open;
-  panel.requestLists.removeDeletedRow(request.stId, result);
+  panel.requestLists.removeRowIfDeleted(request.stId, result);
   if (result.stErrId !== deletedRequestErrorId || open.hasInput) return;
   open.isNoLongerUsable = true;
   // a running action closes the view when it ends
@@ -169,13 +169,13 @@ export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
 export async function refreshRequest(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;
-  const filesBefore = String(request.getAttachmentRows());
+  const fileRowsBeforeReload = String(request.getAttachmentRows());
   const responsePromise = reloadRequest(open, { bShowLoadMask: false });
   if (!open.isInBackground) void panel.refreshPosts(open, responsePromise);
   const reloadResult = await responsePromise;
   if (!reloadResult.bOk) return closeIfDeleted(open, reloadResult);
   // an upload has finished since, so the response may lack that file
-  if (String(request.getAttachmentRows()) !== filesBefore) return refreshRequest(open);
+  if (String(request.getAttachmentRows()) !== fileRowsBeforeReload) return refreshRequest(open);
   request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
   if (isUnchanged(reloadResult.value, open.versionsLoadedOrSent) || open.isInBackground || state.isBusy || isTyping())

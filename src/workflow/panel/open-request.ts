@@ -65,7 +65,7 @@ export class OpenRequest {
   mayExistOnServer = false;
   runningAction: ActionOnOpenRequest | null = null;
   /** The type's hook that is running. If the user starts another action meanwhile, the hook's result is ignored. */
-  readonly latestHookCall = new LatestOnly();
+  readonly latestHookCallTracker = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
@@ -143,7 +143,7 @@ export class OpenRequest {
   // ---- actions ----
 
   async runAction(action: ActionOnOpenRequest): Promise<boolean> {
-    this.latestHookCall.cancel();
+    this.latestHookCallTracker.cancel();
     this.pendingErrorText = "";
     this.state.isBusy = true;
     this.runningAction = action;
@@ -159,7 +159,7 @@ export class OpenRequest {
   reportFailure(operation: string, result: Failure): false {
     // the request was probably changed by somebody else, so its row is outdated
     this.panel.requestLists.invalidate();
-    this.panel.requestLists.removeDeletedRow(this.request.stId, result);
+    this.panel.requestLists.removeRowIfDeleted(this.request.stId, result);
     const isDeleted = result.stErrId === deletedRequestErrorId;
     const canBeCreatedAgain = isDeleted && this.canEdit && this.hasInput;
     this.isNoLongerUsable = isDeleted && !canBeCreatedAgain;
@@ -185,11 +185,11 @@ export class OpenRequest {
   runRequestTypeHook(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = moduleHooks.getActionHook(this.typeId, event);
     if (!hook) return Promise.resolve(true);
-    const isLatestHook = this.latestHookCall.start();
+    const isLatestHook = this.latestHookCallTracker.start();
     return new Promise((resolve) => {
       const continueAfterHook = (isAllowed: boolean) => {
         if (!isLatestHook()) return;
-        this.latestHookCall.cancel();
+        this.latestHookCallTracker.cancel();
         this.state.isBusy = true;
         resolve(isAllowed);
       };

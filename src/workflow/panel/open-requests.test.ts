@@ -197,7 +197,7 @@ it("a request with an unsaved decision shows again after the user has closed the
     panel.shownRequest.state.decision,
   ];
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
-  expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
+  expect(panel.requestMgr.GetCurWf().stId).toBe(first.id);
   // the server saves only the comments; the choice is kept here
   await panel.saveDecisionDraft();
   await panel.openOrCreateRequest(third.id);
@@ -452,7 +452,7 @@ it("the row of a submitted request is updated, also if the response got lost", a
 
 it("an old response doesn't overwrite a newer row", async () => {
   const { id } = seeded(RequestState.submitted);
-  const result = await panel.mdlWorkFlow.loadRequestWithRights(id);
+  const result = await panel.requestMgr.loadRequestWithRights(id);
   serverRequests().findRequest(id, server.company.people.get(employee)!).state = RequestState.approved;
   await panel.requestLists.reload();
   if (result.bOk) await panel.requestLists.updateRow(result.value);

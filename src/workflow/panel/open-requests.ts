@@ -76,7 +76,7 @@ export class OpenRequests {
   }
 
   /** All copies of a request: it may have been closed while an action was running, and opened again. */
-  openCopiesOf = (open: OpenRequest): OpenRequest[] => [
+  listOpenCopiesOf = (open: OpenRequest): OpenRequest[] => [
     ...new Set([open, ...this.all.filter(({ request }) => request.stId === open.request.stId)]),
   ];
 
@@ -95,8 +95,8 @@ export class OpenRequests {
   }
 
   takeUnopenedRequest(id: string): UnsavedRequest | undefined {
-    const savedIndex = this.unopenedRequests.findIndex((saved) => saved.id === id);
-    return savedIndex < 0 ? undefined : this.unopenedRequests.splice(savedIndex, 1)[0];
+    const indexOfUnopenedRequest = this.unopenedRequests.findIndex((saved) => saved.id === id);
+    return indexOfUnopenedRequest < 0 ? undefined : this.unopenedRequests.splice(indexOfUnopenedRequest, 1)[0];
   }
 
   // ---- opening ----
@@ -124,7 +124,7 @@ export class OpenRequests {
     else this.closeRequest(open);
   }
 
-  private removeFromBackground(open: OpenRequest): void {
+  private removeFromHiddenRequests(open: OpenRequest): void {
     this.closedBusyRequests.delete(open);
     this.unsavedRequestsBehindShownOne.delete(open);
   }
@@ -135,7 +135,7 @@ export class OpenRequests {
   }
 
   private activateRequest(open: OpenRequest): void {
-    this.removeFromBackground(open);
+    this.removeFromHiddenRequests(open);
     // third-party code finds the request on the screen as the current one
     setFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().setCurrentRequest(open.request);
@@ -150,8 +150,8 @@ export class OpenRequests {
   closeShownRequest(): void {
     viewport.closeMenusOf(this.panel);
     if (this.state.isOpen) this.closeRequest(this.state.shownRequest);
-    const requestBelow = [...this.unsavedRequestsBehindShownOne].at(-1);
-    if (requestBelow) this.activateRequest(requestBelow);
+    const requestBehindShownOne = [...this.unsavedRequestsBehindShownOne].at(-1);
+    if (requestBehindShownOne) this.activateRequest(requestBehindShownOne);
     else this.state.isOpen = false;
   }
 
@@ -160,10 +160,10 @@ export class OpenRequests {
     if (this.currentPage === "main") mainPage()?.showMainList();
     else if (this.currentPage === "approve") shownRequest.showInfoTab();
     else if (shownRequest.hasUnsavedInput) this.askBeforeLeaving(shownRequest);
-    else this.leaveRequest(shownRequest);
+    else this.closeRequestAndRefreshRow(shownRequest);
   }
 
-  private leaveRequest(open: OpenRequest): void {
+  private closeRequestAndRefreshRow(open: OpenRequest): void {
     open.onLeave?.();
     this.closeShownRequest();
     if (open.request.stId !== "") void this.panel.requestLists.refreshRow(open.request.stId);
@@ -173,8 +173,8 @@ export class OpenRequests {
     askToSaveChanges({
       fnYesCb: () => void this.runActionAndClose(open, open.canEdit ? saveRequest : saveDecision),
       fnNoCb: () => {
-        open.latestHookCall.cancel();
-        this.leaveRequest(open);
+        open.latestHookCallTracker.cancel();
+        this.closeRequestAndRefreshRow(open);
       },
     });
   }
@@ -220,7 +220,7 @@ export class OpenRequests {
 
   private discardRequest(open: OpenRequest): void {
     open.isNoLongerUsable = true;
-    this.removeFromBackground(open);
+    this.removeFromHiddenRequests(open);
     open.clearForms();
   }
 

@@ -11,9 +11,9 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
     address: async () =>
       (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
     sent: ({ result }) => {
-      for (const openCopy of panel.openRequests.openCopiesOf(open)) {
-        openCopy.requestMgr.addUploadedFile(result);
-        showFiles(openCopy);
+      for (const copyOfRequest of panel.openRequests.listOpenCopiesOf(open)) {
+        copyOfRequest.requestMgr.addUploadedFile(result);
+        showFiles(copyOfRequest);
       }
     },
     showError: (text) => open.reportUploadFailure(text),

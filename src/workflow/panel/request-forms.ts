@@ -127,7 +127,7 @@ export class RequestForms {
   buildApprovalForms(): void {
     const { request } = this.openRequest;
     const schemeOptions = schemeOptionsOf(request);
-    const buildForms = (form: ApprovalStepRow[], bEditable: boolean) =>
+    const buildFormsOfSteps = (form: ApprovalStepRow[], bEditable: boolean) =>
       this.runFormBuilder(
         request.nSchemeType,
         form,
@@ -135,9 +135,9 @@ export class RequestForms {
         this.approvalFormPanel,
       );
     this.approvalFormPanel.clearForms();
-    buildForms(request.getFinishedSteps(), false);
+    buildFormsOfSteps(request.getFinishedSteps(), false);
     const isApprovedOrRejected = request.isApproved() || request.isRejected();
-    if (!isApprovedOrRejected && isWaitingForUser(request)) buildForms(request.getPendingStepWithForm(), true);
+    if (!isApprovedOrRejected && isWaitingForUser(request)) buildFormsOfSteps(request.listPendingStepRows(), true);
   }
 
   // ---- the scheme of a new request ----
@@ -172,21 +172,22 @@ export class RequestForms {
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
     const { panel, versionsLoadedOrSent } = this.openRequest;
     this.requestFormPanel.clearForms();
-    const result = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
+    const schemeResult = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
     const canShowForm =
-      result.bOk && (await ensureTypeCanBeShown(panel.workflowController, result.value.nType, result.value.bExtension));
+      schemeResult.bOk &&
+      (await ensureTypeCanBeShown(panel.workflowController, schemeResult.value.nType, schemeResult.value.bExtension));
     if (scheme !== this.schemeId) return;
-    if (result.bOk && canShowForm) {
-      const { nType: nWft, cfgCust } = result.value;
-      const formColumns = result.value.getFormColumns();
+    if (schemeResult.bOk && canShowForm) {
+      const { nType: nWft, cfgCust } = schemeResult.value;
+      const formColumns = schemeResult.value.getFormColumns();
       versionsLoadedOrSent.contents.push(fingerprintOf("", formColumns));
       const form = addFieldsOfSchemeOptions(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.schemeId = 0;
       this.cmbScheme.ClearValue();
-      if (!result.bOk) showFailure("err.wfs.load", result);
+      if (!schemeResult.bOk) showFailure("err.wfs.load", schemeResult);
     }
     showFiles(this.openRequest);
   }

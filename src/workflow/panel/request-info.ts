@@ -14,14 +14,24 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 /** The finished steps. If no approver was found for the next step, it is added with an error as its approver. */
 export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
-  const steps = [...request.iApr.gApprovals];
+  const approvalSteps = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
     const approverRuleText = describeApproverCode(request.getPendingApproverRule());
     const noneText = lpk("<None>");
     const errorText = lpk("err.wf.invalid_approver");
-    steps.push(["waiting", 0, 0, request.stTimestamp, approverRuleText, noneText, new CConfig(), errorText, noneText]);
+    approvalSteps.push([
+      "waiting",
+      0,
+      0,
+      request.stTimestamp,
+      approverRuleText,
+      noneText,
+      new CConfig(),
+      errorText,
+      noneText,
+    ]);
   }
-  return steps;
+  return approvalSteps;
 }
 
 export function involvedPeopleOf({
@@ -76,7 +86,7 @@ export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   const actions: RequestAction[] = [];
   if (request.canUserDecide()) {
     actions.push({ key: "Approve...", run: () => panel.showDecisionPage() });
-    if (request.getPendingStepWithForm().length > 0) {
+    if (request.listPendingStepRows().length > 0) {
       actions.push({ key: "Save", run: () => panel.saveDecisionDraft() });
     }
   }

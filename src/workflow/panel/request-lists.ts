@@ -16,7 +16,7 @@ export const deletedRequestErrorId = "err.wfe.not_exist";
 export type RequestListName = "requests" | "approvals";
 
 /** The person who must act next. */
-export function nextOperatorNameOf({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
+export function nextActorNameOf({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
   if (State === requestState.uncommitted) return userNameOf(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
@@ -35,7 +35,7 @@ export class RequestList extends PageList<RequestRow> {
    * was open.
    */
   private wasLoadedWithFilterBeingEdited = false;
-  private readonly queryTracker = new LatestOnly();
+  private readonly latestQueryTracker = new LatestOnly();
 
   constructor(name: RequestListName) {
     super({
@@ -43,7 +43,7 @@ export class RequestList extends PageList<RequestRow> {
         const { query } = this.filter;
         const isUnfiltered = JSON.stringify(query) === JSON.stringify(makeEmptyFilter(name));
         if (!isUnfiltered) this.wasLoadedWithFilterBeingEdited = true;
-        const isLatestQuery = this.queryTracker.peek();
+        const isLatestQuery = this.latestQueryTracker.peek();
         const approvalListFilter = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const pageResult = await models()
           .GetWorkFlowMgr()
@@ -63,18 +63,18 @@ export class RequestList extends PageList<RequestRow> {
   }
 
   /** Returns true if the list was loaded and no newer search has started meanwhile. */
-  private async refreshWithNewQuery(): Promise<boolean> {
-    const isLatestQuery = this.queryTracker.start();
+  private async refreshForLatestQuery(): Promise<boolean> {
+    const isLatestQuery = this.latestQueryTracker.start();
     return (await this.refresh()) && isLatestQuery();
   }
 
   async applyQuery(): Promise<void> {
-    if (await this.refreshWithNewQuery()) Object.assign(this.filter, { isActive: true, isFormShown: false });
+    if (await this.refreshForLatestQuery()) Object.assign(this.filter, { isActive: true, isFormShown: false });
   }
 
   async clearQuery(): Promise<void> {
     Object.assign(this.filter, { query: makeEmptyFilter(this.name), isFormShown: false });
-    if (this.filter.isActive || this.wasLoadedWithFilterBeingEdited) await this.refreshWithNewQuery();
+    if (this.filter.isActive || this.wasLoadedWithFilterBeingEdited) await this.refreshForLatestQuery();
   }
 }
 
@@ -99,7 +99,7 @@ export class RequestLists {
     await Promise.all(this.requestAndApprovalLists.map((list) => list.refresh()));
   }
   /** Called when the user opens the lists. Marks them as stale, except those that are still loading. */
-  invalidateLoaded(): void {
+  invalidateLoadedLists(): void {
     for (const list of this.requestAndApprovalLists) if (list.ready || list.failed) list.invalidate();
   }
   /** Marks the lists as stale. They reload at once, or as soon as the user has scrolled back to the top. */
@@ -142,12 +142,12 @@ export class RequestLists {
   readonly refreshRow = refreshWithRetry(async (id: string) => {
     const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
     if (loadResult.bOk) this.updateRow(loadResult.value);
-    else this.removeDeletedRow(id, loadResult);
+    else this.removeRowIfDeleted(id, loadResult);
     return loadResult;
   });
 
   /** Removes a request's row if the error says that the request was deleted. */
-  removeDeletedRow(id: string, { stErrId }: Failure): void {
+  removeRowIfDeleted(id: string, { stErrId }: Failure): void {
     if (stErrId === deletedRequestErrorId) for (const list of this.requestAndApprovalLists) list.remove(id);
   }
 }

@@ -64,12 +64,12 @@ const optionsWithoutLoadMask = { bShowLoadMask: false };
 
 /** Looks for a new request that the server created before the reload: the same token returns it. */
 async function setIdIfCreated(
-  { mdlWorkFlow, requestLists }: CWorkFlowPanel,
+  { requestMgr, requestLists }: CWorkFlowPanel,
   unsavedRequest: UnsavedRequest,
 ): Promise<void> {
   if (unsavedRequest.id !== "" || !unsavedRequest.isSent) return;
   const request = Object.assign(new CWorkFlow(), { stToken: unsavedRequest.token });
-  const creationResult = await mdlWorkFlow
+  const creationResult = await requestMgr
     .copyWithCurrentRequest(request)
     .CreateWorkFlow({ nWfsID: unsavedRequest.scheme, ...optionsWithoutLoadMask });
   if (!creationResult.bOk) return;
@@ -78,8 +78,8 @@ async function setIdIfCreated(
 }
 
 /** Loads a request. After a failure its unsaved input waits until the user opens it, unless the request was deleted. */
-async function loadRequest({ mdlWorkFlow, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
-  const loadResult = await mdlWorkFlow.loadRequestWithRights(id, optionsWithoutLoadMask);
+async function loadRequest({ requestMgr, openRequests }: CWorkFlowPanel, id: string): Promise<CWorkFlow | null> {
+  const loadResult = await requestMgr.loadRequestWithRights(id, optionsWithoutLoadMask);
   if (loadResult.bOk) return loadResult.value;
   if (loadResult.stErrId === deletedRequestErrorId) openRequests.takeUnopenedRequest(id);
   return null;

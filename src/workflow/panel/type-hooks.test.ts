@@ -132,8 +132,8 @@ describe("submitting", () => {
     };
     const events = { OnAfterSubmit: note("after"), OnFinished: note("finished") };
     const request = await draft({ events } as never);
-    const { SubmitWorkFlow } = panel.mdlWorkFlow;
-    panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
+    const { SubmitWorkFlow } = panel.requestMgr;
+    panel.requestMgr.SubmitWorkFlow = async (...given) => {
       const result = await SubmitWorkFlow(...given);
       request.state = RequestState.approved;
       // the user has opened another request meanwhile

@@ -40,17 +40,17 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
   const { request, forms, hasInput, remarksOrComments, versionsLoadedOrSent } = open;
   const { isBusy, decision, tab, isDeciding } = open.state;
   const isNew = request.stId === "";
-  const isRenewed = open.runningAction === createSuccessor;
+  const isBeingRenewed = open.runningAction === createSuccessor;
   const { editedForm } = forms;
   const form = editedForm?.isTouched ? editedForm.input : (inputToRestoreByRequest.get(request) ?? null);
-  if (!hasInput && !isRenewed && (open.isInBackground || (isNew && forms.schemeId === 0))) return null;
+  if (!hasInput && !isBeingRenewed && (open.isInBackground || (isNew && forms.schemeId === 0))) return null;
   return {
     id: request.stId,
     token: request.stToken,
     scheme: forms.schemeId,
     // an action on a new request first creates it; after the session has ended the server accepts nothing
     isSent: (open.mayExistOnServer || (isBusy && !isNew)) && !sessionLostFlag.isSet,
-    isRenewed,
+    isRenewed: isBeingRenewed,
     area: tab,
     isDeciding,
     result: decision,

@@ -56,7 +56,7 @@ const own = () => serverRequests().listRequests(server.company.people.get(employ
 const field = (name: string) => panel.findField(name) as Field;
 
 const isPanelOf = (receiver: unknown, request: CWorkFlow) =>
-  receiver instanceof CWorkFlowPanel && receiver.iCurWf === request && receiver.mdlWorkFlow.GetCurWf() === request;
+  receiver instanceof CWorkFlowPanel && receiver.iCurWf === request && receiver.requestMgr.GetCurWf() === request;
 
 async function choose(scheme: number): Promise<void> {
   panel.cmbScheme.SetValue({ value: scheme });
@@ -126,8 +126,8 @@ describe("submitting a request", () => {
     const taps = [panel.OnSubmitBtn(), panel.SaveRequest()];
     // another tap while the request is being sent
     moduleHooks.addActionHook(defaultFormId, "OnSubmit", async (goOn: () => void) => goOn());
-    const { SubmitWorkFlow } = panel.mdlWorkFlow;
-    panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
+    const { SubmitWorkFlow } = panel.requestMgr;
+    panel.requestMgr.SubmitWorkFlow = async (...given) => {
       await settled();
       taps.push(panel.OnSubmitBtn());
       return SubmitWorkFlow(...given);
@@ -169,15 +169,15 @@ describe("submitting a request", () => {
     const rejected = own().find(({ state, successorId }) => state === RequestState.rejected && successorId === "0")!;
     for (const event of ["OnSave", "OnSubmit"] as const) {
       moduleHooks.addActionHook(defaultFormId, event, async function (this: CWorkFlowPanel, goOn: () => void) {
-        if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.mdlWorkFlow.GetCurWf().stId))
+        if (await linkRequests(this.pnlRequestInfoForm.editedForm!.requestPickers, this.requestMgr.GetCurWf().stId))
           goOn();
       });
     }
     await write("笔");
     const picker = { link: undefined, bNeedSetRefBy: true, value: rejected.id } as RequestPicker;
     vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "requestPickers", "get").mockReturnValue([picker]);
-    const create = panel.mdlWorkFlow.CreateWorkFlow;
-    panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
+    const create = panel.requestMgr.CreateWorkFlow;
+    panel.requestMgr.CreateWorkFlow = async function (...given) {
       panel.GoBack();
       await write("纸");
       return create.apply(this, given);
@@ -304,7 +304,7 @@ describe("opening a request", () => {
     });
     for (const id of ["7", old.id]) {
       await panel.openOrCreateRequest(id);
-      expect([panel.iCurWf.stId, panel.mdlWorkFlow.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
+      expect([panel.iCurWf.stId, panel.requestMgr.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
       boxes = [];
     }
     await Promise.all([panel.openOrCreateRequest(second), panel.openOrCreateRequest(third)]);
@@ -463,11 +463,11 @@ describe("the lists", () => {
       serverRequests().createRequest(acting, office).id,
       serverRequests().createRequest(acting, office).id,
     ];
-    panel.requestLists.invalidateLoaded();
+    panel.requestLists.invalidateLoadedLists();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === RequestState.submitted)!;
     waiting.state = RequestState.approved;
-    panel.requestLists.invalidateLoaded();
+    panel.requestLists.invalidateLoadedLists();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(RequestState.approved));
     // the list isn't reloaded while the user has scrolled down
     panel.requestLists.requests.onTopChanged(false);

@@ -34,8 +34,8 @@ import "../forms/default-form.ts";
 export class CWorkFlowPanel implements ViewPanel {
   readonly name = "WorkFlowMain";
   readonly component = markComponentRaw(WorkflowPanel);
-  readonly mdlWorkFlow = models().GetWorkFlowMgr();
-  readonly mdlUserMgr = models().GetUserMgr();
+  readonly requestMgr = models().GetWorkFlowMgr();
+  readonly userMgr = models().GetUserMgr();
 
   readonly requestLists: RequestLists;
   readonly openRequests: OpenRequests;
@@ -106,20 +106,20 @@ export class CWorkFlowPanel implements ViewPanel {
     if (unsavedRequest || !id) {
       await openWithUnsavedInput(
         this,
-        unsavedRequest ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)),
+        unsavedRequest ?? new OpenRequest(this, this.requestMgr.GetCurWf(true)),
         options,
       );
       return;
     }
     // load and check first, so that the view changes only if there is something to show
-    const loadResult = await this.mdlWorkFlow.loadRequestWithRights(id);
+    const loadResult = await this.requestMgr.loadRequestWithRights(id);
     if (!isLatest()) return;
     if (loadResult.bOk) {
       await this.openLoadedRequest(loadResult.value, options, isLatest);
       return;
     }
     // no error if the user had removed the request themselves just before the page was reloaded
-    this.requestLists.removeDeletedRow(id, loadResult);
+    this.requestLists.removeRowIfDeleted(id, loadResult);
     if (loadResult.stErrId !== deletedRequestErrorId || !this.openRequests.takeUnopenedRequest(id)?.isSent)
       showFailure("err.wfe.load", loadResult);
   }
@@ -158,7 +158,7 @@ export class CWorkFlowPanel implements ViewPanel {
     if (this.requestWithLoadedDiscussion.request === open) return;
     this.requestWithLoadedDiscussion.request = open;
     const { stId: id, iDiz } = open.request;
-    const loadRequest = () => this.mdlWorkFlow.loadRequestWithRights(id, { bShowLoadMask: false });
+    const loadRequest = () => this.requestMgr.loadRequestWithRights(id, { bShowLoadMask: false });
     this.discussEditor.showDiscussion(
       threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read: loadRequest }),
     );
@@ -196,7 +196,7 @@ export class CWorkFlowPanel implements ViewPanel {
 
   /** Reads the request again, updates its row, and runs the type's "OnFinished" hook if it was approved or rejected. */
   async runOnFinishedHook(id: string, type: number, form?: LiveForm): Promise<void> {
-    const request = await this.workflowController.ExeOnFinishedCallBack(id, type, form);
+    const request = await this.workflowController.reloadRequestAndRunFinishedHook(id, type, form);
     if (request) this.requestLists.updateRow(request);
   }
 
@@ -245,4 +245,6 @@ addAliases(CWorkFlowPanel, {
   ActiveMain: "closeShownRequest",
   OnReloadWorkFlow: "refreshRequestLists",
   UpdateWorkFlow: "onRequestsChangedOnServer",
+  mdlWorkFlow: "requestMgr",
+  mdlUserMgr: "userMgr",
 });

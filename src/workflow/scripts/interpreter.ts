@@ -60,7 +60,7 @@ class Engine {
   private set loopsLeft(count: number) {
     new Uint32Array(this.memory.buffer)[2] = count;
   }
-  runWithLimit<R>(timeout: number, run: () => R): R {
+  runWithTimeLimit<R>(timeout: number, run: () => R): R {
     this.loopsLeft = timeout * loopsPerMillisecond;
     try {
       return run();
@@ -101,10 +101,10 @@ class Interpreter {
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];
-    const fetchTree = context.newFunction("fetchTree", (number) =>
+    const readInputTree = context.newFunction("fetchTree", (number) =>
       context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.rootNode)),
     );
-    const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), fetchTree];
+    const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), readInputTree];
     const deadline = Date.now() + timeout;
     let isStopped = false;
     context.runtime.setInterruptHandler(() => {
@@ -112,7 +112,7 @@ class Interpreter {
       return isStopped;
     });
     try {
-      return engine.runWithLimit(timeout, () => {
+      return engine.runWithTimeLimit(timeout, () => {
         const result = context.callFunction(this.handleOfRunFunction, context.undefined, ...argumentHandles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
@@ -194,7 +194,7 @@ function makeScriptRunner(engines: Engines): ScriptRunner {
   };
 }
 
-const loadEngines = once(async () => {
+const loadScriptEngines = once(async () => {
   // loads the file into the browser's cache with timeouts and retries, which `fetch` alone doesn't have
   await fetchClientText(programLocation);
   const response = await fetch(programLocation);
@@ -203,7 +203,7 @@ const loadEngines = once(async () => {
 });
 
 export async function loadInterpreter(): Promise<ScriptRunner> {
-  const { engines, scripts } = await loadEngines();
+  const { engines, scripts } = await loadScriptEngines();
   await engines.replaceBrokenEngines();
   return scripts;
 }

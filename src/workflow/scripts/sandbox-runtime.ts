@@ -4,7 +4,7 @@ import type { KeyNode } from "../../core/config-node.ts";
 import { isSerializedTree, makeTreeFromNode, serializedTreeKey } from "./tree-json.ts";
 
 /** Returns a tree as JSON. Trees are transferred only when a script reads them, because some are large. */
-type FetchTree = (number: number) => string;
+type ReadTreeAsJson = (treeNumber: number) => string;
 
 Object.assign(CConfig.prototype, {
   toJSON(this: CConfig) {
@@ -20,7 +20,7 @@ CConfig.prototype.findValue = function (path, name) {
 };
 
 /** Replaces the placeholders of trees by getters that load the tree at the first access. */
-function reviveTrees(holder: object, fetch: FetchTree): void {
+function reviveTrees(holder: object, fetch: ReadTreeAsJson): void {
   for (const [key, value] of Object.entries(holder)) {
     if (isSerializedTree<number>(value)) {
       const setTree = (tree: unknown) =>
@@ -73,22 +73,25 @@ function isExpression(script: string): boolean {
 }
 
 /** `names`, `args` and `returned` are JSON: the inputs, the arguments of a function, and the inputs to return. */
-export function run(script: string, names: string, args: string, returned: string, fetch: FetchTree): string {
+export function run(script: string, names: string, args: string, returned: string, fetch: ReadTreeAsJson): string {
   const inputsByName = Object.assign(Object.create(null), JSON.parse(names)) as ScriptInputs;
   const namesOfInputsToReturn = JSON.parse(returned) as string[];
-  const listsBeforeScript = namesOfInputsToReturn.map((name) => copyListsOf(inputsByName[name]));
+  const copiedInputLists = namesOfInputsToReturn.map((name) => copyListsOf(inputsByName[name]));
   reviveTrees(inputsByName, fetch);
   namesReadByScript.clear();
-  let value = runWithInputs(inputsByName, isExpression(script) ? `(${script}\n)` : script);
-  const isFunction = typeof value === "function";
+  let scriptResult = runWithInputs(inputsByName, isExpression(script) ? `(${script}\n)` : script);
+  const isFunction = typeof scriptResult === "function";
   const argumentNames = JSON.parse(args) as string[] | null;
   if (isFunction && argumentNames) {
-    value = (value as (...given: unknown[]) => unknown)(...argumentNames.map((name) => inputsByName[name]));
+    scriptResult = (scriptResult as (...given: unknown[]) => unknown)(
+      ...argumentNames.map((name) => inputsByName[name]),
+    );
   }
   for (const [index, name] of namesOfInputsToReturn.entries())
-    restoreListOrder(inputsByName[name] as ScriptInputs | undefined, listsBeforeScript[index]!);
+    restoreListOrder(inputsByName[name] as ScriptInputs | undefined, copiedInputLists[index]!);
   const inputsToReturn = Object.fromEntries(namesOfInputsToReturn.map((name) => [name, inputsByName[name]]));
-  return JSON.stringify({ value, isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] }, (_, one) =>
-    typeof one === "bigint" ? String(one) : one,
+  return JSON.stringify(
+    { value: scriptResult, isFunction, inputs: inputsToReturn, readNames: [...namesReadByScript] },
+    (_, one) => (typeof one === "bigint" ? String(one) : one),
   );
 }
