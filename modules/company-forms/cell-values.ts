@@ -2,12 +2,12 @@
 import { type Field, type Form, isEmptyValue, type Rows, resultText } from "#forms";
 import { roundDecimals } from "#records";
 import { type SectionDefinition, sectionKeyOf } from "./definitions.ts";
-import { valueKeyOf } from "./editors.ts";
+import { fieldKeyOf } from "./editors.ts";
 
 export type CellsByName = Record<string, Field>;
 
 export const cellsByNameOf = ({ fields }: SectionDefinition, row: Rows["rows"][number]): CellsByName =>
-  Object.fromEntries(fields.map(({ name }) => [name, row[valueKeyOf(name)] as Field]));
+  Object.fromEntries(fields.map(({ name }) => [name, row[fieldKeyOf(name)] as Field]));
 
 /** Returns the complete rows of a list. A group of fields counts as one row. */
 export function rowsOf({ fields }: Form, section: SectionDefinition): CellsByName[] {

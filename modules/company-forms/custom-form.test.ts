@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { makeColumnTree } from "../../server/trees.ts";
 import type { Field } from "../../src/workflow/forms/field.ts";
 import { CWftCustom } from "./custom-form.ts";
-import { emitEvent, openBlankForm, openCustomForm, startPracticePage } from "./for-tests/open-form.ts";
+import { emitEvent, openBlankForm, openCustomForm, startCompanyFormsClient } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -13,7 +13,7 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
 
 beforeEach(async () => {
   reported.length = 0;
-  await startPracticePage();
+  await startCompanyFormsClient();
 });
 
 describe("a company-defined form", () => {

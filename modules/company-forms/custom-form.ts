@@ -23,7 +23,7 @@ import {
   sectionKeyOf,
   sortByKey,
 } from "./definitions.ts";
-import { makeFieldType, valueKeyOf } from "./editors.ts";
+import { fieldKeyOf, makeFieldType } from "./editors.ts";
 import { eventHandlers } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
 import { loadInterpreter } from "./interpreter.ts";
@@ -44,7 +44,7 @@ const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<stri
 });
 
 /** Leaves out the definitions of columns, which unsaved forms contain beside the rows. */
-function omitColumnDefinitions(tree: CConfig): CConfig {
+function copyRowsWithoutColumnDefinitions(tree: CConfig): CConfig {
   const rowsTree = new CConfig();
   for (const name of tree.GetAllSubkeys(false)) {
     if (tree.getSubkeyOrEmpty(`${name}\\Vars`).HasValue()) rowsTree.Replace(name, tree.ObtainSubkey(name));
@@ -53,19 +53,20 @@ function omitColumnDefinitions(tree: CConfig): CConfig {
 }
 
 /** A row's summary shows its first column and its last computed amount. */
-function rowSummaryOf(columns: readonly FieldDefinition[]): SummaryCells {
+function chooseSummaryCells(columns: readonly FieldDefinition[]): SummaryCells {
   const isComputedNumber = ({ expression, type }: FieldDefinition) => expression !== "" && type === CConfig.TYPE_DOUBLE;
   const amountColumn = columns.findLast(isComputedNumber);
-  return { title: valueKeyOf(columns[0]!.name), amount: amountColumn ? [valueKeyOf(amountColumn.name)] : [] };
+  return { title: fieldKeyOf(columns[0]!.name), amount: amountColumn ? [fieldKeyOf(amountColumn.name)] : [] };
 }
 
 function makeRowListType(section: SectionDefinition): FieldType<Rows> {
   const columns = sortByKey(section.fields);
-  const cellTypes = Object.fromEntries(columns.map((one) => [valueKeyOf(one.name), makeFieldType(one, section)]));
-  const rowListType = rowList(cellTypes, { summary: rowSummaryOf(columns) }) as FieldType<Rows>;
+  const cellTypes = Object.fromEntries(columns.map((one) => [fieldKeyOf(one.name), makeFieldType(one, section)]));
+  const rowListType = rowList(cellTypes, { summary: chooseSummaryCells(columns) }) as FieldType<Rows>;
   return {
     ...rowListType,
-    create: (context) => rowListType.create({ ...context, tree: context.tree && omitColumnDefinitions(context.tree) }),
+    create: (context) =>
+      rowListType.create({ ...context, tree: context.tree && copyRowsWithoutColumnDefinitions(context.tree) }),
   };
 }
 
@@ -75,7 +76,7 @@ function makeFieldSet(section: SectionDefinition): FieldSet {
   const isListWithColumns = section.isList && section.fields.length > 0;
   const fields = isListWithColumns
     ? [["Lines", makeRowListType(section)] as const]
-    : sortByKey(section.fields).map((one) => [valueKeyOf(one.name), makeFieldType(one, section)] as const);
+    : sortByKey(section.fields).map((one) => [fieldKeyOf(one.name), makeFieldType(one, section)] as const);
   return fieldSet(section.name, [["Type", makeSectionTypeField(section)], ...fields]);
 }
 

@@ -49,14 +49,14 @@ function initialValueOf(tree: CConfig, { allowsOtherValues, choices }: SchemeFie
 function readFieldDefinition(tree: CConfig, name: string, isList: boolean): FieldDefinition {
   const valueTree = new CConfig();
   copyValue(tree, valueTree, "Value");
-  const schemeField = schemeFields(valueTree)[0]!;
+  const definitionFromValue = schemeFields(valueTree)[0]!;
   const precision = tree.ReadRawValue("", "Precision");
   const scripts = tree.getSubkeyOrEmpty("Processors");
   return {
-    ...schemeField,
+    ...definitionFromValue,
     name,
     expression: scripts.ReadString("", "On Inner Updated"),
-    initialValue: initialValueOf(tree, schemeField),
+    initialValue: initialValueOf(tree, definitionFromValue),
     isReadOnly: isReadOnly(tree, isList),
     isRequired: !tree.ReadBool("", "AllowBlank"),
     decimals: precision === undefined ? undefined : Number(precision),

@@ -73,7 +73,7 @@ function fieldTypeForEditor(
     choices: () => choices.map((one) => ({ value: String(one), text: String(one) })),
   };
   // the name of the selected employee, department, site or place isn't saved, but looked up by the id
-  const recordOptions = { ...options, savedText: false };
+  const recordFieldOptions = { ...options, savedText: false };
   const decimalOptions =
     isList || decimals === undefined ? { decimals, show: makeNumberFormatter(decimals) } : { decimals };
   const fieldTypeMakers: Record<FieldEditor["kind"], () => unknown> = {
@@ -82,16 +82,16 @@ function fieldTypeForEditor(
     choice: () =>
       open ? comboBox(label, choiceOptions) : valueMustBeAmongChoices(choice("text", label, choiceOptions)),
     date: () => date(label, options),
-    employee: () => user(label, recordOptions),
-    department: () => department(label, recordOptions),
-    site: () => site(label, recordOptions),
-    place: () => place(label, recordOptions),
+    employee: () => user(label, recordFieldOptions),
+    department: () => department(label, recordFieldOptions),
+    site: () => site(label, recordFieldOptions),
+    place: () => place(label, recordFieldOptions),
   };
   if (!Object.hasOwn(fieldTypeMakers, kind)) throw new Error(`${lpk("gen_cwf.err.editor")} ${kind}`);
   return fieldTypeMakers[kind]();
 }
 
-export const valueKeyOf = (name: string): string => `Vars\\${name}`;
+export const fieldKeyOf = (name: string): string => `Vars\\${name}`;
 
 export function makeFieldType(
   definition: FieldDefinition,

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { makeColumnTree } from "../../server/trees.ts";
 import { eventHandlers } from "./events.ts";
-import { openBlankForm, startPracticePage } from "./for-tests/open-form.ts";
+import { openBlankForm, startCompanyFormsClient } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -12,7 +12,7 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
 
 let boxTexts: string[];
 beforeEach(async () => {
-  ({ boxTexts } = await startPracticePage());
+  ({ boxTexts } = await startCompanyFormsClient());
   reported.length = 0;
 });
 

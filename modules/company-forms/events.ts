@@ -6,7 +6,7 @@ import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
 import { emptyScriptInputs } from "./interpreter.ts";
 
-interface SendingEvent {
+interface BeforeSendEvent {
   cfgFormData: CConfig;
 }
 
@@ -25,7 +25,7 @@ async function runEventScript<E extends object>(
 }
 
 /** Tells the user that a script has stopped the request. Lists the fields that the script has read, and marks one of them. */
-function showRejection(form: Form, readNames: readonly string[]): void {
+function showFieldsRejectedByScript(form: Form, readNames: readonly string[]): void {
   const namedFields = readSectionDefinitions(form).flatMap((section) =>
     rowsOf(form, section).flatMap(Object.entries<Field>),
   );
@@ -38,13 +38,13 @@ function showRejection(form: Form, readNames: readonly string[]): void {
 }
 
 /** Runs a script before a request is sent. It may change the sent data. Only `false` or an exception stops the request. */
-async function runScriptBeforeSending(form: Form, name: string, event: SendingEvent): Promise<boolean> {
+async function runScriptBeforeSending(form: Form, name: string, event: BeforeSendEvent): Promise<boolean> {
   try {
     const { value, inputs, readNames } = await runEventScript(form, name, event);
     const changedFormData = inputs.event?.cfgFormData;
     if (changedFormData instanceof CConfig) event.cfgFormData = changedFormData;
     if (value !== false) return true;
-    showRejection(form, readNames);
+    showFieldsRejectedByScript(form, readNames);
   } catch (error) {
     // shown even if the user's settings hide uncaught errors, because the request wasn't sent
     showException("err.uncaught_exception", error);

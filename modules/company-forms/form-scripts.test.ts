@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, makeColumnTree } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
 import { ScriptTimeout } from "../../src/workflow/scripts/scripts.ts";
-import { emitEvent, openBlankForm, openCustomForm, startPracticePage } from "./for-tests/open-form.ts";
+import { emitEvent, openBlankForm, openCustomForm, startCompanyFormsClient } from "./for-tests/open-form.ts";
 import { getInterpreter } from "./interpreter.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
@@ -16,7 +16,7 @@ const warned = vi.spyOn(console, "warn").mockReturnValue();
 beforeEach(async () => {
   reported.length = 0;
   warned.mockClear();
-  await startPracticePage();
+  await startCompanyFormsClient();
 });
 
 const field = (script?: string, text = ""): ColumnTree => ({

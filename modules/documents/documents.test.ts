@@ -78,7 +78,7 @@ describe("folders", () => {
 
   it("are saved with their audience and options", async () => {
     const folder = folders.getCurrent(true);
-    folder.SetName(["A\\B", "C"]);
+    folder.setPathSegments(["A\\B", "C"]);
     folder.cfgTargetAudience.WriteDWord("Rule", "Level", 3);
     folder.ggstTargetAudienceGrdData = [["dpt", "a,b|c"]];
     folder.cfgCust.WriteString("", "Sequence", "07");

@@ -12,18 +12,18 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   recordClass = CDoc;
 
   loadDocuments = this.defineListRequest({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
-  AdvQuery = this.query(); // searches with conditions
+  findDocuments = this.query(); // searches with conditions
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
-  private readonly exportEditedDocument = () => this.getEditedDocument().Export();
+  private readonly convertEditedDocumentToTree = () => this.getEditedDocument().Export();
   Create = this.currentRecord.updateWith((update) =>
-    this.defineRequest("POST Create", this.exportEditedDocument, (response) =>
+    this.defineRequest("POST Create", this.convertEditedDocumentToTree, (response) =>
       update((document) => {
         document.nId = response.ReadQWord("", "ID");
       }),
     ),
   );
-  Update = this.defineRequest("POST Update", this.exportEditedDocument);
+  Update = this.defineRequest("POST Update", this.convertEditedDocumentToTree);
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
@@ -64,4 +64,5 @@ addAliases(CDocMgr, {
   DocCanEdit: "mayEditDocuments",
   DocCanQuery: "maySearchDocuments",
   RetriveList: "loadDocuments",
+  AdvQuery: "findDocuments",
 });

@@ -109,7 +109,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
 
   private readonly requestFolderRename = this.defineRequest("PUT Reset", () => this.getCurrent().Export());
   renameCurrentFolder: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
-    this.getCurrent().SetName(steps);
+    this.getCurrent().setPathSegments(steps);
     return this.requestFolderRename(...rest);
   };
   loadDefaultOptionsForNewFolder = this.loadDefaultOptions(module.name, "doc_tree");

@@ -50,7 +50,7 @@ export class CDocTree extends withRights(FolderRecord, {
     return this.getPathSegments().at(-1) ?? "";
   }
 
-  SetName(segments: readonly string[]): void {
+  setPathSegments(segments: readonly string[]): void {
     if (segments.length > 0) this.stName = joinSegments(segments);
   }
 
@@ -63,6 +63,7 @@ export class CDocTree extends withRights(FolderRecord, {
 addAliases(CDocTree, {
   ReadCustSequence: "readSortSequence",
   GetPathName: "getPathSegments",
+  SetName: "setPathSegments",
 });
 
 // ---- documents ----

@@ -4,7 +4,7 @@ import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
-import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./globals.ts";
+import { CFINCtl, fillInCompanyCurrency, formatMinutesAsDaysAndHours } from "./globals.ts";
 import type { CCurrency } from "./records.ts";
 import { formatRequestTotal } from "./summary.ts";
 
@@ -127,7 +127,7 @@ it("DisplayDayByMinutes counts 24 hours per day by default", () => {
     [0, 8, "0 hours"],
     [-90, 8, "-1.5 hours"],
   ] as const) {
-    expect(DisplayDayByMinutes(minutes, hours)).toBe(text);
+    expect(formatMinutesAsDaysAndHours(minutes, hours)).toBe(text);
   }
 });
 
@@ -139,9 +139,9 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
     commit: vi.fn(),
   });
   const [empty, chosen] = [row({ Currency: "" }), row({ Other: 0 })];
-  SetDefaultCurrency({ iRecord: empty });
-  SetDefaultCurrency({ iRecord: chosen, dataIndex: "Other" });
-  SetDefaultCurrency({});
+  fillInCompanyCurrency({ iRecord: empty });
+  fillInCompanyCurrency({ iRecord: chosen, dataIndex: "Other" });
+  fillInCompanyCurrency({});
   expect([empty.values.Currency, empty.commit.mock.calls.length, chosen.values.Other]).toEqual([1, 1, 0]);
 
   const grid = (rows: ReturnType<typeof row>[]) => ({

@@ -9,7 +9,7 @@ import { CWftRepayment } from "./requests/repayment.ts";
 import { CWftUsage } from "./requests/usage.ts";
 
 /** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
-export function DisplayDayByMinutes(minutes: number, hoursPerDay?: number): string {
+export function formatMinutesAsDaysAndHours(minutes: number, hoursPerDay?: number): string {
   const formatHours = (partMinutes: number) => ToFixedStr(partMinutes / 60, { bAuto: true });
   const minutesPerDay = (hoursPerDay || 24) * 60;
   if (minutes / minutesPerDay < 1) return lpk("fin_exp.{TH} hours", { TH: formatHours(minutes) });
@@ -30,7 +30,7 @@ interface GridRows {
 }
 
 /** Sets the company's own currency in a row without one. */
-export function SetDefaultCurrency({ iRecord, dataIndex = "Currency" }: { iRecord?: GridRow; dataIndex?: string }) {
+export function fillInCompanyCurrency({ iRecord, dataIndex = "Currency" }: { iRecord?: GridRow; dataIndex?: string }) {
   const companyCurrency = models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency();
   if (!iRecord || !companyCurrency || String(iRecord.get(dataIndex) ?? "") !== "") return;
   iRecord.set(dataIndex, companyCurrency.nId);
@@ -59,5 +59,9 @@ export const pageGlobals = {
     CONSTANT: { FINSETTINGSTARTMENUITEMS: "FinSettingStartMenuItems", FINSETTINGWESTICON: "FINSettingWestIcon" },
   },
   "QXMS.CONTROLLER.FIN": { CFINCtl },
-  "app.IMPL.BMOD.FIN": { ctlFin: new CFINCtl(), DisplayDayByMinutes, SetDefaultCurrency },
+  "app.IMPL.BMOD.FIN": {
+    ctlFin: new CFINCtl(),
+    DisplayDayByMinutes: formatMinutesAsDaysAndHours,
+    SetDefaultCurrency: fillInCompanyCurrency,
+  },
 };

@@ -2,14 +2,14 @@
 import { lpk, models, postToThirdPartyPages, serverUrl } from "#client";
 import module from "./module.json";
 
-interface ModuleButton {
+interface HideableButton {
   hidden: boolean;
 }
 
 /** @param pageName file name in the module's folder on the server */
 export function addPrintButton(type: number, pageName: string): void {
   const getCurrentRequest = () => models().GetWorkFlowMgr().GetCurWf();
-  const updateButtonVisibility = (_: unknown, button: ModuleButton): boolean => {
+  const updateButtonVisibility = (_: unknown, button: HideableButton): boolean => {
     const { nSchemeType, isDraft, isRejected } = getCurrentRequest();
     const canPrint = nSchemeType === type && !isDraft() && !isRejected();
     button.hidden = !canPrint;

@@ -110,17 +110,17 @@ it("the server's events update the page of notices that was loaded last", async 
   void notices.passRowsAfterLoadingAuthorNames({ fnCb: (rows) => (handed = rows) });
   expect(handed).toEqual([]);
   const shown = await pageOf(employee, { nLimit: 20 });
-  const unread = notices.GetWaitReadMsgCount();
+  const unread = notices.countUnreadNotices();
   notices.addOrUpdateNotice(rowOf("77", 1));
   notices.addOrUpdateNotice(rowOf("77", 1));
-  expect([notices.listGridRows().length, notices.GetWaitReadMsgCount(), notices.listFirstPageRows().length]).toEqual([
+  expect([notices.listGridRows().length, notices.countUnreadNotices(), notices.listFirstPageRows().length]).toEqual([
     21,
     unread + 1,
     20,
   ]);
-  notices.UpdatePendingState({ stId: "77", nPendingState: 2 });
-  notices.UpdatePendingState({ stId: "78", nPendingState: 1 });
-  expect(notices.GetWaitReadMsgCount()).toBe(unread);
+  notices.setReadState({ stId: "77", nPendingState: 2 });
+  notices.setReadState({ stId: "78", nPendingState: 1 });
+  expect(notices.countUnreadNotices()).toBe(unread);
   notices.removeNoticeFromPage("77");
   expect(notices.hasFullyLoadedFirstPage()).toBe(true);
   notices.removeNoticeFromPage(shown[0]![0]);

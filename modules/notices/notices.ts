@@ -39,7 +39,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
     { take: () => {} },
   );
-  AdvQuery = this.query(); // searches with conditions
+  findNotices = this.query(); // searches with conditions
 
   // ---- writing ----
 
@@ -82,9 +82,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     await Promise.all([...authorIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  GetWaitReadMsgCount = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
+  countUnreadNotices = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
 
-  UpdatePendingState({ stId = "", nPendingState = noticeState.none as number } = {}): void {
+  setReadState({ stId = "", nPendingState = noticeState.none as number } = {}): void {
     if (stId === "") return;
     for (const row of this.rows.filter((one) => one.stId === stId)) row.nPendingState = nPendingState;
   }
@@ -162,4 +162,7 @@ addAliases(CInfoPubMgr, {
   MsgCanManage: "mayManageNotices",
   MsgCanWrite: "mayWriteNotices",
   InfoCanQuery: "maySearchNotices",
+  AdvQuery: "findNotices",
+  GetWaitReadMsgCount: "countUnreadNotices",
+  UpdatePendingState: "setReadState",
 });

@@ -7,13 +7,13 @@ import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";
 import { eventSchemeOptions } from "../practice/scheme.ts";
 
-export const startPracticePage = () => startPracticeClient({ module: "company-forms" });
+export const startCompanyFormsClient = () => startPracticeClient({ module: "company-forms" });
 
 export async function openCustomForm(form: CConfig, context: Partial<FormContext> = {}) {
   const { options = eventSchemeOptions, editable = true, level = 0, isNew = false } = context;
-  const tree = form.copySubtree();
-  if (editable) customWorkflow.addOptionFields!(tree, options, level);
-  const openedForm = await openForm(customWorkflow, new CWftCustom(), tree, {
+  const formTree = form.copySubtree();
+  if (editable) customWorkflow.addOptionFields!(formTree, options, level);
+  const openedForm = await openForm(customWorkflow, new CWftCustom(), formTree, {
     isBlank: isNew,
     editable,
     level,

@@ -5,7 +5,7 @@ import { otherValuesAllowedMarker } from "../../../src/workflow/model/records.ts
 
 type ColumnValue = ColumnTree[string];
 
-/** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they have `optionalField`. */
+/** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they have `optionalFieldOptions`. */
 function makeSectionDefinition(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
   const numberedFields = Object.entries(fields).map(([name, field], index) => [
     name,
@@ -24,9 +24,9 @@ const makeFieldDefinition = (
   Processors: Object.fromEntries(Object.entries(scripts).map(([name, script]) => [name, ["text", script]])),
 });
 const makeEditorScript = (kind: string): Record<string, string> => ({ "New Editor": `() => ({ kind: "${kind}" })` });
-const optionalField: ColumnTree = { AllowBlank: ["bool", true] };
+const optionalFieldOptions: ColumnTree = { AllowBlank: ["bool", true] };
 /** In lists, only a bool makes a column read-only. In groups, a number does, too. */
-const readOnlyField: ColumnTree = { Readonly: ["bool", true], ...optionalField };
+const readOnlyFieldOptions: ColumnTree = { Readonly: ["bool", true], ...optionalFieldOptions };
 
 const eventLabel = localize("活动|Event");
 const purchasesLabel = localize("采购|Purchases");
@@ -57,7 +57,7 @@ const [yes, no] = [localize("是|Yes"), localize("否|No")];
 /** Returns script code for a field of the section "event". */
 const codeOfEventField = (name: string): string => `form['${eventLabel}']['${name}']`;
 /** Returns script code for a field in the same section or row as the script's own field. */
-const codeOfOwnField = (name: string): string => `iCfValues['${name}']`;
+const codeOfFieldInSameSection = (name: string): string => `iCfValues['${name}']`;
 
 const eventSection = makeSectionDefinition(1, 0, {
   [subjectLabel]: makeFieldDefinition("text", {
@@ -71,40 +71,40 @@ const eventSection = makeSectionDefinition(1, 0, {
   ),
   [dateLabel]: makeFieldDefinition("text", makeEditorScript("date")),
   [organiserLabel]: makeFieldDefinition("dword", makeEditorScript("employee")),
-  [localize("部门|Department")]: makeFieldDefinition("text", makeEditorScript("department"), optionalField),
-  [localize("城市|City")]: makeFieldDefinition("dword", makeEditorScript("site"), optionalField),
-  [localize("场地|Venue")]: makeFieldDefinition("dword", makeEditorScript("place"), optionalField),
+  [localize("部门|Department")]: makeFieldDefinition("text", makeEditorScript("department"), optionalFieldOptions),
+  [localize("城市|City")]: makeFieldDefinition("dword", makeEditorScript("site"), optionalFieldOptions),
+  [localize("场地|Venue")]: makeFieldDefinition("dword", makeEditorScript("place"), optionalFieldOptions),
   [peopleLabel]: makeFieldDefinition(["dword", 10]),
   [perPersonLabel]: makeFieldDefinition(["double", 200]),
   [localize("汇率|Exchange Rate")]: makeFieldDefinition(
     ["double", 0.1375],
     {},
-    { Precision: ["dword", 4], ...optionalField },
+    { Precision: ["dword", 4], ...optionalFieldOptions },
   ),
   [budgetLabel]: makeFieldDefinition(
     "double",
     {
-      "On Inner Updated": `${codeOfOwnField(peopleLabel)} * ${codeOfOwnField(perPersonLabel)}`,
+      "On Inner Updated": `${codeOfFieldInSameSection(peopleLabel)} * ${codeOfFieldInSameSection(perPersonLabel)}`,
       "New Render": "(sum) => Math.ceil(sum / 100) * 100",
     },
-    readOnlyField,
+    readOnlyFieldOptions,
   ),
   [totalLabel]: makeFieldDefinition(
     "double",
     {
       "On Outer Updated": `${codeOfEventField(totalLabel)} = [...form['${purchasesLabel}'], ...form['${travelLabel}']].reduce((sum, row) => sum + row['${amountLabel}'], 0)`,
     },
-    { Readonly: ["dword", 1], ...optionalField },
+    { Readonly: ["dword", 1], ...optionalFieldOptions },
   ),
   [eventCodeLabel]: makeFieldDefinition(
     "text",
     { "On Key Down": `${codeOfEventField(eventCodeLabel)} = ${codeOfEventField(eventCodeLabel)}.toUpperCase()` },
-    optionalField,
+    optionalFieldOptions,
   ),
   [descriptionLabel]: makeFieldDefinition(
     "text",
     { "On Focus": `${codeOfEventField(descriptionLabel)} ||= ${codeOfEventField(typeLabel)} + '${localize("：|: ")}'` },
-    optionalField,
+    optionalFieldOptions,
   ),
 });
 
@@ -112,8 +112,8 @@ const makeQuantityScript = (rows: string) =>
   `for (const row of form['${rows}']) if (row['${oneItemPerPersonLabel}'] === '${yes}') row['${quantityLabel}'] = ${codeOfEventField(peopleLabel)}`;
 const amountFieldDefinition = makeFieldDefinition(
   "double",
-  { "On Inner Updated": `${codeOfOwnField(quantityLabel)} * ${codeOfOwnField(priceLabel)}` },
-  readOnlyField,
+  { "On Inner Updated": `${codeOfFieldInSameSection(quantityLabel)} * ${codeOfFieldInSameSection(priceLabel)}` },
+  readOnlyFieldOptions,
 );
 const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(localize);
 
@@ -122,11 +122,11 @@ const purchasesSection = makeSectionDefinition(2, 1, {
   [localize("规格|Unit")]: makeFieldDefinition(
     ["texts", [piece, set]],
     {
-      "On Inner Updated": `/水|饮料|water|drink/i.test(${codeOfOwnField(itemLabel)}) ? ['${bottle}', '${box}'] : ['${piece}', '${set}']`,
+      "On Inner Updated": `/水|饮料|water|drink/i.test(${codeOfFieldInSameSection(itemLabel)}) ? ['${bottle}', '${box}'] : ['${piece}', '${set}']`,
     },
-    optionalField,
+    optionalFieldOptions,
   ),
-  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalFieldOptions),
   [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(purchasesLabel) }),
   [priceLabel]: makeFieldDefinition("double", {}, { Precision: ["dword", 2] }),
   [amountLabel]: amountFieldDefinition,
@@ -134,7 +134,7 @@ const purchasesSection = makeSectionDefinition(2, 1, {
 
 const travelSection = makeSectionDefinition(3, 1, {
   [localize("行程|Trip")]: makeFieldDefinition("text"),
-  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalField),
+  [oneItemPerPersonLabel]: makeFieldDefinition(["texts", [yes, no]], {}, optionalFieldOptions),
   [quantityLabel]: makeFieldDefinition("dword", { "On Outer Updated": makeQuantityScript(travelLabel) }),
   [priceLabel]: makeFieldDefinition("double"),
   [amountLabel]: amountFieldDefinition,
@@ -145,8 +145,10 @@ const approvalSection = makeSectionDefinition(1, 0, {
   [companyShareLabel]: makeFieldDefinition(["dword", 100]),
   [paidByCompanyLabel]: makeFieldDefinition(
     "double",
-    { "On Inner Updated": `${codeOfOwnField(approvedAmountLabel)} * ${codeOfOwnField(companyShareLabel)} / 100` },
-    readOnlyField,
+    {
+      "On Inner Updated": `${codeOfFieldInSameSection(approvedAmountLabel)} * ${codeOfFieldInSameSection(companyShareLabel)} / 100`,
+    },
+    readOnlyFieldOptions,
   ),
 });
 
@@ -155,7 +157,7 @@ const bookingSection = makeSectionDefinition(1, 0, {
     "texts",
     [localize("已预订|Booked"), localize("待预订|To be booked")],
   ]),
-  [localize("联系人|Contact")]: makeFieldDefinition("dword", makeEditorScript("employee"), optionalField),
+  [localize("联系人|Contact")]: makeFieldDefinition("dword", makeEditorScript("employee"), optionalFieldOptions),
 });
 
 const eventValuesPath = `Fields\\\\${eventLabel}\\\\Vars`;

@@ -30,7 +30,7 @@ export class FolderPanel implements Panel {
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
       // the top level has no documents, only folders
-      const result = await (this.isTopLevel ? this.loadFolders(page) : this.loadDocuments(page));
+      const result = await (this.isTopLevel ? this.loadFoldersIfMissing(page) : this.loadDocuments(page));
       if (result.bOk) this.showSubfolders();
       return result;
     },
@@ -73,7 +73,7 @@ export class FolderPanel implements Panel {
   }
 
   /** Loads the folders if that failed at start-up. */
-  private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
+  private async loadFoldersIfMissing({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
     const folderMgr = documentModel().getFolderMgr();
     if (!folderMgr.isLoaded) {
       const result = await folderMgr.RetriveList(null, { bShowLoadMask });

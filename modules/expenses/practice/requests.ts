@@ -45,7 +45,7 @@ function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOpt
 }
 
 const applicantColumns = { Precursor: "qword", Employee: "dword", "Cost Center": "dword" } as const;
-const payerColumns = { ...applicantColumns, "Pay Department": "text" } as const;
+const applicantAndPayingDepartmentColumns = { ...applicantColumns, "Pay Department": "text" } as const;
 const startAndFinishDayColumns = { Date: "qword", "Finish Day": "qword" } as const;
 const approvalSteps = [{ approverCode: "M,1" }];
 
@@ -77,7 +77,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         },
       },
       columns: {
-        "Expense Info": { ...payerColumns, Category: "text", Telephone: "text" },
+        "Expense Info": { ...applicantAndPayingDepartmentColumns, Category: "text", Telephone: "text" },
         Details: {
           "Sub-Category": "text",
           Begin: "qword",
@@ -99,7 +99,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       type: requestTypeIds.nLoanWftId,
       options: { "Loan Type": [pettyCashType, localize("差旅借款|Travel advance")] },
       columns: {
-        "Loan Info": { ...payerColumns, Type: "text", Telephone: "text" },
+        "Loan Info": { ...applicantAndPayingDepartmentColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
         Subtotal: { "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
@@ -128,7 +128,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
       type: requestTypeIds.nPaymentWftId,
       options: { "Payment Type": [localize("货款|Goods"), localize("服务费|Services"), depositType] },
       columns: {
-        "Payment Info": { ...payerColumns, Type: "text", Telephone: "text" },
+        "Payment Info": { ...applicantAndPayingDepartmentColumns, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Desc: "text" },
         Subtotal: { Payee: "text", "Account Info": "text", Currency: "dword" },
       },
@@ -146,7 +146,7 @@ export function addExpenseSchemes(company: Company, rateOf: ExchangeRateLookup):
         },
       },
       columns: {
-        "Purchase Info": { ...payerColumns, ...startAndFinishDayColumns, Category: "text" },
+        "Purchase Info": { ...applicantAndPayingDepartmentColumns, ...startAndFinishDayColumns, Category: "text" },
         Details: {
           "Sub-Category": "text",
           Name: "text",

@@ -17,7 +17,7 @@ import {
   travelSubCategories,
 } from "./requests.ts";
 
-const firstOfMarch = 1_709_251_200_000_000n;
+const firstOfMarch2024InMicroseconds = 1_709_251_200_000_000n;
 const dayMicroseconds = 86_400_000_000n;
 const [companyCurrencyId, deprecatedCurrencyId] = [1, 4];
 const telephone = "13800000001";
@@ -51,9 +51,9 @@ function createSampleFormFactory(company: Company) {
     "!Manager": company.findPerson(2).name,
     "!Site": company.sites[1]!.name,
   };
-  const payerValues = { ...employeeValues, "Pay Department": "11", Telephone: telephone };
+  const applicantSectionValues = { ...employeeValues, "Pay Department": "11", Telephone: telephone };
   /** The employee's data with the names that earlier versions of the client stored. */
-  const legacyPayerValues: ValueTree = {
+  const applicantSectionValuesInOldFormat: ValueTree = {
     Employee: 1,
     "~Loan Info_EmployeeSaveRawValue": employeeName,
     "~UserBranchSaveRawValue": branchName,
@@ -65,11 +65,11 @@ function createSampleFormFactory(company: Company) {
   };
 
   return {
-    legacyPayer: legacyPayerValues,
+    applicantSectionInOldFormat: applicantSectionValuesInOldFormat,
 
     makeExpenseClaim(count: number): ValueTree {
       const detailRows = Array.from({ length: count }, (_, index): AmountRow => {
-        const date = firstOfMarch + dayMicroseconds * BigInt(index);
+        const date = firstOfMarch2024InMicroseconds + dayMicroseconds * BigInt(index);
         return {
           "Sub-Category": travelSubCategories[index % travelSubCategories.length]!,
           Begin: date,
@@ -81,7 +81,7 @@ function createSampleFormFactory(company: Company) {
         };
       });
       return {
-        "Expense Info": { ...payerValues, Category: travelCategory },
+        "Expense Info": { ...applicantSectionValues, Category: travelCategory },
         Details: toNumberedRows(detailRows),
         Subtotal: {
           "Invoice Title": branchName,
@@ -91,7 +91,7 @@ function createSampleFormFactory(company: Company) {
       };
     },
 
-    makeLoan(amount: number, purpose: string, section: ValueTree = payerValues): ValueTree {
+    makeLoan(amount: number, purpose: string, section: ValueTree = applicantSectionValues): ValueTree {
       const detailRows = [{ Currency: companyCurrencyId, Amount: amount, Purpose: purpose }];
       return {
         "Loan Info": { ...section, Type: pettyCashType },
@@ -103,7 +103,7 @@ function createSampleFormFactory(company: Company) {
     makePayment(currency = companyCurrencyId): ValueTree {
       const detailRows = [{ Currency: currency, Amount: 880, Desc: localize("展位押金|Deposit for the booth") }];
       return {
-        "Payment Info": { ...payerValues, Type: depositType },
+        "Payment Info": { ...applicantSectionValues, Type: depositType },
         Details: toNumberedRows(detailRows),
         Subtotal: {
           Payee: localize("会展中心|Exhibition Center"),
@@ -129,8 +129,8 @@ function createSampleFormFactory(company: Company) {
           "Pay Department": "11",
           "!Telephone": telephone,
           Category: electronicsCategory,
-          Date: firstOfMarch,
-          "Finish Day": firstOfMarch + dayMicroseconds * 7n,
+          Date: firstOfMarch2024InMicroseconds,
+          "Finish Day": firstOfMarch2024InMicroseconds + dayMicroseconds * 7n,
         },
         Details: toNumberedRows([detailRow]),
         Subtotal: { "Invoice Title": branchName, Currency: makeTotalRows([detailRow], "Sum", "Disbursements") },
@@ -159,8 +159,8 @@ function createSampleFormFactory(company: Company) {
           "!Telephone": telephone,
           "Owner Dpt.": "12",
           Category: meetingEquipmentCategory,
-          Date: firstOfMarch,
-          "Finish Day": firstOfMarch + dayMicroseconds,
+          Date: firstOfMarch2024InMicroseconds,
+          "Finish Day": firstOfMarch2024InMicroseconds + dayMicroseconds,
         },
         Details: toNumberedRows([detailRow]),
       };
@@ -188,7 +188,7 @@ export function seedRequests(company: Company, schemes: Record<ExpenseType, Sche
       "loan",
       preparing,
       42,
-      sampleFormFactory.makeLoan(120, localize("出差|Business trip"), sampleFormFactory.legacyPayer),
+      sampleFormFactory.makeLoan(120, localize("出差|Business trip"), sampleFormFactory.applicantSectionInOldFormat),
     ],
     ["payment", preparing, 43, sampleFormFactory.makePayment(deprecatedCurrencyId)],
   ];

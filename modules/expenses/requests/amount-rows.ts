@@ -13,10 +13,10 @@ import {
 } from "#forms";
 import { formatMoney } from "./amounts.ts";
 import { currencyField } from "./choices.ts";
-import { bindTotals, type totalsListField } from "./totals.ts";
+import { bindTotalsToRows, type totalsListField } from "./totals.ts";
 
 type FieldTypeOf<V> = FieldType<Field<V>>;
-type AmountCells = {
+type AmountFieldTypes = {
   Currency: FieldTypeOf<number | null>;
   Amount: FieldTypeOf<number | null>;
 };
@@ -30,24 +30,24 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
   reasonName: R,
   typeSpecificCells: F = {} as F,
 ) {
-  const labelKeyOf = (place: number) => [titles, Object.keys(typeSpecificCells).length + place] as const;
-  const cells = {
+  const labelKeyOfCell = (cellIndex: number) => [titles, Object.keys(typeSpecificCells).length + cellIndex] as const;
+  const cellTypes = {
     ...typeSpecificCells,
-    Currency: currencyField(labelKeyOf(0), { required: true }),
-    Amount: number("double", labelKeyOf(1), { required: true, show: formatMoney }),
-    [reasonName]: textArea(labelKeyOf(2), { required: true }),
-  } as F & AmountCells & Record<R, FieldTypeOf<string>>;
+    Currency: currencyField(labelKeyOfCell(0), { required: true }),
+    Amount: number("double", labelKeyOfCell(1), { required: true, show: formatMoney }),
+    [reasonName]: textArea(labelKeyOfCell(2), { required: true }),
+  } as F & AmountFieldTypes & Record<R, FieldTypeOf<string>>;
   /** False for an amount of 0, or if only type-specific cells are filled in. */
-  const needsEmptyRowBelow = (row: FieldsOf<typeof cells>): boolean => {
+  const needsEmptyRowBelow = (row: FieldsOf<typeof cellTypes>): boolean => {
     const valueOfCell = (name: string) => (row[name] as Field).value;
-    const filledCellNames = Object.keys(cells).filter((name) => !isEmptyValue(valueOfCell(name)));
+    const filledCellNames = Object.keys(cellTypes).filter((name) => !isEmptyValue(valueOfCell(name)));
     const isTypeSpecificCell = (name: string) => name in typeSpecificCells;
     return (
       !filledCellNames.every(isTypeSpecificCell) &&
       filledCellNames.some((name) => isTypeSpecificCell(name) || Boolean(valueOfCell(name)))
     );
   };
-  return rowList(cells, {
+  return rowList(cellTypes, {
     with: "Currency",
     allColumns: true,
     digits: 3,
@@ -59,14 +59,14 @@ export function amountRowsField<R extends string, F extends FieldTypes>(
 interface RowListSection<R> {
   readonly Grid: R;
 }
-type TotalRows = ReturnType<typeof totalsListField> extends FieldType<infer R> ? R : never;
+type TotalsListField = ReturnType<typeof totalsListField> extends FieldType<infer R> ? R : never;
 
 export function bindTotalsToAmountRows(
   form: Pick<Form, "on">,
   {
     Details,
     Subtotal,
-  }: { readonly Details: RowListSection<Rows<AmountCells>>; readonly Subtotal: RowListSection<TotalRows> },
+  }: { readonly Details: RowListSection<Rows<AmountFieldTypes>>; readonly Subtotal: RowListSection<TotalsListField> },
 ): void {
-  bindTotals(form, Details.Grid, Subtotal.Grid, ({ Currency, Amount }) => [Currency.value, Amount.value]);
+  bindTotalsToRows(form, Details.Grid, Subtotal.Grid, ({ Currency, Amount }) => [Currency.value, Amount.value]);
 }

@@ -27,7 +27,7 @@ export const payingDepartmentField = (label: Label = "fin_exp.wf.Pay Department:
   department(label, requiredFieldOptions);
 
 /** Third-party code reads the manager's name with `GetManageTxt`. The generated getter is `GetManagerTxt`. */
-export const extraGetterNames = { GetManageTxt: "GetManagerTxt" };
+export const getterNameByOldName = { GetManageTxt: "GetManagerTxt" };
 
 export const applicantFields = {
   Employee: user("usr.Name:", { readOnly: true }),
@@ -40,7 +40,7 @@ export const applicantFields = {
 };
 
 /** The telephone number as a read-only field that is saved with the request. */
-export const savedTelephoneField = (section: string) =>
+export const readOnlyTelephoneField = (section: string) =>
   employeeDetail("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 interface ApplicantSection {

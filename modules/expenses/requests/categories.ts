@@ -41,8 +41,8 @@ export function bindSubCategories<L extends RowWithSubCategory>(
   selectedCategory: Field<string>,
   rows: Rows<L>,
 ): void {
-  const categories = options.getSubkeyOrEmpty(option);
+  const categoryTree = options.getSubkeyOrEmpty(option);
   rows.each((row) => {
-    (row["Sub-Category"] as Field<string>).choices = () => readOptionChoices(categories, selectedCategory.value);
+    (row["Sub-Category"] as Field<string>).choices = () => readOptionChoices(categoryTree, selectedCategory.value);
   });
 }

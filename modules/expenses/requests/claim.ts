@@ -21,8 +21,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney } from "./amounts.ts";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
@@ -30,7 +30,7 @@ import {
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 import { currencyField } from "./choices.ts";
 import { bindCardFieldToPaymentMethod, paymentFields, setCardChoices } from "./payment.ts";
-import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
+import { addMissingTotals, bindTotalsToRows, currencyRowOptions } from "./totals.ts";
 
 const claimTypeId = requestTypeIds.nExpenseWftId;
 const labelKeyOfCell = (titleIndex: number) => ["fin_exp.exp.details.grid", titleIndex] as const;
@@ -40,7 +40,7 @@ const precursorFields = { Precursor: requestPicker("fin_exp.wf.Precursor", {}) }
 /** Removes the marks "[T]", "[O]" and "[P]" (travel, overtime, purchase) from the end of a category's name. */
 const titleOfCategory = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
-const calculateOrganizationPart = (total: CConfig) => ({
+const calculateAmountPaidByOrganization = (total: CConfig) => ({
   DptPart: roundDecimals(
     (codecs.double.read(total, "Subtotal") ?? 0) - (codecs.double.read(total, "Personal Part") ?? 0),
   ),
@@ -120,7 +120,7 @@ const formSections = {
       {
         ...currencyRowOptions,
         sendsWith: "Personal Part",
-        exposedAs: { ...currencyRowOptions.exposedAs, readExtraMembers: calculateOrganizationPart },
+        exposedAs: { ...currencyRowOptions.exposedAs, readExtraMembers: calculateAmountPaidByOrganization },
       },
     ),
   }),
@@ -133,7 +133,7 @@ type ClaimForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(formSections, extraGetterNames) {
+export class CWftExpense extends formModel(formSections, getterNameByOldName) {
   constructor(form?: CConfig) {
     super(form);
     this.setPrecursorSectionName("iExpenseInfo");
@@ -149,18 +149,18 @@ function addDetailRowRules(form: ClaimForm): void {
     row.Begin.required = hasColumn("Begin");
     row.End.required = hasColumn("End");
   });
-  bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
+  bindTotalsToRows(form, Details.Grid, Subtotal.Grid, currencyAndAmountOf);
 }
 
-function updateOrganizationPartOnChange({ fields: { Details, Subtotal }, editable, on }: ClaimForm): void {
+function updateAmountPaidByOrganizationOnChange({ fields: { Details, Subtotal }, editable, on }: ClaimForm): void {
   Subtotal.Grid.each((row) => {
-    const updateOrganizationPart = () => {
+    const updateAmountPaidByOrganization = () => {
       const personalPart = row["Personal Part"].value;
       const isUnanswered = !editable && personalPart === null;
       row["Organization Part"].value = isUnanswered ? null : addAmounts(row.Subtotal.value ?? 0, -(personalPart ?? 0));
     };
-    on([row["Personal Part"]], updateOrganizationPart);
-    updateOrganizationPart();
+    on([row["Personal Part"]], updateAmountPaidByOrganization);
+    updateAmountPaidByOrganization();
   });
   if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndAmountOf, "Personal Part");
 }
@@ -182,6 +182,6 @@ export const claimRequestType = defineWorkflow({
     Subtotal: (form) => bindCardFieldToPaymentMethod(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
-    Subtotal: updateOrganizationPartOnChange,
+    Subtotal: updateAmountPaidByOrganizationOnChange,
   },
 });

@@ -4,8 +4,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
 } from "./applicant.ts";
@@ -34,7 +34,7 @@ const formSections = {
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsListField("Currency") }),
 };
 
-export class CWftLoan extends formModel(formSections, extraGetterNames) {}
+export class CWftLoan extends formModel(formSections, getterNameByOldName) {}
 
 export const loanRequestType = defineWorkflow({
   id: loanTypeId,

@@ -4,8 +4,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
   requiredFieldOptions,
@@ -39,7 +39,7 @@ const formSections = {
   }),
 };
 
-export class CWftPayment extends formModel(formSections, extraGetterNames) {}
+export class CWftPayment extends formModel(formSections, getterNameByOldName) {}
 
 export const paymentRequestType = defineWorkflow({
   id: requestTypeIds.nPaymentWftId,

@@ -14,7 +14,7 @@ import {
 const [paidByCard, methodCount] = [0, 2];
 
 /** Returns the value that the applicant or the latest approver before this step has chosen. */
-const readEarlierAnswer = ({ trees }: FormContext, name: string) => {
+const readValueOfEarlierStep = ({ trees }: FormContext, name: string) => {
   const earlierForm = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
   return earlierForm?.ReadRawValue("Subtotal", name);
 };
@@ -22,16 +22,19 @@ const readEarlierAnswer = ({ trees }: FormContext, name: string) => {
 export const paymentFields = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (context) => Number(readEarlierAnswer(context, "Pay Type") ?? paidByCard),
+    start: (context) => Number(readValueOfEarlierStep(context, "Pay Type") ?? paidByCard),
     choices: () => makeChoicesFromTexts("fin_exp.wf.subtotal.paymtd_list", methodCount),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (context) => String(readEarlierAnswer(context, "Card Info") ?? ""),
+      start: (context) => String(readValueOfEarlierStep(context, "Card Info") ?? ""),
       // the card's saved text, for approvers who may not read the employee's cards
       show: (card, context) =>
-        String((readEarlierAnswer(context, "Card Info") === card && readEarlierAnswer(context, "!Card Info")) || card),
+        String(
+          (readValueOfEarlierStep(context, "Card Info") === card && readValueOfEarlierStep(context, "!Card Info")) ||
+            card,
+        ),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -75,9 +78,9 @@ export function bindCardFieldToPaymentMethod(
     card.required = isByCard;
     if (!isByCard) card.value = "";
   };
-  const loadCards = task(async (ask) => {
-    const isApplicantPaid = !employee.present && level === 0;
-    const cardOwnerId = isApplicantPaid ? formModels.getLoggedInUserMgr().GetLoginUserId() : employee.value;
+  const loadBankCards = task(async (ask) => {
+    const isPaidToApplicant = !employee.present && level === 0;
+    const cardOwnerId = isPaidToApplicant ? formModels.getLoggedInUserMgr().GetLoginUserId() : employee.value;
     if (!cardOwnerId) return;
     const person = await ask(formModels.GetUserMgr().GetUserById(cardOwnerId), "err.basic.user.loadcfg");
     setCardChoices(fields, person);
@@ -85,8 +88,8 @@ export function bindCardFieldToPaymentMethod(
   on([method], () => {
     updateCardField();
     // load the cards again if that has failed before
-    if (method.value === paidByCard && card.choices.length === 0) return loadCards();
+    if (method.value === paidByCard && card.choices.length === 0) return loadBankCards();
   });
   updateCardField();
-  if (method.present && !(isNew && employee.present)) void loadCards();
+  if (method.present && !(isNew && employee.present)) void loadBankCards();
 }

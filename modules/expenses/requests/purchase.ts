@@ -21,16 +21,16 @@ import { requestTypeIds } from "../request-types.ts";
 import { addAmounts, type CurrencyAmount, formatMoney, formatWithUpToTwoDecimals, multiplyAmounts } from "./amounts.ts";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
+  readOnlyTelephoneField,
   requiredFieldOptions,
-  savedTelephoneField,
 } from "./applicant.ts";
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 import { currencyField } from "./choices.ts";
-import { addMissingTotals, bindTotals, currencyRowOptions } from "./totals.ts";
+import { addMissingTotals, bindTotalsToRows, currencyRowOptions } from "./totals.ts";
 
 const purchaseTypeId = requestTypeIds.nPurchaseWftId;
 const categoriesOptionName = "Product Categories";
@@ -59,7 +59,7 @@ const formSections = {
     Precursor: precursorField(purchaseTypeId),
     Category: categoryField("fin_exp.pur.Category:", categoriesOptionName),
     Employee: applicantFields.Employee,
-    "!Telephone": savedTelephoneField("Purchase Info"),
+    "!Telephone": readOnlyTelephoneField("Purchase Info"),
     "!Branch": applicantFields["!Branch"],
     "!Department": applicantFields["!Department"],
     Date: date("fin_exp.pur.Date:", requiredFieldOptions),
@@ -115,11 +115,11 @@ type PurchaseForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndSumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(formSections, extraGetterNames) {}
+export class CWftPurchase extends formModel(formSections, getterNameByOldName) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
-const calculateRebatePercent = (subtotal: number, paid: number): number =>
-  subtotal === 0 ? 0 : roundDecimals((addAmounts(paid, -subtotal) / subtotal) * 100);
+const calculateDifferencePercent = (total: number, paid: number): number =>
+  total === 0 ? 0 : roundDecimals((addAmounts(paid, -total) / total) * 100);
 
 /** Sub-categories follow the category, sums follow price and amount, and totals the rows. */
 function addDetailRowRules(form: PurchaseForm): void {
@@ -131,7 +131,7 @@ function addDetailRowRules(form: PurchaseForm): void {
       Sum.value = isEmpty ? null : multiplyAmounts(Price.value ?? 0, Amount.value ?? 0);
     });
   });
-  bindTotals(form, Details.Grid, Subtotal.Grid, currencyAndSumOf);
+  bindTotalsToRows(form, Details.Grid, Subtotal.Grid, currencyAndSumOf);
 }
 
 function updateRebateOnChange({ fields: { Details, Subtotal }, editable, on }: PurchaseForm): void {
@@ -140,7 +140,7 @@ function updateRebateOnChange({ fields: { Details, Subtotal }, editable, on }: P
       const isUnanswered = !editable && row.Disbursements.value === null;
       row.Rebate.value = isUnanswered
         ? null
-        : calculateRebatePercent(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+        : calculateDifferencePercent(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
     };
     on([row.Disbursements], updateRebate);
     updateRebate();

@@ -4,8 +4,8 @@ import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
 } from "./applicant.ts";
@@ -42,16 +42,16 @@ const formSections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(formSections, extraGetterNames) {}
+export class CWftRepayment extends formModel(formSections, getterNameByOldName) {}
 
 /** Each row needs a loan or an expense claim, and totals follow the rows. */
 function addDetailRowRules(form: Form<typeof formSections>): void {
   form.fields.Details.Grid.each(({ "Loan Proc": loan, "Exp. Proc": expense }) => {
-    const updateExpenseField = () => {
+    const requireExpenseIfNoLoan = () => {
       expense.required = loan.value === "";
     };
-    form.on([loan], updateExpenseField);
-    updateExpenseField();
+    form.on([loan], requireExpenseIfNoLoan);
+    requireExpenseIfNoLoan();
   });
   bindTotalsToAmountRows(form, form.fields);
 }

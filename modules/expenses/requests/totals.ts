@@ -66,7 +66,7 @@ const toRowValues = ([Currency, Subtotal]: CurrencyTotal): RowValues => ({ Curre
  * Updates the totals when the rows of the same form change. What the user has typed beside a total is kept as long as the
  * total doesn't change.
  */
-export function bindTotals<L extends FieldTypes>(
+export function bindTotalsToRows<L extends FieldTypes>(
   form: Pick<Form, "on">,
   rows: Rows<L>,
   totals: Rows<TotalRowFields>,

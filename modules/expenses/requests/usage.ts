@@ -12,12 +12,12 @@ import {
 } from "#forms";
 import {
   applicantFields,
-  extraGetterNames,
   fillApplicantFields,
+  getterNameByOldName,
   payingDepartmentField,
   precursorField,
+  readOnlyTelephoneField,
   requiredFieldOptions,
-  savedTelephoneField,
 } from "./applicant.ts";
 import { bindSubCategories, categoryField, subCategoryField } from "./categories.ts";
 
@@ -30,7 +30,7 @@ const formSections = {
     Precursor: precursorField(equipmentUsageTypeId),
     Category: categoryField("fin_exp.equ.Category:", categoriesOptionName),
     Employee: applicantFields.Employee,
-    "!Telephone": savedTelephoneField("Usage Info"),
+    "!Telephone": readOnlyTelephoneField("Usage Info"),
     "!Branch": applicantFields["!Branch"],
     "!Department": applicantFields["!Department"],
     Date: date("fin_exp.equ.Date:", requiredFieldOptions),
@@ -58,7 +58,7 @@ const formSections = {
   }),
 };
 
-export class CWftUsage extends formModel(formSections, extraGetterNames) {}
+export class CWftUsage extends formModel(formSections, getterNameByOldName) {}
 
 export const equipmentUsageRequestType = defineWorkflow({
   id: equipmentUsageTypeId,

@@ -21,13 +21,14 @@ export class NoticesPanel implements Panel {
 
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
-      const readCountBeforeRequest = this.idsOfReadNotices.length;
+      const openedNoticeCountBeforeRequest = this.idsOfReadNotices.length;
       const result = await noticeModel().getNoticeMgr().loadNotices(page);
       if (!result.bOk) return result;
       await noticeModel().getNoticeMgr().loadAuthorNames(result.value);
       // the response may still have notices as unread that were opened after the request
       for (const row of result.value)
-        if (this.idsOfReadNotices.includes(row.stId, readCountBeforeRequest)) row.nPendingState = noticeState.read;
+        if (this.idsOfReadNotices.includes(row.stId, openedNoticeCountBeforeRequest))
+          row.nPendingState = noticeState.read;
       return result;
     },
     id: ({ stId }) => stId,
@@ -82,7 +83,7 @@ export class NoticesPanel implements Panel {
 
   markAsRead(stId: string): void {
     this.idsOfReadNotices.push(stId);
-    noticeModel().getNoticeMgr().UpdatePendingState({ stId, nPendingState: noticeState.read });
+    noticeModel().getNoticeMgr().setReadState({ stId, nPendingState: noticeState.read });
     this.notices.updateRows((row) =>
       row.stId === stId ? Object.assign(row, { nPendingState: noticeState.read }) : row,
     );
@@ -106,9 +107,9 @@ export class NoticesPanel implements Panel {
     this.isThreadLoaded = true;
     const discussionApiPath = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
     const { stId: id, iDiz } = notice;
-    const readNotice = () => noticeModel().getNoticeMgr().read(id, null, null, { bShowLoadMask: false });
+    const reloadNotice = () => noticeModel().getNoticeMgr().read(id, null, null, { bShowLoadMask: false });
     this.thread.showDiscussion(
-      threadCalls({ path: discussionApiPath, key: "MsgID", query: "msg_id", id, iDiz, read: readNotice }),
+      threadCalls({ path: discussionApiPath, key: "MsgID", query: "msg_id", id, iDiz, read: reloadNotice }),
     );
   }
 

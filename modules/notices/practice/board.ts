@@ -63,12 +63,12 @@ export class NoticeBoard {
 
   addSampleNotice(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
     const id = this.notices.add({ stSubmitTime: formatStoredTime(String(time * 1000)), ...notice }, time);
-    if (hasThread) this.startThread(id);
+    if (hasThread) this.startDiscussion(id);
     if (isReadByAll) this.readerIdsByNotice.set(id, new Set(this.company.people.keys()));
     return id;
   }
 
-  private startThread(id: string): void {
+  private startDiscussion(id: string): void {
     this.discussionByNotice.set(id, new DiscussionThread((user) => this.notices.mayRead(id, user)));
   }
 
@@ -82,7 +82,7 @@ export class NoticeBoard {
     const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(draftColumns, body);
     this.notices.change(id, (notice) => void Object.assign(notice, { stTitle, stContent, stTargetAudienceGrdData }));
     if (!bWithDiz) this.discussionByNotice.delete(id);
-    else if (!this.discussionByNotice.has(id)) this.startThread(id);
+    else if (!this.discussionByNotice.has(id)) this.startDiscussion(id);
   }
 
   publishNotice(id: string, stSubmitTime: string, push: Push): void {

@@ -26,8 +26,8 @@ function fillFieldsFromPickedRequest<M>(
   {
     type,
     Model,
-    fill,
-  }: { type: number; Model: new (tree: CConfig) => M; fill(model: M, holidayCountingMode: number): void },
+    copyPickedRequest: fill,
+  }: { type: number; Model: new (tree: CConfig) => M; copyPickedRequest(model: M, holidayCountingMode: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, makePickableRequestsQuery(form));
@@ -141,7 +141,7 @@ export function addLeaveRules(form: AdjustmentForm, balance: AdjustedBalance, on
   fillFieldsFromPickedRequest(form, picker, [...plannedLeaveFields, vacationTypeField, actual], {
     type: requestTypeIds.nLeaveWftId,
     Model: CWftLeave,
-    fill({ fields }, holidayCountingMode) {
+    copyPickedRequest({ fields }, holidayCountingMode) {
       const pickedLeave = fields["Leave Info"];
       for (const fieldName of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${fieldName}`].value = pickedLeave[fieldName].value as never;
@@ -184,7 +184,7 @@ export function addTravelRules(form: AdjustmentForm, balance: AdjustedBalance): 
   fillFieldsFromPickedRequest(form, picker, [begin, end, place, days], {
     type: requestTypeIds.nTravelWftId,
     Model: CWftTravel,
-    fill(trip) {
+    copyPickedRequest(trip) {
       const pickedTrip = trip.fields["Travel Info"];
       begin.value = pickedTrip["Begin Day"].value;
       end.value = pickedTrip["End Day"].value;
