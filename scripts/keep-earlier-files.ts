@@ -16,7 +16,7 @@ export async function keepEarlierFiles(previousFolder: string, newFolder: string
   for (const file of await listFiles(previousFolder)) {
     const [previousFile, newFile] = [join(previousFolder, file), join(newFolder, file)];
     if (existsSync(newFile) || file.endsWith(manifestFileName)) continue;
-    // the copy of a file that is replaced now is new, and keeps its time in later builds
+    // these files are replaced only now: the copy gets a new time, and keeps it in later builds
     const isFromPreviousBuild = previousBuildFiles.has(file);
     if (isFromPreviousBuild || Date.now() - (await stat(previousFile)).mtimeMs < oneDayMs)
       await cp(previousFile, newFile, { preserveTimestamps: !isFromPreviousBuild });

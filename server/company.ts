@@ -88,6 +88,7 @@ export interface Company {
   addPerson(personData: Partial<Person> & { login?: string; password?: string }): Person;
   /** Creates the person's account, or replaces it. */
   createAccount(person: Person, login: string, password?: string): void;
+  /** Returns the whole company if there is no department with this id. */
   findDepartment(id: string): Department;
   /** Returns the id of the branch that a department belongs to. */
   branchIdOf(departmentId: string): string;

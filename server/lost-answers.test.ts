@@ -98,7 +98,7 @@ const steps: Record<string, Step> = {
   }),
   post: (_, sent) => ({
     run: () => ask(1, "POST", "DIZ/PostMsg", { WfID: BigInt(sent.id), Content: "hello", Token: sent.id }),
-    count: () => sent.thread.writeTo(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
+    count: () => sent.thread.writeTo(new CConfig(), person(1)).ObtainSubkey("Posts").listSubkeyNames(false).length,
   }),
   upload: (draft) => ({ run: () => upload(draft, draft.id), count: () => draft.files.length }),
 };

@@ -27,7 +27,7 @@ beforeEach(async () => {
   server = startInProcessServer([createMessageRoutes]);
   setModels(new CModelMgr());
   const list = (await ask(employee, "POST GetConJs", { Offset: 0, Limit: 50 })) as CConfig;
-  const ids = list.ObtainSubkey("Content").GetAllSubkeys(false);
+  const ids = list.ObtainSubkey("Content").listSubkeyNames(false);
   const all = ids.map((name) => list.ReadQWord(`Content\\${name}`, "ID"));
   group = all.find((id) => BigInt(id) >= firstGroupId)!;
 });

@@ -35,7 +35,7 @@ class CSlipMgr extends PagedService<CPartSlip, CSlip> {
       });
       return tree;
     },
-    (response) => response.GetAllSubkeys(false).map((key) => response.ReadQWord(key, "ID")),
+    (response) => response.listSubkeyNames(false).map((key) => response.ReadQWord(key, "ID")),
   );
 }
 

@@ -89,7 +89,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
         return this.makePage(call, call.body, isMatch);
       },
       [`POST ${path}/Query`]: (call) => {
-        const queries = call.body.GetAllSubkeys(false).map((key) => call.body.ObtainSubkey(key));
+        const queries = call.body.listSubkeyNames(false).map((key) => call.body.ObtainSubkey(key));
         const pageRange = queries.find((query) => query.IsValueExist("", "Limit")) ?? new CConfig();
         const isMatch = (record: F) =>
           queries.every((query) => matchesQuery(this.declaration.query ?? {}, query, record));

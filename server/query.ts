@@ -53,7 +53,7 @@ const operators: ((recordValue: string | number, value: string) => boolean)[] = 
 /** Each subkey of "Expr" is a condition. Its "Conj" combines it with the conditions before it: 0 is "and", 1 is "or". */
 export function matchesQuery<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
   const conditions = query.getSubkeyOrEmpty("Expr");
-  return conditions.GetAllSubkeys(false).reduce((isMatch, key, index) => {
+  return conditions.listSubkeyNames(false).reduce((isMatch, key, index) => {
     // some fields have texts as ids; the practice server can't search by these
     const field = fields[Number(conditions.ReadRawValue(key, "Field"))];
     const operator = operators[conditions.ReadDWord(key, "Oper")];

@@ -97,9 +97,9 @@ export function fillForm(columns: CConfig, values: CConfig): CConfig {
     if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP)
       additionalFields.WriteString("", name, "");
   });
-  for (const sectionName of values.GetAllSubkeys(false)) {
+  for (const sectionName of values.listSubkeyNames(false)) {
     const [section, newValues] = [form.GainSubkey(sectionName), values.ObtainSubkey(sectionName)];
-    for (const listName of newValues.GetAllSubkeys(false)) {
+    for (const listName of newValues.listSubkeyNames(false)) {
       if (newValues.ObtainSubkey(listName).IsEmpty()) newValues.RemoveSubkey(listName);
       else section.RemoveSubkey(listName);
     }

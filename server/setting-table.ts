@@ -126,7 +126,7 @@ export class PracticeTable<F extends FullRecord> {
 
   private storeRevision(record: F, operatorId: number): void {
     const searchTextsOf = this.declaration.searchTexts ?? (({ stName }: F & { stName?: string }) => [stName!]);
-    const searchTexts = searchTextsOf(record);
+    const searchTexts = searchTextsOf(record); // the first one must be unique
     for (const [id, history] of this.revisionsById) {
       const [taken] = searchTextsOf(new this.declaration.record(id, history.at(-1)!.tree));
       if (id !== record.nId && taken === searchTexts[0]) {

@@ -35,8 +35,8 @@ const interviewAndExamColumns = {
 export class CUserExt extends withRights(defineExtension(interviewAndExamColumns), {
   Interview: interviewSectionPath,
 }) {
+  /** Replaces the interviews and exams in the record's tree. */
   override Export(targetRecord: RecordExtInfo): void {
-    // replaces the interviews and exams in the record's tree
     targetRecord.cfgExt.RemoveSubkey(interviewSectionPath);
     super.Export(targetRecord);
   }

@@ -116,7 +116,7 @@ describe("job postings", () => {
     expect(posting.ggmixJobCountAlloc).toEqual([["", "〈Unscheduled〉", 2]]);
     expect(posting.iJobPost.ggmixCandidates.map(([, , day]) => day)).toEqual(["0", "0", "2024-03-01"]);
     const sent = posting.writeCandidates(new CConfig());
-    expect([sent.GetAllSubkeys(false), sent.ReadQWord("0000", "Date"), sent.ReadQWord("0002", "Date")]).toEqual([
+    expect([sent.listSubkeyNames(false), sent.ReadQWord("0000", "Date"), sent.ReadQWord("0002", "Date")]).toEqual([
       ["0000", "0001", "0002"],
       "-62135596800000000",
       "1709251200000000",
@@ -269,7 +269,7 @@ it("a user's interviews and exams are sent with consecutive keys; unknown values
   expect([section.iInterview.giInterviewRecord[0]!.ID, section.giExams[0]!.ScoreAndPerfect]).toEqual(["004", "7.5/10"]);
   section.Export(open);
   const sent = open.cfgExt.ObtainSubkey(interviewPath);
-  expect([sent.GetAllSubkeys().sort(), sent.ReadString("Interview", "Reason")]).toEqual([
+  expect([sent.listSubkeyNames().sort(), sent.ReadString("Interview", "Reason")]).toEqual([
     ["Exam", "Exam\\000", "Interview", "Interview\\000"],
     "r",
   ]);

@@ -136,8 +136,7 @@ export class CTalent extends withRights(
     Cust: "#hr.stf.talent.cust.",
   },
 ) {
-  /** Default options of a new talent. They aren't sent. */
-  declare cfgCust?: CConfig;
+  declare cfgCust?: CConfig; // default options of a new talent; they aren't sent
 
   get nEndDateEmpty(): number {
     return Number(noEndDate);

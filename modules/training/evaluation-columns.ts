@@ -15,12 +15,12 @@ const arrangementColumnNames = {
   fServices: "Services",
   fOverall: "Overall",
 };
-type ColumnsByKey<N, C> = { readonly [M in keyof N]: C };
+type ColumnsByKey<N, C> = { readonly [K in keyof N]: C };
 const makeColumnsByKey = <N extends Record<string, string>, C>(
   names: N,
   makeColumn: (name: string) => C,
 ): ColumnsByKey<N, C> =>
-  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, makeColumn(name)])) as ColumnsByKey<N, C>;
+  Object.fromEntries(Object.entries(names).map(([key, name]) => [key, makeColumn(name)])) as ColumnsByKey<N, C>;
 
 /** One participant's evaluation. */
 export const evaluationColumns = {

@@ -98,7 +98,7 @@ it("third-party editors may set times in microseconds, and pass rows as objects"
     kept!,
   ];
   const rows = courseRecord.Export().ObtainSubkey("Records");
-  expect(rows.GetAllSubkeys(false)).toEqual(["0000", "0001"]);
+  expect(rows.listSubkeyNames(false)).toEqual(["0000", "0001"]);
   expect([rows.ReadQWord("0000", "Begin"), rows.ReadDouble("0000", "Teacher Score")]).toEqual(["5", 4.5]);
   expect(rows.IsValueExist("0000", "Arrangements Score")).toBe(false);
   expect(rows.ReadDouble("0001", "Teacher Score")).toBe(4.333333);

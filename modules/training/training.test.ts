@@ -83,7 +83,7 @@ it("a user's training records are sent with consecutive keys; without records th
   ]);
   expect([extension.RecordsCanRead(), extension.RecordsCanWrite()]).toEqual([true, false]);
   extension.Export(info);
-  expect(cfgExt.ObtainSubkey(section).GetAllSubkeys(false)).toEqual(["000", "001", "002"]);
+  expect(cfgExt.ObtainSubkey(section).listSubkeyNames(false)).toEqual(["000", "001", "002"]);
   expect([cfgExt.ReadQWord(`${section}\\000`, "End"), cfgExt.ReadDWord(`${section}\\000`, "CourseID", 9)]).toEqual([
     ...["-62135596800000000", 0],
   ]);

@@ -71,7 +71,7 @@ function writeSections(
   sections: CConfig | undefined,
   permissionsFor: (section: string) => number,
 ): CConfig {
-  for (const name of sections?.GetAllSubkeys(false) ?? []) {
+  for (const name of sections?.listSubkeyNames(false) ?? []) {
     const permissionBits = permissionsFor(name);
     tree.WriteDWord("_PermInfo", name, permissionBits);
     if (permissionBits & BITS_READ) tree.Replace(`Ext.\\${name}`, sections!.ObtainSubkey(name));

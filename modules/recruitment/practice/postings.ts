@@ -57,10 +57,11 @@ const makePostingList = (company: Company) =>
 type PostingList = ReturnType<typeof makePostingList>;
 
 function makePostingRoutes(company: Company, postings: PostingList, talents: PracticeTalents): Routes {
-  function requirePostingInState(call: ApiCall, states: readonly number[]): string {
+  /** Returns the posting's id, if the user may change postings and this one has one of the states. */
+  function requirePostingInState(call: ApiCall, allowedStates: readonly number[]): string {
     requirePermission(call, postingRight, BITS_WRITE);
     const id = idIn(call);
-    if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
+    if (!allowedStates.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
   const { preparing, submitted, closed } = postingState;

@@ -33,10 +33,10 @@ export const siteQueryField = { ...equalityFieldOptions, editor: siteChoiceEdito
 export const jobPositionQueryField = { ...equalityFieldOptions, editor: jobPositionChoiceEditor };
 
 /** Choices from a list of titles in the language pack. The values are the indexes. */
-export const makeNumberedChoicesEditor = (key: string, count: number) =>
+export const makeNumberedChoicesEditor = (titleListKey: string, count: number) =>
   titleChoiceEditor(
-    key,
-    Array.from({ length: count }, (_, value) => value),
+    titleListKey,
+    Array.from({ length: count }, (_, index) => index),
   );
 
 type QueryFieldType = Omit<QueryField, "id" | "title">;

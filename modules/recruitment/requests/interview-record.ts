@@ -22,14 +22,14 @@ const scoringItemsKey = "Scoring Items";
 
 /** Finds the record's subkey in a step's form. Its name may have a prefix: "First Interview Record". */
 function findInterviewRecord(form: CConfig | undefined): CConfig | null {
-  const sectionNames = form?.GetAllSubkeys(false) ?? [];
+  const sectionNames = form?.listSubkeyNames(false) ?? [];
   const name =
     sectionNames.find((one) => one === recordSectionName) ??
     sectionNames.find((one) => one.includes(recordSectionName));
   return form && name !== undefined ? form.ObtainSubkey(name) : null;
 }
 
-/** Returns a choice for each value. The language pack has their titles in the same order. */
+/** Returns a function that makes a choice for each value. The language pack has their titles in the same order. */
 const defineChoices = (key: string, values: readonly number[]) => () =>
   values.map((value, index) => ({ value, text: lpk(key, null, index) }));
 const makeMethodChoices = defineChoices("hr_stf.wfiv.record.method", [5, 4, 3, 2, 1, 0]);

@@ -98,7 +98,7 @@ const getterAliases = {
 };
 
 interface SectionReplacement {
-  cfgSpecialInterviewer?: CConfig;
+  cfgSpecialInterviewer?: CConfig; // the whole new section, also for the interview record
 }
 
 export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
@@ -112,7 +112,7 @@ export class CWftInterview extends formModel(makeInterviewSections, getterAliase
 
   override ResetSpecialInterviewer = this.makeSectionReplacer("Special Interviewer");
   override ResetInterviewRecord = this.makeSectionReplacer("Interview Record");
-  /** Third-party code passes the whole section in `cfgSpecialInterviewer`, also for the interview record. */
+
   private makeSectionReplacer(section: string) {
     return ({ cfgSpecialInterviewer = new CConfig() }: SectionReplacement): void => {
       const form = new CConfig();

@@ -17,7 +17,7 @@ function findStepsWithChosenApprover(path: CConfig): number[] {
     path.ReadString(step, "Def.") === chosenByApplicantCode &&
     path.ReadString(`${step}\\Args`, "Special Approver") === chosenByApplicantCode;
   // the tree lists "10" before "00", because JavaScript puts integer-like keys first
-  const stepNames = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+  const stepNames = path.listSubkeyNames(false).sort((a, b) => Number(a) - Number(b) || 0);
   return stepNames.flatMap((step, index) => (isApproverChosenByApplicant(step) ? [index] : []));
 }
 

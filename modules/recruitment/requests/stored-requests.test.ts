@@ -340,7 +340,7 @@ it.each([
   "some values of the %s are saved even if the scheme lacks their columns",
   async (_, type, Model, columns, relatedValues) => {
     const form = await tryForms(practice, type, Model as new () => object).open(columns, { isBlank: true });
-    const [section] = form.toTree().GetAllSubkeys(false);
+    const [section] = form.toTree().listSubkeyNames(false);
     const sent = form.toTree().ObtainSubkey(section!);
     expect(relatedValues.filter((name) => !sent.IsValueExist("", name))).toEqual([]);
   },

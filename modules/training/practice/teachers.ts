@@ -49,7 +49,7 @@ export function makeTeacherRoutes(company: Company): Routes {
   const updateTeacher = (id: string, { body }: ApiCall) =>
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);
-      for (const part of tree.GetAllSubkeys(false)) tree.RemoveSubkey(part);
+      for (const part of tree.listSubkeyNames(false)) tree.RemoveSubkey(part);
       tree.Import("", new CTeacher(id, body.getSubkeyOrEmpty("Teacher")).Export());
       teacher.Import(id, tree);
     });

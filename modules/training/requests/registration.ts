@@ -88,9 +88,9 @@ export const lessonRegistrationRequestType = defineWorkflow({
         load: (id) => trainingModel().GetLessonMgr().read(id),
         errorKey: "hr_trn.err.les.loadcfg",
         filledFields: [info["!HostDpt"], info["!HostLocation"]],
-        fill({ stDepartment, nGeoSite }) {
-          info["!HostDpt"].value = departmentNameOf(stDepartment);
-          info["!HostLocation"].value = cityNameOf(nGeoSite);
+        fill(lesson) {
+          info["!HostDpt"].value = departmentNameOf(lesson.stDepartment);
+          info["!HostLocation"].value = cityNameOf(lesson.nGeoSite);
         },
         revertOnFailure: true,
         // a failed load may restore the saved lesson, which has no name yet
