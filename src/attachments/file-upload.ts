@@ -228,7 +228,7 @@ export class FileUpload {
       else failed?.(file, sendFile);
       return uploadResult !== null;
     } finally {
-      this.pendingUploads.finish(upload);
+      this.pendingUploads.forget(upload);
     }
   }
 

@@ -123,7 +123,7 @@ describe("posting a comment", () => {
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
     (await import("../app/models.ts")).setModels(parts as never);
-    (await import("../app/unsaved-input.ts")).restoreUnsavedInput(saved);
+    (await import("../app/unsaved-input.ts")).setRestoredInput(saved);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
       next.showDiscussion(record(id));

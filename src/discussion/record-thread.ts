@@ -4,7 +4,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { refreshWithRetry } from "../app/retry.ts";
-import { registerUnsavedInput } from "../app/unsaved-input.ts";
+import { registerAndRestoreInput } from "../app/unsaved-input.ts";
 import { uploadedRow } from "../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../attachments/file-upload.ts";
 import type { AttachmentRow } from "../attachments/show-attachment.ts";
@@ -166,7 +166,7 @@ function collectUnsavedComments(): UnsavedComments {
 }
 
 export function getOrCreateThread(record: string, stAddAttUrl: string): RecordThread {
-  restoredComments ??= registerUnsavedInput("replies", collectUnsavedComments) ?? {};
+  restoredComments ??= registerAndRestoreInput("replies", collectUnsavedComments) ?? {};
   const thread = threadsByRecord.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threadsByRecord.has(record)) {
     threadsByRecord.set(record, thread);

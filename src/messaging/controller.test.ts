@@ -308,7 +308,7 @@ describe("the notification", () => {
     onPhone();
     isHidden = true;
     await write(manager, "one");
-    await client.runAs(employee, (messages) => messages.AckConj({ stConJId: manager }));
+    await client.runAs(employee, (messages) => messages.markConversationAsRead({ stConJId: manager }));
     await client.receiveEvents();
     expect(row(manager).nUnread).toBe(0);
     await write(hr, "two");
@@ -324,7 +324,7 @@ it("read marks show for both sides, also for messages sent from another device",
   await client.panel.activeConversation.sendTypedText();
   await write(employee, "from elsewhere", hr);
   expect(flags()).toEqual(["im.Unread", "im.Unread"]);
-  await client.runAs(hr, (messages) => messages.AckConj({ stConJId: employee }));
+  await client.runAs(hr, (messages) => messages.markConversationAsRead({ stConJId: employee }));
   await client.receiveEvents();
   expect(flags()).toEqual(["im.Read", "im.Read"]);
 });

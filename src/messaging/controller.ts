@@ -138,7 +138,7 @@ export class CInstantMessagerCtl {
    * message.
    */
   async acknowledgeConversation(stConJId: string): Promise<Result<unknown>> {
-    const response = await this.messageMgr.AckConj({ stConJId });
+    const response = await this.messageMgr.markConversationAsRead({ stConJId });
     if (!response.bOk) this.messageMgr.setMustReportAsRead(stConJId, true);
     return response;
   }

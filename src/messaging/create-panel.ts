@@ -17,6 +17,6 @@ export function createMessagePanel(): MessagePanelAndController {
   watchEffect(() => mainPage()?.setMessageDot(manager.hasUnreadMessages()));
   void panel.conversationLists.recentConversationList
     .load({ bShowLoadMask: false })
-    .then(() => controller.getPanelLoadingStatus().markAsLoaded());
+    .then(() => controller.getPanelLoadingStatus().finishLoading());
   return { controller, panel };
 }

@@ -22,17 +22,17 @@ function readPageSize(): number {
  * newer messages.
  */
 function findPossiblePageTurns(
-  origin: HistoryPageTurn | "open",
+  lastTurn: HistoryPageTurn | "open",
   isFull: boolean,
   isAudit: boolean,
 ): Record<HistoryPageTurn, boolean> {
-  const possiblePageTurnsByOrigin: Record<typeof origin, [earlier: boolean, later: boolean, latest: boolean]> = {
+  const possibleTurnsAfter: Record<typeof lastTurn, [earlier: boolean, later: boolean, latest: boolean]> = {
     open: isAudit ? [true, isFull, true] : [isFull, false, false],
     earlier: [isFull, true, true],
     later: [true, isFull, isFull || isAudit],
     latest: [true, false, isAudit],
   };
-  const [earlier, later, latest] = possiblePageTurnsByOrigin[origin];
+  const [earlier, later, latest] = possibleTurnsAfter[lastTurn];
   return { earlier, later, latest };
 }
 
@@ -86,6 +86,7 @@ export class MessageHistory {
     if (!conversation) return;
     const firstOrLastMessage =
       turn === "earlier" ? currentMessages[0] : turn === "later" ? currentMessages.at(-1) : undefined;
+    // a negative limit requests earlier messages
     const nLimit = turn === "earlier" && firstOrLastMessage ? -this.pageSize : this.pageSize;
     const messages = await this.loadPage(
       conversation,

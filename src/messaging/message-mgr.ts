@@ -172,8 +172,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     return { iMsg: newMessage, response };
   }
 
-  AckConj: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
-    // marks a conversation as read; the server includes new messages that the client hasn't received yet
+  markConversationAsRead: Operation<[{ stConJId: ConversationId }]> = (options, ...rest) => {
+    // the server also marks new messages that the client hasn't received yet
     const unreadCountAtRequest = this.findRecentConversation(options.stConJId)?.unreadCount;
     const sendAcknowledgement = this.defineRequest("PUT Ack", { stConJId: qword("ConJ") }, (response) => {
       const conversation = this.findRecentConversation(options.stConJId);
@@ -189,4 +189,5 @@ export class CInstantMessageMgr extends ConversationRequests {
 
 addAliases(CInstantMessageMgr, {
   RetriveAuditUserMsgs: "RetriveHistoryMsgs",
+  AckConj: "markConversationAsRead",
 });

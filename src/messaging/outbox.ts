@@ -176,7 +176,7 @@ export class Outbox {
     const uploadFile = makeMessageFileSender(file, uploadUrlOf(upload.stTo), upload);
     const sendFile = async () => {
       const response = await uploadFile();
-      if (response) this.pendingFiles.finish(upload);
+      if (response) this.pendingFiles.forget(upload);
       return response;
     };
     return { file, sendFile };
@@ -184,7 +184,7 @@ export class Outbox {
 
   /** Deletes the pending files of a conversation that the user has left. */
   deletePendingFiles(stConJId: string): void {
-    for (const upload of this.pendingFiles) if (upload.stTo === stConJId) this.pendingFiles.finish(upload);
+    for (const upload of this.pendingFiles) if (upload.stTo === stConJId) this.pendingFiles.forget(upload);
   }
 
   // ---- retry ----

@@ -9,7 +9,7 @@ import {
   manager,
   startMessagingClient,
 } from "../../server/for-tests/in-process-messages.ts";
-import { collectUnsavedInput, restoreUnsavedInput } from "../app/unsaved-input.ts";
+import { collectUnsavedInput, setRestoredInput } from "../app/unsaved-input.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, isGroupId } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
@@ -157,8 +157,8 @@ describe("opening a conversation", () => {
     await open(hr);
     client.panel.showConversationLists();
     await write(hr, "one");
-    const ack = client.messageMgr.AckConj;
-    vi.spyOn(client.messageMgr, "AckConj").mockImplementationOnce(async (...given) => {
+    const ack = client.messageMgr.markConversationAsRead;
+    vi.spyOn(client.messageMgr, "markConversationAsRead").mockImplementationOnce(async (...given) => {
       const reply = await ack(...given);
       await write(hr, "two");
       return reply;
@@ -263,7 +263,7 @@ describe("sending", () => {
     client.server.lostCalls.clear();
     client.server.refusedCalls.add(call("SendTxt"));
     await client.panel.activeConversation.outbox.retryMessage(row(manager).giMsgs.at(-1)!);
-    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
+    setRestoredInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
     expect(reason()).toBe("err.practice.refused");
@@ -275,7 +275,7 @@ describe("sending", () => {
     await client.panel.activeConversation.outbox
       .makeFileUpload(String(manager))
       .upload(new File(["x"], "a.png", { type: "image/png" }));
-    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
+    setRestoredInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     client = await startMessagingClient(employee);
     await client.panel.restoreConversation(() => true);
     expect([client.panel.state.page, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
@@ -346,7 +346,7 @@ describe("sending", () => {
     client.server.refusedCalls.clear();
     void send("leaving");
     await reply.whenHandled;
-    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
+    setRestoredInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
 
     client = await startMessagingClient(employee, client.server);
     await client.panel.restoreConversation(() => true);
@@ -537,7 +537,7 @@ describe("groups", () => {
     const { stId } = group();
     await open(stId);
     client.panel.activeConversation.state.typedMarkup = "half a word";
-    restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
+    setRestoredInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
     await client.runAs(manager, () => new GroupRequests().removeMembers({ stGID: stId, stMembers: "1" }));
     client = await startMessagingClient(employee, client.server);
     await vi.waitFor(() =>
@@ -564,7 +564,7 @@ it("a conversation with typed text stays in the list, also after a reload", asyn
   expect(ids()).toContain(newcomer);
   // wait for the last request, because a page that unloads gets no responses
   await vi.waitFor(() => expect(client.messageMgr.mustLoadMessages(hr)).toBe(false));
-  restoreUnsavedInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
+  setRestoredInput(JSON.parse(JSON.stringify(collectUnsavedInput())));
   client = await startMessagingClient(employee, client.server);
   await client.panel.conversationLists.recentConversationList.refresh();
   expect(ids()).toContain(newcomer);

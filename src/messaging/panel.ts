@@ -8,7 +8,7 @@ import { models } from "../app/models.ts";
 import { lockPortrait, unlockOrientation } from "../app/orientation.ts";
 import { isPageHidden } from "../app/page-visibility.ts";
 import { refreshWithRetry } from "../app/retry.ts";
-import { registerUnsavedInput } from "../app/unsaved-input.ts";
+import { registerAndRestoreInput } from "../app/unsaved-input.ts";
 import { openAttachment } from "../attachments/show-attachment.ts";
 import { addAliases } from "../core/aliases.ts";
 import { escapeHtml } from "../core/text.ts";
@@ -78,7 +78,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.groupEditor = new GroupEditor(messageMgr, this.activeConversation.outbox);
     this.conversationLists = new PanelLists(messageMgr, (id) => this.openConversationWith(id));
     messageMgr.onRemovedFromGroup = (id) => this.onRemovedFromGroup(id);
-    const restoredInput = registerUnsavedInput("message", () => this.unsavedInput);
+    const restoredInput = registerAndRestoreInput("message", () => this.unsavedInput);
     this.restoredConversationId = restoredInput?.to ?? "";
     this.activeConversation.restoreUnsavedMessages({ ...restoredInput });
     this.groupEditor.onGroupCreated = (id) => void this.OnSessionConJItemClick(id);

@@ -110,12 +110,17 @@ export class UnreadCount {
 
   /**
    * Called after messages were fetched, which the server then counts as read. Keeps those that the user hasn't seen.
-   * @param before the state when the request was sent
+   * @param countAtRequest the state when the request was sent
+   * @param lastReadTime time of the last message that now counts as read
    * @param fetchedTimeTexts times of the fetched messages
    */
-  withFetchedMessages(before: UnreadCount, upTo: string, fetchedTimeTexts: readonly string[] = []): UnreadCount {
+  withFetchedMessages(
+    countAtRequest: UnreadCount,
+    lastReadTime: string,
+    fetchedTimeTexts: readonly string[] = [],
+  ): UnreadCount {
     const { seenUpTo, uncountedTimes, serverCount, serverReadUpTo } = this.state;
-    const earlierUnreadCount = before.withoutMessagesSeenUpTo(seenUpTo);
+    const earlierUnreadCount = countAtRequest.withoutMessagesSeenUpTo(seenUpTo);
     // before the first count it isn't known which fetched messages are new
     const fetchedMessageTimes = serverCount.upTo < 0n ? [] : fetchedTimeTexts.map(parseTime);
     const newMessageTimes = uncountedTimes.filter((time) => !earlierUnreadCount.state.uncountedTimes.includes(time));
@@ -128,7 +133,7 @@ export class UnreadCount {
     return this.withChanges({
       uncountedTimes: unseenTimes,
       tooOldCount: unseenTimes.length < newestTimes.length ? 0 : unseenCount - newestTimes.length,
-      serverReadUpTo: latestTimeOf(parseTime(upTo), before.latest, serverReadUpTo),
+      serverReadUpTo: latestTimeOf(parseTime(lastReadTime), countAtRequest.latest, serverReadUpTo),
     });
   }
 }

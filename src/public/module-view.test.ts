@@ -60,7 +60,7 @@ it("a view that can't be loaded shows an error only when the user taps its row, 
   const showBox = vi.spyOn(pageUi, "showBox").mockReturnValue();
   showBox.mockClear();
   view.runWhenLoaded(() => {});
-  view.fail("404");
+  view.markAsFailed("404");
   expect(showBox).not.toHaveBeenCalled();
   view.open();
   view.open();

@@ -19,8 +19,7 @@ export interface Panel extends ViewPanel {
 type PanelAction<P> = (panel: P) => void;
 
 export class ModuleView<P extends Panel = Panel> {
-  /** True if the view's script has run. A module may have no panel. */
-  isDefined = false;
+  isRegistered = false; // true if the view's script has run; a module may have no panel
   private readonly loadingStatus = new CContainerStatus();
   private panel: P | undefined;
   private hasLoadedFirstData = false;
@@ -43,16 +42,16 @@ export class ModuleView<P extends Panel = Panel> {
 
   /** Called when the script has run. With `loadsNow`, loads the first data before the panel can open. */
   async attachPanel(panel: P | undefined, loadsNow: boolean): Promise<void> {
-    this.isDefined = true;
+    this.isRegistered = true;
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.showMainList();
     if (loadsNow) await this.loadFirstData();
-    this.loadingStatus.markAsLoaded();
+    this.loadingStatus.finishLoading();
     for (const run of this.waitingActions.splice(0)) this.runWithPanel(run);
   }
 
   /** Called when the script couldn't be loaded. The next tap on the module calls `retry`. */
-  fail(error: unknown, retry?: () => void): void {
+  markAsFailed(error: unknown, retry?: () => void): void {
     this.loadingStatus.markAsFailed(error, retry);
   }
 

@@ -98,8 +98,11 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
 function exposeModuleGlobals<P extends Panel>({ id, name, globals: names = {} }: ModuleDeclaration<P>): void {
   if (id) {
     const stBModVersion = models().getLoggedInUserMgr().getModuleVersion(name);
-    const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
-    exposeGlobals({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
+    const moduleFolderUrl = `/DRes/Plugin/${name}/fend/`;
+    exposeGlobals({
+      [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH: moduleFolderUrl, stBModVersion },
+      [`app.IMPL.BMOD.${id}`]: {},
+    });
   }
   exposeGlobals(names);
 }

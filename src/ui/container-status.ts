@@ -7,7 +7,7 @@ import { cancelNavigation } from "./pending-navigation.ts";
 /** Tells whether a view has loaded. If the user opens it before, the load mask shows until the view is ready. */
 export class CContainerStatus {
   isLoaded = false;
-  private pendingOpening: { run: () => void; isLatest: () => boolean; end: () => void } | null = null;
+  private pendingAction: { run: () => void; isLatest: () => boolean; end: () => void } | null = null;
   private loadingFailure: { show: () => void; retry?: () => void } | null = null;
 
   /** Calls `run` as soon as the view has loaded, unless the user has cancelled it by then. */
@@ -23,7 +23,7 @@ export class CContainerStatus {
       // if the user taps twice, the first tap counts
       void runCancellable((isLatest) => {
         const loadingPromise = new Promise<void>((end) => {
-          this.pendingOpening = { run: firstPendingAction ?? run, isLatest, end };
+          this.pendingAction = { run: firstPendingAction ?? run, isLatest, end };
         });
         return withLoadMask(loadingPromise);
       });
@@ -33,7 +33,7 @@ export class CContainerStatus {
   }
 
   /** Called when the view has loaded. Returns false if no tap waits for it: then it stays hidden. */
-  markAsLoaded(): boolean {
+  finishLoading(): boolean {
     if (this.isLoaded) return true;
     this.isLoaded = true;
     const pendingAction = this.takePendingAction();
@@ -52,20 +52,20 @@ export class CContainerStatus {
 
   /** Hides the load mask, and returns the function that the tap has passed to `runWhenLoaded`, unless the user has cancelled it. */
   private takePendingAction(): (() => void) | undefined {
-    const { pendingOpening } = this;
-    pendingOpening?.end();
-    this.pendingOpening = null;
-    return pendingOpening?.isLatest() ? pendingOpening.run : undefined;
+    const { pendingAction } = this;
+    pendingAction?.end();
+    this.pendingAction = null;
+    return pendingAction?.isLatest() ? pendingAction.run : undefined;
   }
 
   // ---- for third-party code ----
 
   get nCurStatus(): number {
-    return this.isLoaded ? 2 : this.pendingOpening ? 1 : 0;
+    return this.isLoaded ? 2 : this.pendingAction ? 1 : 0;
   }
   set nCurStatus(status: number) {
     this.isLoaded = false;
-    if (status === 2) this.markAsLoaded();
+    if (status === 2) this.finishLoading();
     else if (status === 1) this.runWhenLoaded(() => {});
     else this.takePendingAction();
   }
@@ -73,7 +73,7 @@ export class CContainerStatus {
   IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
   hasLoaded = (): boolean => this.isLoaded;
   ChangeStatusToCompleted(): boolean {
-    return this.markAsLoaded();
+    return this.finishLoading();
   }
 }
 

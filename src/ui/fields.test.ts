@@ -112,7 +112,7 @@ describe("the searchable picker", () => {
     const many = Array.from({ length: 50 }, (_, index): ChoiceRow => [index, `Row ${index}`, ""]);
     const field = make({ ggmixInitData: many, value: "", required: true });
     field.open();
-    field.OnOk();
+    field.closeWithoutChoice();
     expect([field.state.matches.length, field.state.isOpen, field.state.hasMore]).toEqual([30, true, true]);
     field.showMoreMatches();
     expect([field.state.matches.length, field.state.hasMore]).toEqual([50, false]);

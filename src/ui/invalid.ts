@@ -4,7 +4,7 @@ import type { FunctionDirective } from "vue";
 export const findControlIn = (field: HTMLElement | null): HTMLElement | null =>
   field?.querySelector<HTMLElement>("input, textarea, button, [tabindex]") ?? null;
 
-let lastErrorNumber = 0;
+let lastErrorElementNumber = 0;
 
 /** `v-invalid="isInvalid"` marks a field; its control is read out as invalid, together with the error in the field. */
 export const vInvalid: FunctionDirective<HTMLElement, boolean> = (field, { value }) => {
@@ -19,8 +19,8 @@ export const vInvalid: FunctionDirective<HTMLElement, boolean> = (field, { value
   const errorElement = field.querySelector(".field-error");
   if (!errorElement) return;
   if (errorElement.id === "") {
-    lastErrorNumber += 1;
-    errorElement.id = `idFieldError${lastErrorNumber}`;
+    lastErrorElementNumber += 1;
+    errorElement.id = `idFieldError${lastErrorElementNumber}`;
   }
   control?.setAttribute("aria-describedby", errorElement.id);
 };

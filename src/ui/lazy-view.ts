@@ -52,11 +52,14 @@ export function makeLazyComponent<T extends Component>(load: () => Promise<T | {
     if (await isPageOutdated(previousError)) reloadPage();
     else retryLoading();
   }
-  const renderButton = () =>
+  const renderRefreshButton = () =>
     h("button", { type: "button", class: "link-button", onClick: onRefreshTap }, lpk("Refresh"));
   // looks like EmptyView
   const renderFailure = () =>
-    h("div", { class: "empty small" }, [h("p", lpk("Unable to accomplish the specified operation")), renderButton()]);
+    h("div", { class: "empty small" }, [
+      h("p", lpk("Unable to accomplish the specified operation")),
+      renderRefreshButton(),
+    ]);
 
   /** Never rejects, so that Vue keeps showing `loadingComponent`, which contains the error. */
   const loadUntilDone = () =>

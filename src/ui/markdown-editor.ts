@@ -166,8 +166,8 @@ export class CMarkDownEditor {
       const markupOptions: Parameters<typeof TEXT.isMarkupAroundSelection>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
       if (selected !== "" && TEXT.isSelectionWrappedInMarkup(markupOptions)) {
-        const unmarkedText = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
-        TEXT.replaceSelection({ txt, stInsertStr: unmarkedText });
+        const textWithoutMarkup = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
+        TEXT.replaceSelection({ txt, stInsertStr: textWithoutMarkup });
       } else if (TEXT.isMarkupAroundSelection(markupOptions)) {
         TEXT.replaceRange(txt, markupOptions.nFindStart!, markupOptions.nFindEnd! + stEndStr.length, selected);
         TEXT.SelectText(txt, markupOptions.nFindStart!, markupOptions.nFindStart! + selected.length);
@@ -176,8 +176,8 @@ export class CMarkDownEditor {
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
       } else if (TEXT.isCaretLineWrappedInMarkup(markupOptions)) {
         const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.getCaretLineText(txt)];
-        const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
-        const selectionShift = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
+        const lengthWithoutMarkup = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
+        const selectionShift = Math.min(Math.max(0, caret - stBeforeStr.length), lengthWithoutMarkup) - caret;
         TEXT.removeMarkupAroundLine({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: selectionShift });
       } else {
         TEXT.addMarkupAroundLine({ ...markupOptions, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
@@ -248,17 +248,17 @@ export class CMarkDownEditor {
 
   private markLines(txt: TEXT.TextBox, markerOf: (index: number) => string): void {
     const areWholeLinesSelected = TEXT.areWholeLinesSelected({ txt });
-    let markedCount = 0;
+    let newlyMarkedLineCount = 0;
     const changedLines = TEXT.GetSelectText(txt)
       .split("\n")
       .map((line, index) => {
         const marker = markerOf(index);
         if (line.startsWith(marker)) return line.slice(marker.length);
-        markedCount += 1;
+        newlyMarkedLineCount += 1;
         return marker + line;
       });
     const changedText = changedLines.join("\n");
-    if (areWholeLinesSelected || markedCount === 0) {
+    if (areWholeLinesSelected || newlyMarkedLineCount === 0) {
       TEXT.replaceSelection({ txt, stInsertStr: changedText });
       return;
     }

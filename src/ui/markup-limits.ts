@@ -13,7 +13,7 @@ function* splitIntoPieces(markup: string): Generator<string> {
   }
 }
 
-function nestingDepthOf(body: Element): number {
+function lastBranchDepthOf(body: Element): number {
   let nestingDepth = 0;
   for (let element: Element | null = body; element; element = element.lastElementChild) nestingDepth += 1;
   return nestingDepth;
@@ -35,7 +35,7 @@ function parseMarkupInPieces(markup: string): HTMLElement | null {
     const elementLimit = Math.min(maxElements, parsedLength + tagsPerPiece);
     if (
       elements.length > elementLimit ||
-      (parsedDocument.body && nestingDepthOf(parsedDocument.body) > maxNestingDepth)
+      (parsedDocument.body && lastBranchDepthOf(parsedDocument.body) > maxNestingDepth)
     )
       return null;
   }

@@ -182,7 +182,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
   }
 
   /** Closes the page without a choice, which leaves the field empty. */
-  OnOk(): void {
+  closeWithoutChoice(): void {
     if (this.config.required) return;
     this.runCallback("fnOkCb");
     this.close();
@@ -211,4 +211,5 @@ addAliases(MultiContentSelectField, {
   InitData: "setChoiceRows",
   GetTxt: "makeTextBoxForThirdParties",
   GetSearchTxt: "makeSearchBoxForThirdParties",
+  OnOk: "closeWithoutChoice",
 });

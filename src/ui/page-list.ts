@@ -174,7 +174,7 @@ export class PageList<R> {
     const response = await (isAbove
       ? this.loadAbove(options)
       : isBelow
-        ? this.loadBelow(options)
+        ? this.loadRowsBelow(options)
         : this.loadRange(0, pageSize, options));
     if (!isLatest()) return this.currentLoadPromise ?? response;
     this.areRowsOutdated ||= !response.bOk && !response.isFinal && !isLoadOfMoreRows(options);
@@ -207,7 +207,7 @@ export class PageList<R> {
   }
 
   /** Loads earlier pages until they overlap the current rows: rows removed on the server may have moved these up. */
-  private async loadBelow(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
+  private async loadRowsBelow(options: LoadOptions): Promise<LoadedRange<R> | Failure> {
     const { countAbove, rows } = this.state;
     let loadedRange = await this.loadRange(Math.max(0, countAbove + rows.length - 1), pageSize + 1, options);
     while (loadedRange.bOk && loadedRange.offset > 0 && !this.overlapsCurrentRows(loadedRange.pages)) {

@@ -62,7 +62,7 @@ export class CPageNav {
       this.isUnloading = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
-    watch([countNeededHistoryEntries, () => viewport.active], () => this.syncHistory());
+    watch([countNeededHistoryEntries, () => viewport.active], () => this.matchHistoryToLayers());
   }
 
   private onUserInput(): void {
@@ -70,7 +70,7 @@ export class CPageNav {
     this.isUnloading = false;
     // keep entries in reserve for a box that opens by itself
     if (this.highestHistoryEntryNumber === 0) this.addHistoryEntriesUpTo(2);
-    this.syncHistory();
+    this.matchHistoryToLayers();
   }
 
   private onHistoryMove(): void {
@@ -79,7 +79,7 @@ export class CPageNav {
     this.isUnloading = false;
     if (now < before) runSafely(() => this.closeTopLayerOrGoBack());
     this.currentHistoryEntryNumber = now;
-    this.syncHistory();
+    this.matchHistoryToLayers();
   }
 
   private get canAddEntries(): boolean {
@@ -92,7 +92,7 @@ export class CPageNav {
   }
 
   /** Moves to the entry that is needed, and writes the view's name into the address. */
-  syncHistory(): void {
+  matchHistoryToLayers(): void {
     if (!this.isAtRest) return;
     const neededEntryCount = countNeededHistoryEntries();
     if (neededEntryCount === 0) setTimeout(() => this.goToFirstHistoryEntry(), returnToFirstHistoryEntryDelayMs);

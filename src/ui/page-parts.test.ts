@@ -101,7 +101,7 @@ describe("a tap on a view that is still loading", () => {
     good.runWhenLoaded(() => calls.push("second"));
     await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([1, []]);
-    good.markAsLoaded();
+    good.finishLoading();
     good.runWhenLoaded(() => calls.push("later"));
     bad.runWhenLoaded(() => calls.push("never"));
     pageUi.showBox = () => void calls.push("failed");
@@ -133,7 +133,7 @@ describe("a tap on a view that is still loading", () => {
     const status = new CContainerStatus();
     const calls: string[] = [];
     status.markAsFailed("no view", () => calls.push("retry"));
-    status.markAsLoaded();
+    status.finishLoading();
     status.runWhenLoaded(() => calls.push("open"));
     expect(calls).toEqual(["open"]);
   });
@@ -147,7 +147,7 @@ describe("a tap on a view that is still loading", () => {
     goBack();
     status.runWhenLoaded(() => calls.push("one of its records"));
     expect(mask.pendingShowCallCount).toBe(1);
-    status.markAsLoaded();
+    status.finishLoading();
     await vi.runAllTimersAsync();
     expect([calls, mask.pendingShowCallCount]).toEqual([["one of its records"], 0]);
   });
@@ -157,8 +157,8 @@ describe("a tap on a view that is still loading", () => {
     const calls: string[] = [];
     slow.runWhenLoaded(() => calls.push("slow"));
     quick.runWhenLoaded(() => calls.push("quick"));
-    quick.markAsLoaded();
-    slow.markAsLoaded();
+    quick.finishLoading();
+    slow.finishLoading();
     expect(calls).toEqual(["quick"]);
   });
 });

@@ -25,9 +25,9 @@ export class PeopleSearch {
   async openSearch(): Promise<void> {
     // show the people that are already known while the list loads
     this.field.setChoiceRows({ [Symbol.iterator]: () => models().GetUserMgr().iterateUserRows() });
-    const loadingPeople = loadAllPeople();
-    this.field.open(loadingPeople);
-    if (await loadingPeople) this.field.refreshMatches();
+    const peoplePromise = loadAllPeople();
+    this.field.open(peoplePromise);
+    if (await peoplePromise) this.field.refreshMatches();
   }
 
   /** Must be called if the choice opens another view: otherwise the field still shows the choice when the user returns. */

@@ -17,9 +17,9 @@ interface ShowPictureOptions {
 type ViewerListener = (viewer: CPicViewer) => void;
 
 export class CPicViewer {
-  bIsShow = false; // is a picture open?
+  isPictureOpen = false;
   readonly listenersByEvent = new Map<string, ViewerListener[]>();
-  onceCloseListeners: ViewerListener[] = [];
+  nextCloseListeners: ViewerListener[] = [];
   private gallery: { close(): void } | null = null;
   private readonly viewerElement = document.createElement("div");
   private removeLayer = (): boolean => false;
@@ -33,20 +33,20 @@ export class CPicViewer {
     fnCloseCb,
   }: ShowPictureOptions): Promise<void> {
     this.fnCloseCb = fnCloseCb;
-    this.bIsShow = gitems.length > 0;
-    if (!this.bIsShow) return;
+    this.isPictureOpen = gitems.length > 0;
+    if (!this.isPictureOpen) return;
     document.body.append(this.viewerElement);
     const [close, element] = [() => this.Close(), () => this.viewerElement];
     this.removeLayer = layers.open({ kind: "sheet", name: "ShowPic", close, element });
     const markAsHidden = () => {
-      this.bIsShow = false;
+      this.isPictureOpen = false;
       this.removeLayer();
     };
     const galleryModule = await import("./gallery.ts").catch((error) => {
       markAsHidden();
       throw error;
     });
-    if (!this.bIsShow) return;
+    if (!this.isPictureOpen) return;
     this.gallery = galleryModule.showImagePreview({
       images: gitems.map(({ src }) => src),
       startPosition: nActiveIndex,
@@ -61,15 +61,15 @@ export class CPicViewer {
     fnShowCb?.();
   }
 
-  IsShow = (): boolean => this.bIsShow;
+  IsShow = (): boolean => this.isPictureOpen;
 
   Close(): void {
     const { fnCloseCb, gallery } = this;
-    this.bIsShow = false;
+    this.isPictureOpen = false;
     this.gallery = null;
     this.removeLayer();
     gallery?.close();
-    for (const listener of this.onceCloseListeners.splice(0)) listener(this);
+    for (const listener of this.nextCloseListeners.splice(0)) listener(this);
     fnCloseCb?.();
     this.FireEvent("close");
   }
@@ -84,13 +84,14 @@ export class CPicViewer {
   }
 
   RegistDoOnceOnClose(listener?: ViewerListener): void {
-    if (listener) this.onceCloseListeners.push(listener);
+    if (listener) this.nextCloseListeners.push(listener);
   }
 }
 
 addAliases(CPicViewer, {
   iEvents: "listenersByEvent",
-  giDoOnceOnClose: "onceCloseListeners",
+  giDoOnceOnClose: "nextCloseListeners",
+  bIsShow: "isPictureOpen",
 });
 
 let viewer: CPicViewer | undefined;

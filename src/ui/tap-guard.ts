@@ -12,7 +12,7 @@ const minMsBetweenBackTaps = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
 const maxTapBlockMs = 1500;
 /** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
-const watchAfterTapMs = 10_000;
+const tapMemoryMs = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
 const maxTapDistance = 20;
 
@@ -29,7 +29,7 @@ interface Tap {
 }
 /** The last tap that wasn't ignored; undefined if it is forgotten. */
 let lastTap: Tap | undefined;
-let checkAnimationFrameId = 0;
+let tapCheckFrameId = 0;
 
 const pickerWheelSelector = ".van-picker-column";
 const controlSelector = "button, a, input, textarea, label, [role], .van-cell";
@@ -47,19 +47,19 @@ const isBackButton = (control: Element | null): boolean => Boolean(control?.quer
 const pageChangeObserver = new MutationObserver(scheduleTappedPointCheck);
 
 function scheduleTappedPointCheck(): void {
-  if (lastTap && !checkAnimationFrameId) checkAnimationFrameId = requestAnimationFrame(detectNewControlAtTappedPoint);
+  if (lastTap && !tapCheckFrameId) tapCheckFrameId = requestAnimationFrame(detectNewControlAtTappedPoint);
 }
 
 function detectNewControlAtTappedPoint(): void {
-  cancelAnimationFrame(checkAnimationFrameId);
-  checkAnimationFrameId = 0;
+  cancelAnimationFrame(tapCheckFrameId);
+  tapCheckFrameId = 0;
   if (!lastTap) return;
   const now = performance.now();
   const controlAtTap = findControlAt(lastTap.x, lastTap.y);
   // a view can be read while it slides in, so `changedAt` stays when it has arrived
   if (controlAtTap !== lastTap.currentControl && lastTap.currentControl) lastTap.changedAt = now;
   lastTap.currentControl = controlAtTap;
-  if (now > lastTap.changedAt + watchAfterTapMs) forgetLastTap();
+  if (now > lastTap.changedAt + tapMemoryMs) forgetLastTap();
 }
 
 function forgetLastTap(): void {
@@ -70,7 +70,7 @@ function forgetLastTap(): void {
 function hasControlJustAppearedUnderTap({ clientX, clientY, timeStamp }: MouseEvent): boolean {
   if (!lastTap || Math.max(Math.abs(clientX - lastTap.x), Math.abs(clientY - lastTap.y)) > maxTapDistance) return false;
   // on a busy phone the tap may arrive before the scheduled check
-  if (checkAnimationFrameId) detectNewControlAtTappedPoint();
+  if (tapCheckFrameId) detectNewControlAtTappedPoint();
   if (!lastTap || lastTap.currentControl === lastTap.control) return false;
   const { control, currentControl, changedAt, blockedUntil } = lastTap;
   const waitMs = isBackButton(control) && isBackButton(currentControl) ? minMsBetweenBackTaps : minReadingTimeMs;

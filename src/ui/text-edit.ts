@@ -123,7 +123,7 @@ export function SelectText(box: TextBox, start: number, end: number): void {
 }
 
 /** Inserts the text like typed input, because setting `value` would clear the browser's undo history. */
-function replaceLikeTyping(box: TextBox, start: number, end: number, text: string): boolean {
+function replaceAsIfTyped(box: TextBox, start: number, end: number, text: string): boolean {
   if (!globalThis.document?.execCommand) return false;
   SelectText(box, start, end);
   // a hidden text box can't get the focus
@@ -134,7 +134,7 @@ function replaceLikeTyping(box: TextBox, start: number, end: number, text: strin
 /** Replaces a part of the text. The caller must set the selection afterwards. */
 export function replaceRange(box: TextBox, start: number, end: number, text: string): void {
   const newValue = box.value.slice(0, start) + text + box.value.slice(end);
-  if (newValue !== box.value && !replaceLikeTyping(box, start, end, text)) box.value = newValue;
+  if (newValue !== box.value && !replaceAsIfTyped(box, start, end, text)) box.value = newValue;
 }
 
 export function replaceSelection({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
@@ -224,14 +224,14 @@ export function removeMarkupAroundLine(markup: MarkupOptions): void {
 }
 
 /** Lets a text box grow with its content. Its initial height is the minimum. */
-export function TextAreaAutoHeight(
+export function letTextAreaGrow(
   textArea: HTMLTextAreaElement,
   extra = 10,
   maximum?: number,
 ): { fnAutoHeight: () => void } {
   const textAreaStyle = getComputedStyle(textArea);
   const minHeight = parsePixels(textAreaStyle.height, 100);
-  const verticalPadding =
+  const paddingOutsideHeight =
     textAreaStyle.boxSizing === "border-box"
       ? 0
       : parsePixels(textAreaStyle.paddingTop) + parsePixels(textAreaStyle.paddingBottom);
@@ -249,7 +249,7 @@ export function TextAreaAutoHeight(
     const neededHeight = textArea.scrollHeight;
     if (neededHeight > minHeight) {
       const isTooTall = maximum !== undefined && neededHeight > maximum;
-      currentHeight = (isTooTall ? maximum : neededHeight) - verticalPadding + extra;
+      currentHeight = (isTooTall ? maximum : neededHeight) - paddingOutsideHeight + extra;
       textArea.style.height = `${currentHeight}px`;
       textArea.style.overflowY = isTooTall ? "auto" : "hidden";
     }

@@ -41,7 +41,7 @@ export const viewport = {
   },
   /** Called when a view shows something else, such as another request. */
   closeMenusOf(panel: ViewPanel): void {
-    if (state.active === panel) layers.bringViewToFront(panel);
+    if (state.active === panel) layers.bringViewToFront(panel); // closes its menus
   },
 };
 

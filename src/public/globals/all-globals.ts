@@ -1,5 +1,5 @@
 /** Collects the globals for third-party pages and modules. The functions themselves are in other files. */
-import { environment, GetQueryStringByName, loginPageUrl } from "../../app/address.ts";
+import { environment, loginPageUrl, readQueryParameter } from "../../app/address.ts";
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
@@ -38,7 +38,7 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
-import { addTaskQueueStepsToManagers } from "./queue-steps.ts";
+import { addThirdPartyManagerMethods } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
@@ -122,7 +122,7 @@ interface AppGlobal {
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
   extendBuiltInPrototypes();
-  addTaskQueueStepsToManagers();
+  addThirdPartyManagerMethods();
   addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();
   exposeGlobals({
@@ -156,7 +156,7 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   Object.assign(globalThis, shell, {
     g_rootApiNexus: thirdPartyMessenger,
     g_stBModInitPath: moduleEntryPathTemplate,
-    GetQueryStringByName,
+    GetQueryStringByName: readQueryParameter,
   });
   defineGetters(globalThis, {
     g_lpkMain: getLanguagePack,

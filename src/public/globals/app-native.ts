@@ -19,7 +19,7 @@ import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { doNothing } from "./do-nothing.ts";
 import { ReadLocalData, SaveLocalData, savedLoginKeys } from "./local-data.ts";
-import { eventFunctions, listenToVisibility, NotificationClickHandler } from "./phone-events.ts";
+import { listenToVisibility, NotificationClickHandler, phoneEventGlobals } from "./phone-events.ts";
 
 type DoneCallback = (() => void) | undefined;
 
@@ -113,7 +113,7 @@ async function runIfPermitted(options: { permission: string; fnCb?: DoneCallback
   else options.fnFailedCb?.();
 }
 
-const deviceFunctions = {
+const deviceGlobals = {
   bIsInstallSqlite: hasPlugin("CapacitorSQLite"),
   bIsInstallRecording: hasPlugin("VoiceRecorder"),
   bIsInstallPermissions: true,
@@ -144,11 +144,11 @@ export async function exposePhoneGlobals(): Promise<void> {
   listenToVisibility();
   const notificationIcon = clientFileUrl("/images/app/logo.png");
   const phoneFunctions = {
-    ...eventFunctions,
+    ...phoneEventGlobals,
     ...storageFunctions,
     ...fileFunctions,
     ...soundFunctions,
-    ...deviceFunctions,
+    ...deviceGlobals,
     stScheduleIcon: notificationIcon,
   };
   Object.assign(globalThis, { appNative: phoneFunctions });

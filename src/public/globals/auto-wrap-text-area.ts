@@ -1,7 +1,7 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
 import { addAliases } from "../../core/aliases.ts";
 
-const adjustmentDelayMs = 200;
+const heightAdjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
   skipsNextHeightAdjustment = false;
@@ -9,7 +9,7 @@ export class AutoWrapTextArea {
   private readonly lineHeight: number;
   private readonly maxHeight: number;
   private input: HTMLTextAreaElement | null = null;
-  private adjustmentTimer: ReturnType<typeof setTimeout> | undefined;
+  private heightAdjustmentTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor({ maxRows = 5, lineHeight = 29, bBlurResetHeight = false } = {}) {
     this.lineHeight = lineHeight;
@@ -19,15 +19,16 @@ export class AutoWrapTextArea {
 
   attach(input: HTMLTextAreaElement): void {
     this.input = input;
-    for (const event of ["keyup", "input", "change", "focus"]) input.addEventListener(event, this.scheduleAdjustment);
+    for (const event of ["keyup", "input", "change", "focus"])
+      input.addEventListener(event, this.scheduleHeightAdjustment);
     input.addEventListener("blur", this.onBlur);
     this.setHeight(this.lineHeight);
   }
 
   /** Debounced, because one change causes several events. */
-  private readonly scheduleAdjustment = (): void => {
-    clearTimeout(this.adjustmentTimer);
-    this.adjustmentTimer = setTimeout(() => this.adjustHeight(), adjustmentDelayMs);
+  private readonly scheduleHeightAdjustment = (): void => {
+    clearTimeout(this.heightAdjustmentTimer);
+    this.heightAdjustmentTimer = setTimeout(() => this.adjustHeight(), heightAdjustmentDelayMs);
   };
 
   private adjustHeight(): void {

@@ -67,10 +67,10 @@ const addFirstAndLast = ({ gFirstItem, gLastItem }: TimeListOptions, rows: strin
 ];
 
 function listTimesOfDay(options: TimeListOptions & { bNeedSetInterval?: boolean } = {}): string[][] {
-  const interval = (options.bNeedSetInterval && options.nInterval) || 30;
+  const intervalMinutes = (options.bNeedSetInterval && options.nInterval) || 30;
   return addFirstAndLast(
     options,
-    [...timesOfDay(24, interval), "24:00"].map((time) => [time]),
+    [...timesOfDay(24, intervalMinutes), "24:00"].map((time) => [time]),
   );
 }
 
@@ -101,16 +101,16 @@ function formatMinutesAsClock(minutes: number | string | null | undefined, bEndO
 const isTimeText = (text: string, fieldCount: number): boolean =>
   text.split(":").length === fieldCount && text.split(":").every((field) => /^\d+$/.test(field));
 
-const listQuarterHours = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
+const listQuarterHourDurations = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
 
-function formatMicroseconds(microseconds: number, mode?: "H" | "M"): string {
+function formatDuration(microseconds: number, mode?: "H" | "M"): string {
   const seconds = Math.floor(microseconds / 1000000);
   if (mode === "H")
     return `${toTwoDigits(Math.floor(seconds / 3600))}:${toTwoDigits(Math.floor(seconds / 60) % 60)}:${toTwoDigits(seconds % 60)}`;
   return mode === "M" ? `${toTwoDigits(Math.floor(seconds / 60))}:${toTwoDigits(seconds % 60)}` : "00:00:00";
 }
 
-const formatMicrosecondsAsClock = (microseconds: string): string => formatMicroseconds(Number(microseconds) || 0, "H");
+const formatDurationAsClock = (microseconds: string): string => formatDuration(Number(microseconds) || 0, "H");
 
 function formatTimeWithUtcOffset(microseconds: string | number): string {
   const milliseconds = millisecondsOf(microseconds);
@@ -158,13 +158,13 @@ export {
   convertClockToMicroseconds as GetMicroSecondByHM,
   countDaysBetween as GetDayByCompareDate,
   formatDateAfterDays as GetDifferDate,
-  formatMicroseconds as GetTimeByMicroSecond,
-  formatMicrosecondsAsClock as ParseMS2TS,
+  formatDuration as GetTimeByMicroSecond,
+  formatDurationAsClock as ParseMS2TS,
   formatMinutesAsClock as GetHMByMinutes,
   formatTimeWithUtcOffset as GetDateTimeByUTCMSecond,
   getMsSincePageStart as GetNow,
   isTimeText as CheckTimeFormat,
-  listQuarterHours as GetTimeSeg,
+  listQuarterHourDurations as GetTimeSeg,
   listTimeSlots as GetTimeSlot,
   listTimesOfDay as GetTimeHourAndMinute,
   microsecondsPerHour as nOneHourMs,

@@ -18,7 +18,7 @@ function makeCallbackList() {
   };
 }
 
-function makeItemList() {
+function makeHookItemList() {
   const items: unknown[] = [];
   return { add: (item: unknown): unknown => items.push(...[item].flat()), get: (): unknown[] => items };
 }
@@ -61,22 +61,22 @@ const namesOfAddAndGetFunctions = [
   ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
 ] as const;
 
-type PairedHooks = FunctionsByName<typeof namesOfAddAndRunFunctions, 0, (callback?: Callback | null) => void> &
+type HookFunctionPairs = FunctionsByName<typeof namesOfAddAndRunFunctions, 0, (callback?: Callback | null) => void> &
   FunctionsByName<typeof namesOfAddAndRunFunctions, 1, (scope?: unknown, arg?: unknown) => void> &
   FunctionsByName<typeof namesOfAddAndGetFunctions, 0, (item: unknown) => void> &
   FunctionsByName<typeof namesOfAddAndGetFunctions, 1, () => unknown[]>;
 
-function makePairedHooks(): PairedHooks {
+function makeHookFunctionPairs(): HookFunctionPairs {
   const hookFunctionsByName: Record<string, unknown> = {};
   for (const [add, run] of namesOfAddAndRunFunctions) {
     const callbackList = makeCallbackList();
     Object.assign(hookFunctionsByName, { [add]: callbackList.add, [run]: callbackList.run });
   }
   for (const [add, get] of namesOfAddAndGetFunctions) {
-    const registeredItems = makeItemList();
+    const registeredItems = makeHookItemList();
     Object.assign(hookFunctionsByName, { [add]: registeredItems.add, [get]: registeredItems.get });
   }
-  return hookFunctionsByName as unknown as PairedHooks;
+  return hookFunctionsByName as unknown as HookFunctionPairs;
 }
 
 interface ReportEditor {
@@ -87,7 +87,7 @@ interface ReportEditor {
 function makeDesktopHooks() {
   // third-party modules register parts for the desktop client here. This client only stores them
   const shortcutClickCallbacks = makeCallbackList();
-  const beforeHideCallbacks = makeCallbackList();
+  const mayHidePanelCallbacks = makeCallbackList();
   const isDirtyCallbacks = makeCallbackList();
   const shortcutsById: Record<string, unknown> = {};
   const parametersByReportEditor: Record<string, unknown> = {};
@@ -115,15 +115,15 @@ function makeDesktopHooks() {
     GetCanNotRefuseOnceTimeWft: () => refusalBlocks,
     ClearCanNotRefuseOnceTimeWft: () => refusalBlocks.clear(),
     AddIMsgTypeForShowEditor: messageEditorCallbacks.add,
-    ShowEditorByIMsgType(type: string, id: string): unknown {
+    ShowEditorByIMsgType(messageType: string, id: string): unknown {
       pageUi.hideInfoTip();
-      return messageEditorCallbacks.run(undefined, type, id);
+      return messageEditorCallbacks.run(undefined, messageType, id);
     },
     DoWfeQueryWindowCallback: doNothing, // this client has no such window
     AddDeskTopShortcutClick: shortcutClickCallbacks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClickCallbacks.run(undefined, arg),
-    AddHideQueryCbs: beforeHideCallbacks.add,
-    ShouldHide: (arg: unknown): boolean => beforeHideCallbacks.callbacks.every((query) => query(arg) !== false),
+    AddHideQueryCbs: mayHidePanelCallbacks.add,
+    ShouldHide: (arg: unknown): boolean => mayHidePanelCallbacks.callbacks.every((query) => query(arg) !== false),
     AddGetDirtyCbs: isDirtyCallbacks.add,
     IsDirty: (): boolean => isDirtyCallbacks.callbacks.some((query) => query() === true),
     AddBModDesktopShortcutItems: addShortcut,
@@ -142,4 +142,4 @@ function makeDesktopHooks() {
 }
 
 /** All registrations, by the names that third-party code calls. */
-export const thirdPartyHooks = Object.assign(moduleHooks, makePairedHooks(), makeDesktopHooks());
+export const thirdPartyHooks = Object.assign(moduleHooks, makeHookFunctionPairs(), makeDesktopHooks());

@@ -10,8 +10,8 @@ let isDragging = false;
 function sendMouseEvent(type: string, touch: Touch, target: EventTarget, keys: TouchEvent): boolean {
   const { screenX, screenY, clientX, clientY } = touch;
   const { ctrlKey, altKey, shiftKey, metaKey } = keys;
-  const details = { screenX, screenY, clientX, clientY, ctrlKey, altKey, shiftKey, metaKey };
-  return target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...details }));
+  const mouseEventOptions = { screenX, screenY, clientX, clientY, ctrlKey, altKey, shiftKey, metaKey };
+  return target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...mouseEventOptions }));
 }
 
 const squareDistanceBetween = (a: Touch, b: Touch): number =>

@@ -20,8 +20,8 @@ const addCircle = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: numbe
 const addMarker = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
 
 async function showAddressOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
-  if (!options.iMap.isClosed) options.iMap.showInfo(options.iPoint, lpk("Address:"), text);
+  const address = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
+  if (!options.iMap.isClosed) options.iMap.showInfo(options.iPoint, lpk("Address:"), address);
 }
 
 export {

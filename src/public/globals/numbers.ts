@@ -32,10 +32,10 @@ const chineseDigitUnits = ["仟", "佰", "拾", ""];
 
 /** Writes four digits of an amount. Several zeros in a row become one. */
 function writeFourDigitsInChinese(digits: string): string {
-  const text = Array.from(digits, (digit, place) =>
+  const chineseDigits = Array.from(digits, (digit, place) =>
     digit === "0" ? "零" : financialDigits[Number(digit)]! + chineseDigitUnits[place],
   );
-  return text.join("").replace(/零+/g, "零").replace(/零$/, "");
+  return chineseDigits.join("").replace(/零+/g, "零").replace(/零$/, "");
 }
 
 function writeWholeAmountInChinese(whole: string): string {

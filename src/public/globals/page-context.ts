@@ -85,7 +85,7 @@ addAliases(CWfsCtl, {
 });
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
-function setAllReloadFlags(flag: unknown): void {
+function setIgnoredReloadFlags(flag: unknown): void {
   for (const name of Object.keys(ignoredReloadFlags)) ignoredReloadFlags[name] = flag;
 }
 
@@ -135,7 +135,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     tqInitModel: getStartUpQueue(),
     tqInitModelCb: new CTaskQueue(),
     gbReLoadWfe: ignoredReloadFlags,
-    SetReloadAllWfeFlag: setAllReloadFlags,
+    SetReloadAllWfeFlag: setIgnoredReloadFlags,
     ctlWidgetCreator: pickerFactory,
     fnDiscussShowAtt: openCommentAttachment,
   };

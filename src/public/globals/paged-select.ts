@@ -29,14 +29,14 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   }
 
   /** Loads the next page. Resolves to false if that fails. Concurrent calls share one request. */
-  readonly loadMore = shareInFlight(() => this.load());
+  readonly loadMore = shareInFlight(() => this.loadNextPage());
 
   /** Called by third-party forms. Calls `fnCb` after a success. */
   async loadMoreAndNotify({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
     if (await this.loadMore()) fnCb?.();
   }
 
-  private async load(): Promise<boolean> {
+  private async loadNextPage(): Promise<boolean> {
     const query = this.iQueryCondition;
     query.nLimit ||= pageSize;
     const previousOffset = query.nOffset;

@@ -14,12 +14,12 @@ const notificationTapListeners: TapListener[] = [];
 /** A tapped notification without a listener. Third-party modules add their listeners later, and these are called with it. */
 let unhandledTap: TappedNotification | null = null;
 
-const makeAddListener =
+const makeListenerAdder =
   (list: Listener[]) =>
   (fn?: Listener | null): void => {
     if (fn) list.push(fn);
   };
-const makeRemoveAllListeners = (list: unknown[]) => (): void => {
+const makeListenerRemover = (list: unknown[]) => (): void => {
   list.length = 0;
 };
 
@@ -49,7 +49,7 @@ function RegistNotificationCb(fn?: TapListener | null): void {
 }
 
 /** Members of the global `appNative`, with which third-party modules add and remove their listeners. */
-export const eventFunctions = {
+export const phoneEventGlobals = {
   // always true: the page starts only when the phone is ready
   bIsReady: true,
   gfnBackButtonCb: buttons.deviceListeners.back,
@@ -61,20 +61,20 @@ export const eventFunctions = {
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler: doNothing, // callbacks run at once and aren't kept
   ExecuteEventHandler,
-  RegistBackButtonCb: makeAddListener(buttons.deviceListeners.back),
-  ResetBackButtonEventHandler: makeRemoveAllListeners(buttons.deviceListeners.back),
-  RegistKeyBoardShowOrHideCb: makeAddListener(buttons.deviceListeners.keyboard as Listener[]),
-  ResetKeyBoardShowOrHideEventHandler: makeRemoveAllListeners(buttons.deviceListeners.keyboard),
-  RegistOnBackgroundActiveCb: makeAddListener(appHiddenListeners),
-  ResetOnBackgroundActiveEventHandler: makeRemoveAllListeners(appHiddenListeners),
-  RegistOnBackgroundDeActiveCb: makeAddListener(appShownListeners),
-  ResetOnBackgroundDeActiveEventHandler: makeRemoveAllListeners(appShownListeners),
+  RegistBackButtonCb: makeListenerAdder(buttons.deviceListeners.back),
+  ResetBackButtonEventHandler: makeListenerRemover(buttons.deviceListeners.back),
+  RegistKeyBoardShowOrHideCb: makeListenerAdder(buttons.deviceListeners.keyboard as Listener[]),
+  ResetKeyBoardShowOrHideEventHandler: makeListenerRemover(buttons.deviceListeners.keyboard),
+  RegistOnBackgroundActiveCb: makeListenerAdder(appHiddenListeners),
+  ResetOnBackgroundActiveEventHandler: makeListenerRemover(appHiddenListeners),
+  RegistOnBackgroundDeActiveCb: makeListenerAdder(appShownListeners),
+  ResetOnBackgroundDeActiveEventHandler: makeListenerRemover(appShownListeners),
   RegistNotificationCb,
-  ResetNotificationHandler: makeRemoveAllListeners(notificationTapListeners),
-  RegistAfterGetLocationCb: makeAddListener(locationListeners as Listener[]),
-  ResetAfterGetLocationHandler: makeRemoveAllListeners(locationListeners),
+  ResetNotificationHandler: makeListenerRemover(notificationTapListeners),
+  RegistAfterGetLocationCb: makeListenerAdder(locationListeners as Listener[]),
+  ResetAfterGetLocationHandler: makeListenerRemover(locationListeners),
   ResetAllEventHandler() {
-    for (const list of [
+    for (const listeners of [
       buttons.deviceListeners.back,
       buttons.deviceListeners.keyboard,
       appHiddenListeners,
@@ -82,7 +82,7 @@ export const eventFunctions = {
       notificationTapListeners,
       locationListeners,
     ]) {
-      list.length = 0;
+      listeners.length = 0;
     }
   },
   SetPreventBackButton: buttons.setBackButtonBlocked,

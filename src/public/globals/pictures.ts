@@ -2,8 +2,8 @@
 
 /** Reduces a size so that it fits, and keeps its proportions. */
 export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number): [number, number] {
-  const scale = Math.max(1, width / maxWidth, height / maxHeight);
-  return [width / scale, height / scale];
+  const shrinkFactor = Math.max(1, width / maxWidth, height / maxHeight);
+  return [width / shrinkFactor, height / shrinkFactor];
 }
 
 function loadPicture(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {

@@ -8,7 +8,7 @@ import {
   startMessagingClient,
 } from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
-import { addTaskQueueStepsToManagers, recordVoiceClip } from "./queue-steps.ts";
+import { addThirdPartyManagerMethods, recordVoiceClip } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
@@ -19,7 +19,7 @@ type Manager = MessagingTestClient["messageMgr"] & {
 let client: MessagingTestClient;
 let messages: Manager;
 beforeEach(async () => {
-  addTaskQueueStepsToManagers();
+  addThirdPartyManagerMethods();
   client = await startMessagingClient();
   messages = client.messageMgr as Manager;
 });

@@ -63,7 +63,7 @@ async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: Us
 }
 
 /** Adds methods to the managers that only third-party code calls. */
-export function addTaskQueueStepsToManagers(): void {
+export function addThirdPartyManagerMethods(): void {
   addPrototypeMethods(CUserMgr.prototype, {
     RetriveUserPortraitByIds: loadMissingUsers,
     GetUserFendOptValue: loadUserOption,

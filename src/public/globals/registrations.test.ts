@@ -11,7 +11,7 @@ it("messages wait until the third-party globals exist, and are then processed in
   const late = (n: number) => postToThirdPartyPages({ type: "Test/Late", options: { n } });
   form(500, { bInnerExt: true }, () => {});
   late(1);
-  expect(hooks.isTypeRegistered(500)).toBe(false);
+  expect(hooks.isRequestTypeRegistered(500)).toBe(false);
   acceptThirdPartyHooks();
   expect(hooks.hasPhoneForm(500)).toBe(true);
   late(2);
@@ -25,7 +25,7 @@ it("messages without a required value are dropped; a request type may have no fo
   form(501, {}, () => {});
   form(502, { bInnerExt: true });
   form(503, { bInnerExt: true }, () => {});
-  expect([501, 502, 503].map((type) => [hooks.isTypeRegistered(type), hooks.hasPhoneForm(type)])).toEqual([
+  expect([501, 502, 503].map((type) => [hooks.isRequestTypeRegistered(type), hooks.hasPhoneForm(type)])).toEqual([
     [false, false],
     [true, false],
     [true, true],
@@ -48,7 +48,7 @@ it("the shell finds what a third-party module registers for a request type", () 
   hooks.runApplicantFormHook(505, "given" as never);
   hooks.openTodoEditor(505, "7");
   expect([hooks.getActionHook(505, "OnSubmit"), hooks.todoTextOf(505, "7")]).toEqual([hear, "two days"]);
-  expect([complete.mock.calls, click.mock.calls, hooks.GetAllTodoTaskType()[505]]).toEqual([[["given"]], [["7"]], ""]);
+  expect([complete.mock.calls, click.mock.calls, hooks.getTodoTitlesByType()[505]]).toEqual([[["given"]], [["7"]], ""]);
   expect(hooks.GetEditWorkFlowLoadBModJs()).toEqual(["a.js", "b.js"]);
 });
 

@@ -7,15 +7,15 @@ import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
 // biome-ignore lint/suspicious/noExplicitAny: third-party code passes any values
 type RegisterFunction = (this: any, ...args: any[]) => unknown;
 
-const addGeneralMenuItem = (name: string, items: unknown): unknown =>
+const addGeneralFunctionsMenuItems = (name: string, items: unknown): unknown =>
   hooks.GetBModSelfMgrCb(name).push(...[items].flat());
 
 /** For a message `name`, `store` is called with the values in `args`, unless a value in `needs` is missing. */
-const hookRegistrationRules: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
+const hookRegistrations: readonly [name: string, needs: string, store: RegisterFunction, args: string][] = [
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
   ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
   ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
-  ["StartGeneralFunctionsMenu/BeforeLoaded", "bInnerExt", addGeneralMenuItem, "type mixMenuItem"],
+  ["StartGeneralFunctionsMenu/BeforeLoaded", "bInnerExt", addGeneralFunctionsMenuItems, "type mixMenuItem"],
   ["PanelHideQuery", "bInnerExt", hooks.AddHideQueryCbs, "fnCb"],
   ["GetDirty", "bInnerExt", hooks.AddGetDirtyCbs, "fnCb"],
   ["WFS/AddWft", "iOption", hooks.addRequestType, "iOption"],
@@ -46,11 +46,11 @@ const hookRegistrationRules: readonly [name: string, needs: string, store: Regis
 ];
 
 function storeThirdPartyHook(message: ThirdPartyMessage): void {
-  const values: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
+  const messageValues: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
   // numbers may be passed as strings
-  const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(values[name]) : values[name]);
-  for (const [name, needs, operation, args] of hookRegistrationRules) {
-    const isMatch = name === message.type && needs.split(" ").every((one) => values[one]);
+  const readArgument = (name: string) => (/^n[A-Z]/.test(name) ? Number(messageValues[name]) : messageValues[name]);
+  for (const [name, needs, operation, args] of hookRegistrations) {
+    const isMatch = name === message.type && needs.split(" ").every((one) => messageValues[one]);
     if (isMatch) operation.apply(hooks, args.split(" ").map(readArgument));
   }
 }
@@ -64,7 +64,7 @@ export class CAppCtl {
   }
 
   RegisterProcessor(name: string, fnProcessor: MessageProcessor): void {
-    this.messageDispatcher.RegisterProcessor(name, fnProcessor);
+    this.messageDispatcher.registerMessageProcessor(name, fnProcessor);
   }
 }
 
@@ -76,8 +76,8 @@ addAliases(CAppCtl, {
 export const thirdPartyMessageDispatcher = new CAppCtl();
 
 export function acceptThirdPartyHooks(): void {
-  for (const [name] of hookRegistrationRules) thirdPartyMessageDispatcher.RegisterProcessor(name, storeThirdPartyHook);
-  thirdPartyMessenger.RegisterProcessor(
+  for (const [name] of hookRegistrations) thirdPartyMessageDispatcher.RegisterProcessor(name, storeThirdPartyHook);
+  thirdPartyMessenger.registerMessageProcessor(
     "Base",
     thirdPartyMessageDispatcher.dispatchMessage,
     thirdPartyMessageDispatcher,

@@ -12,20 +12,20 @@ import { addPrototypeGetters, addPrototypeMethods } from "./add-to-prototype.ts"
 import { doNothing } from "./do-nothing.ts";
 
 type Queue = { GoNext(): void } | null;
-type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
+type RequestListOptions = PageOptions & { fnInvokeCb?: () => void };
 
 async function loadRequestList(
   { requestLists }: CWorkFlowPanel,
   name: RequestListName,
   queue: Queue,
-  options?: LoadOptions,
+  options?: RequestListOptions,
 ): Promise<void> {
   if (!(await requestLists[name].load(options))) return;
   queue?.GoNext();
   options?.fnInvokeCb?.();
 }
 
-const revocableTestsByType = new Map<number, () => boolean>();
+const isRevocableByType = new Map<number, () => boolean>();
 
 export function addThirdPartyRequestMethods(): void {
   addPrototypeGetters(CWorkFlowPanel.prototype, {
@@ -60,18 +60,17 @@ export function addThirdPartyRequestMethods(): void {
       Object.assign(requestLists.approvals.filter, { isFormShown: isShown }),
     CancelMyReqSearch: ({ requestLists }: CWorkFlowPanel) => requestLists.requests.clearQuery(),
     CancelMyApprovalSearch: ({ requestLists }: CWorkFlowPanel) => requestLists.approvals.clearQuery(),
-    LoadMyRequest: (panel: CWorkFlowPanel, queue: Queue, options?: LoadOptions) =>
+    LoadMyRequest: (panel: CWorkFlowPanel, queue: Queue, options?: RequestListOptions) =>
       loadRequestList(panel, "requests", queue, options),
-    LoadMyApprove: (panel: CWorkFlowPanel, queue: Queue, options?: LoadOptions) =>
+    LoadMyApprove: (panel: CWorkFlowPanel, queue: Queue, options?: RequestListOptions) =>
       loadRequestList(panel, "approvals", queue, options),
     GetNextOperRender: (_: CWorkFlowPanel, row: RequestRow) => nextActorNameOf(row),
   });
   addPrototypeMethods(CWorkflowCtl.prototype, {
     EditWorkFlow: doNothing, // only desktop pages open a window for the request
-    RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown =>
-      revocableTestsByType.set(type, test),
+    RegistWftEntityIsCanRevoke: (_ctl, type: number, test: () => boolean): unknown => isRevocableByType.set(type, test),
     GetCurWftEntityIsCanRevoke: () =>
-      revocableTestsByType.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
+      isRevocableByType.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true,
   });
   addPrototypeMethods(CWorkFlowMgr.prototype, {
     SaveFormDraftByCopyData: (manager: CWorkFlowMgr, from: { cfgModelForm: CConfig; stWfeId: string }, ...rest: []) =>

@@ -82,7 +82,7 @@ export class SlidingPagingStruct extends PagingStatus {
     this.rowCountOnPage -= excessCount;
     return excessCount;
   }
-  countBottomRowsToRemove(): number {
+  subtractExcessBottomRows(): number {
     const excessCount = this.subtractExcessRows();
     if (excessCount > 0) {
       this.nextPageOffset -= excessCount;
@@ -109,7 +109,7 @@ export class SlidingPagingStruct extends PagingStatus {
     fnAfterProcessLoadData?: () => void;
   }): void {
     this.rowCountOnPage += change.nLoadCount;
-    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.countBottomRowsToRemove());
+    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.subtractExcessBottomRows());
     else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.subtractExcessRows());
     change.fnAfterProcessLoadData?.();
   }
@@ -134,7 +134,7 @@ addAliases(SlidingPagingStruct, {
   ExistNextPage: "existsNextPage",
   IsFirstPage: "isFirstPage",
   GetRemoveTopCount: "subtractExcessRows",
-  GetRemoveBottomCount: "countBottomRowsToRemove",
+  GetRemoveBottomCount: "subtractExcessBottomRows",
   OnScrollChange: "handleScroll",
   OnAfterLoadData: "dropRowsAfterLoading",
   InitStatus: "resetPagingStatus",

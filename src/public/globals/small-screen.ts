@@ -1,10 +1,10 @@
-import { GetQueryStringByName } from "../../app/address.ts";
+import { readQueryParameter } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
 
 export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
   // sends small screens to the mobile page, unless the address has "apt=n"
-  if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
+  if (readQueryParameter("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;
   // iPhones report the same width in portrait and landscape

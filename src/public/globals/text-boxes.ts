@@ -3,11 +3,11 @@ import {
   GetSelectText,
   IsExistSelectText,
   isSelectionMultiLine,
+  letTextAreaGrow,
   type MarkupOptions,
   parsePixels,
   replaceRange,
   SelectText,
-  TextAreaAutoHeight,
   type TextBox,
 } from "../../ui/text-edit.ts";
 
@@ -66,18 +66,18 @@ function insertText(box: TextBox, text: string, position = box.selectionStart): 
 function wrapSelection(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
   const { selectionStart: start, selectionEnd: end } = txt;
-  const text = stBeforeStr + GetSelectText(txt) + stEndStr;
-  replaceRange(txt, start, end, text);
-  SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
+  const surroundedText = stBeforeStr + GetSelectText(txt) + stEndStr;
+  replaceRange(txt, start, end, surroundedText);
+  SelectText(txt, start + nLeftSelectAdj, start + surroundedText.length + nRightSelectAdj);
 }
 
-/** Calls `TextAreaAutoHeight` as soon as the text areas are visible. */
+/** Calls `letTextAreaGrow` as soon as the text areas are visible. */
 function fitHeightWhenVisible(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
   for (const box of [boxes].flat()) {
     const observer = new ResizeObserver(() => {
       if (box.offsetHeight === 0) return;
       observer.disconnect();
-      TextAreaAutoHeight(box);
+      letTextAreaGrow(box);
     });
     observer.observe(box);
   }

@@ -12,7 +12,7 @@ const isAllChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
 
 const getBuiltInTypeName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
 
-const isLastMember = (list: readonly unknown[], value: unknown): boolean =>
+const isLastElement = (list: readonly unknown[], value: unknown): boolean =>
   list.length > 0 && list[list.length - 1] === value;
 
 function encodeHtml(text: string, { bUseRegExp = false } = {}): string {
@@ -37,7 +37,7 @@ export {
   getBuiltInTypeName as GetClassName,
   isAllChinese as AllIsChinese,
   isArray as IsArray,
-  isLastMember as ExistsLast,
+  isLastElement as ExistsLast,
   removeEmptyMembers as GetNoneEmptyArray,
   removeNullAndUndefined as GetDensityArray,
   reverseFourBytes as Swap32,

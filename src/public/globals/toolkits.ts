@@ -155,7 +155,7 @@ export const thirdPartyTools = {
   },
   TransRevOperator: revisionAuthorNameOf,
   TEXT: textBoxFunctions,
-  TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
+  TextAreaAutoHeight: textEdit.letTextAreaGrow,
   RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,
   UI: { CPageTip },
   CDiscuss,

@@ -49,11 +49,11 @@ export class CFileUpload extends FileUpload {
       address: () => this.stUrl,
       sent: (result, stUrl) => this.fnSuccessCb?.call(this.callbackScope, { result, stUrl }),
       failed: (iFile, send) => {
-        const fnUpload: FailedUpload["fnUpload"] = async ({ fnUploadSuccess }) => {
+        const retryUpload: FailedUpload["fnUpload"] = async ({ fnUploadSuccess }) => {
           const response = await send();
           if (response) fnUploadSuccess?.(response);
         };
-        this.fnFailureCb?.call(this, { fnUpload, iFile });
+        this.fnFailureCb?.call(this, { fnUpload: retryUpload, iFile });
       },
     });
     Object.assign(this, options);

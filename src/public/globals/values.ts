@@ -29,7 +29,7 @@ const weekDays = ["日", "一", "二", "三", "四", "五", "六"];
 
 /** Writes a date by a pattern of the letters y M d H h m s q S E. */
 function formatDate(date: Date, pattern: string): string {
-  const parts: Record<string, number | string> = {
+  const valueByLetter: Record<string, number | string> = {
     M: date.getMonth() + 1,
     d: date.getDate(),
     H: date.getHours(),
@@ -42,7 +42,7 @@ function formatDate(date: Date, pattern: string): string {
   };
   return pattern.replace(/y+|([MdHhmsqSE])\1*/g, (letters) => {
     if (letters[0] === "y") return String(date.getFullYear()).slice(letters.length === 2 ? -2 : 0);
-    const part = parts[letters[0]!]!;
+    const part = valueByLetter[letters[0]!]!;
     return letters.length > 1 && typeof part === "number" ? padWithZeros(part, 2) : String(part);
   });
 }

@@ -31,9 +31,9 @@ type PickerTextBox = ReturnType<MultiContentSelectField["makeTextBoxForThirdPart
 
 /** Returns true for a valid time of day, including "24:00" for the end of the day. */
 export function isTimeOfDay(text: string): boolean {
-  const parts = text.split(":").filter((part) => part !== "");
-  if (parts.length !== 2 || !parts.every((part) => /^\d+$/.test(part))) return false;
-  const [hour = 0, minute = 0] = parts.map(Number);
+  const hourAndMinute = text.split(":").filter((part) => part !== "");
+  if (hourAndMinute.length !== 2 || !hourAndMinute.every((part) => /^\d+$/.test(part))) return false;
+  const [hour = 0, minute = 0] = hourAndMinute.map(Number);
   return (hour < 24 && minute < 60) || (hour === 24 && minute === 0);
 }
 
@@ -83,10 +83,10 @@ export class CMobileWidgetCreator {
 
   makePrecursorPicker(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;
-    const storedRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
+    const currentValueRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const defaultOptions = {
       fnTransDsiplayValue: (id: string | number) => (isNoneId(id) ? lpk("<None>") : String(id)),
-      ...(storedRows.length > 0 ? { readOnly: true, ggmixData: storedRows } : {}),
+      ...(currentValueRows.length > 0 ? { readOnly: true, ggmixData: currentValueRows } : {}),
     };
     return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequestList);
   }
@@ -98,8 +98,8 @@ export class CMobileWidgetCreator {
 
   /** Creates a picker and loads its first page at once. */
   private makePagedField(config: PagedSelectOptions<PageQuery>, list: PagedList<PageQuery>): PagedSelectField {
-    const fnTransDsiplayValue = (id: string | number) => (isNoneId(id) ? "" : FormatBigId(String(id)));
-    const field = new PagedSelectField(addNoneRow({ ...config, fnTransDsiplayValue }), list);
+    const formatValue = (id: string | number) => (isNoneId(id) ? "" : FormatBigId(String(id)));
+    const field = new PagedSelectField(addNoneRow({ ...config, fnTransDsiplayValue: formatValue }), list);
     void field.loadMore();
     return field;
   }

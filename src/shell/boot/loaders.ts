@@ -40,17 +40,17 @@ async function loadInBatches(
   return failedBatches;
 }
 
-const loadAndTrack: typeof loadInBatches = (...args) => {
-  const promise = loadInBatches(...args);
-  requestedScripts.set(promise, promise);
-  return promise;
+const loadAndRememberRequest: typeof loadInBatches = (...args) => {
+  const loadingPromise = loadInBatches(...args);
+  requestedScripts.set(loadingPromise, loadingPromise);
+  return loadingPromise;
 };
 
 export async function BatchLoadJs(
   paths: readonly string[],
   version: string | number = environment.version,
 ): Promise<void> {
-  const failedBatches = await loadAndTrack(loadScript, paths, version);
+  const failedBatches = await loadAndRememberRequest(loadScript, paths, version);
   if (failedBatches.length > 0) throw new Error(failedBatches.flat().join("\n"));
 }
 
@@ -60,7 +60,7 @@ export async function AsyncBatchLoadJs(
   version: string | number,
   fnDone?: () => void,
 ): Promise<void> {
-  const failedBatches = await loadAndTrack(loadScript, paths, version);
+  const failedBatches = await loadAndRememberRequest(loadScript, paths, version);
   if (failedBatches.length > 0) ShowError(lpk("Error"), `Load JS ERROR<br/>${failedBatches.flat().join("\n")}`);
   fnDone?.();
 }
@@ -70,5 +70,5 @@ export async function BatchLoadCss(
   version: string | number = environment.version,
 ): Promise<void> {
   if (environment.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedFileUrl(path, version))));
-  else await loadAndTrack(loadStyle, paths, version);
+  else await loadAndRememberRequest(loadStyle, paths, version);
 }

@@ -16,8 +16,8 @@ reloadButton.onclick = async () => {
   // browsers open six connections to a server: if all are dead, the reload would wait for them
   stop();
   // the browser may have cached a captive portal's response, so load the files again
-  const elements = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
-  const requests = Array.from(elements, ({ src, href }) => fetch(src || href, { cache: "reload" }));
+  const scriptsAndLinks = document.querySelectorAll<HTMLScriptElement & HTMLLinkElement>("script[src],link[href]");
+  const requests = Array.from(scriptsAndLinks, ({ src, href }) => fetch(src || href, { cache: "reload" }));
   await Promise.race([Promise.allSettled(requests), pause(5000)]);
   location.reload();
 };
@@ -38,10 +38,10 @@ function offerReloadIfBroken({ target, type }: Event): void {
 if (localStorage.getItem("bIsNative") !== "true") {
   // listen on the document, because `load` events of elements don't reach the window
   for (const type of ["error", "load"]) document.addEventListener(type, offerReloadIfBroken, true);
-  const startTimer = setTimeout(offerReload, startTimeoutMs);
+  const reloadOfferTimer = setTimeout(offerReload, startTimeoutMs);
   globalThis.markPageAsStarted = () => {
     hasPageStarted = true;
-    clearTimeout(startTimer);
+    clearTimeout(reloadOfferTimer);
     if (!isPageBroken) reloadButton.remove();
   };
 }

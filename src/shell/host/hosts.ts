@@ -27,7 +27,7 @@ export function isServerOfThisProduct({ status, text }: Reply): boolean {
     if (status !== 200) return false;
     if (/^\s*\[\s*\[/.test(text)) tree.fillFromJson(text);
     else tree.fillFromIni(text);
-    const keyWithApp = ["", ...tree.GetAllSubkeys()].find((key) => tree.IsValueExist(key, "App"));
+    const keyWithApp = ["", ...tree.listSubkeyNames()].find((key) => tree.IsValueExist(key, "App"));
     return keyWithApp !== undefined && tree.ReadString(keyWithApp, "App") === productName;
   } catch {
     return false;
@@ -41,13 +41,13 @@ export function isServerOfThisProduct({ status, text }: Reply): boolean {
 export async function connectToHost(address: string, isSavedHost = false): Promise<void> {
   environment.serverBaseUrl = address;
   const { clientRootUrl } = environment;
-  const valuesForLaterPages = {
+  const localStorageValues = {
     bIsNative: "true",
     appver: phoneAppVersion,
     stServerBaseUrl: address,
     stFendRootDir: clientRootUrl,
   };
-  for (const [key, value] of Object.entries(valuesForLaterPages)) writeLocalStorage(key, value);
+  for (const [key, value] of Object.entries(localStorageValues)) writeLocalStorage(key, value);
   // the web view may have lost the session cookie
   const sessionId = await readSavedSession();
   if (sessionId !== "") await setSessionCookie(sessionId);

@@ -7,7 +7,7 @@ import { phone } from "../../app/phone.ts";
 import { readLocalStorage, writeLocalStorage } from "../../app/web-storage.ts";
 import { readSavedHost, saveHost } from "../../net/saved-login.ts";
 
-const oldTextKeyPrefix = "mark of ";
+const textMarkKeyPrefix = "mark of ";
 const migrationDoneKey = "taken over";
 
 /** Does nothing if it has succeeded before. Rejects if the table can't be read. The next start then tries again. */
@@ -25,13 +25,13 @@ export async function migrateOldStorage(): Promise<void> {
   }
   if (savedLoginText !== "") await device.writeSavedText("login", savedLoginText);
   writeLocalStorage("login", "");
-  for (const [key, textPrefix] of Object.entries<string>(localStorage)) {
-    if (!key.startsWith(oldTextKeyPrefix)) continue;
-    const fileName = key.slice(oldTextKeyPrefix.length);
-    const text = (await device.readLocal(fileName)) ?? "";
+  for (const [key, textMark] of Object.entries<string>(localStorage)) {
+    if (!key.startsWith(textMarkKeyPrefix)) continue;
+    const fileName = key.slice(textMarkKeyPrefix.length);
+    const markedText = (await device.readLocal(fileName)) ?? "";
     const isFileMissing = (await device.readSavedText(fileName)) === "";
-    if (text.startsWith(textPrefix) && isFileMissing)
-      await device.writeSavedText(fileName, text.slice(textPrefix.length));
+    if (markedText.startsWith(textMark) && isFileMissing)
+      await device.writeSavedText(fileName, markedText.slice(textMark.length));
     localStorage.removeItem(key);
   }
   writeLocalStorage(migrationDoneKey, "true");

@@ -16,9 +16,12 @@ const userNameOf = (user: number): string => models().GetUserMgr().GetUserNameBy
 
 function reloadForOtherUser(otherUserId: number): void {
   const textKey = "msg.other_account";
-  const values = { Other: userNameOf(otherUserId), User: userNameOf(models().getLoggedInUserMgr().GetLoginUserId()) };
+  const userNames = {
+    Other: userNameOf(otherUserId),
+    User: userNameOf(models().getLoggedInUserMgr().GetLoginUserId()),
+  };
   pageUi.loadMask.forceHide();
-  ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, values)), () => void leavePageWhenSent(() => location.reload()));
+  ShowInfo(lpk(textKey), escapeHtml(lpkTip(textKey, userNames)), () => void leavePageWhenSent(() => location.reload()));
 }
 
 /** Called when the page becomes visible. If another tab has changed the session, a request checks whose session it is. */

@@ -211,5 +211,5 @@ async function startBackgroundWork(
   await unsavedInputStore.restoreViews(
     Promise.all([requestsViewPromise, controllers.workflow.requestTypesLoadPromise]),
   );
-  getPageNav().syncHistory();
+  getPageNav().matchHistoryToLayers();
 }

@@ -57,15 +57,15 @@ const isLoaded = ({ stBModName }: InstalledModule): boolean => {
   return texts !== undefined && run !== undefined;
 };
 
-/** Ignores failures, because `loadSeparately` then loads each module. */
+/** Ignores failures, because `loadModuleSeparately` then loads each module. */
 async function loadInOneRequest(modules: readonly InstalledModule[]): Promise<void> {
   if (environment.isNative || modules.length === 0) return;
-  const names = modules.map(({ stBModName }) => stBModName);
-  await loadScript(makeModuleBatchUrl(names, GetLocale())).catch(() => {});
+  const moduleNames = modules.map(({ stBModName }) => stBModName);
+  await loadScript(makeModuleBatchUrl(moduleNames, GetLocale())).catch(() => {});
 }
 
 /** Ignores failures, because `runModules` reports them. */
-async function loadSeparately(module: InstalledModule): Promise<void> {
+async function loadModuleSeparately(module: InstalledModule): Promise<void> {
   const textsUrl = builtFileUrl(`${moduleFolderOf(module.stBModName)}/${moduleFilePaths.textsFor(GetLocale())}`);
   await Promise.allSettled([textsUrl, entryUrlOf(module)].map((address) => retryLoading(() => loadScript(address))));
 }
@@ -80,7 +80,7 @@ async function loadTranslation({ stBModName, stVer }: InstalledModule): Promise<
 
 async function loadModulesBuiltWithClient(modules: readonly InstalledModule[]): Promise<void> {
   await loadInOneRequest(modules);
-  await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadSeparately));
+  await Promise.all(modules.filter((module) => !isLoaded(module)).map(loadModuleSeparately));
   if (!isClientLanguage(GetLocale())) await Promise.all(modules.map(loadTranslation));
 }
 
@@ -118,7 +118,7 @@ const countScripts = (): number => new Set([...document.scripts].map(({ src }) =
  */
 async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf(module)): Promise<void> {
   const callbackCountsBeforeLoading = getModuleCallbackLists().map(({ length }) => length);
-  const oldScriptCount = countScripts();
+  const scriptCountBeforeLoading = countScripts();
   try {
     await retryLoading(() => loadScript(address));
   } catch (error) {
@@ -128,7 +128,7 @@ async function runThirdPartyModule(module: InstalledModule, address = entryUrlOf
   await waitForScripts();
   const error = scriptErrorOf(address);
   if (!error) return;
-  const hasLoadedMoreScripts = countScripts() > oldScriptCount + 1;
+  const hasLoadedMoreScripts = countScripts() > scriptCountBeforeLoading + 1;
   if (!hasLoadedMoreScripts) throw error;
   // undo the registrations of the failed run, because the script runs again
   for (const [index, list] of getModuleCallbackLists().entries()) list.length = callbackCountsBeforeLoading[index]!;
@@ -156,12 +156,12 @@ async function runModules(
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
   const modules = models().getLoggedInUserMgr().GetBModList();
-  const builtModules = modules.filter(isBuiltWithClient);
+  const modulesBuiltWithClient = modules.filter(isBuiltWithClient);
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = errorHandlerOptions;
   errorHandlerOptions.isHandledElsewhere = isModuleEntryScriptRunning;
-  await loadModulesBuiltWithClient(builtModules);
-  const missingModuleNames = await runModules(builtModules, runBuiltModule);
+  await loadModulesBuiltWithClient(modulesBuiltWithClient);
+  const missingModuleNames = await runModules(modulesBuiltWithClient, runBuiltModule);
   if (thirdPartyModules.length > 0) {
     const globalsPromise = Promise.all([loadGlobals(), loadViews()]).then(retryFailedViews);
     missingModuleNames.push(
@@ -179,18 +179,18 @@ export async function loadModules(loadGlobals: () => Promise<void>): Promise<voi
 /** Fetches the scripts of all views in parallel. `viewLoader.load` runs them after the libraries that they share. */
 export async function loadViews(): Promise<void> {
   const librariesPromise = loadSharedLibraries();
-  const firstFetches = new Map<string, Promise<unknown>>();
+  const prefetchPromises = new Map<string, Promise<unknown>>();
   viewLoader.load = async (address) => {
-    const firstFetch = firstFetches.get(address);
-    firstFetches.delete(address);
-    await (firstFetch ?? loadSharedLibraries());
+    const prefetchPromise = prefetchPromises.get(address);
+    prefetchPromises.delete(address);
+    await (prefetchPromise ?? loadSharedLibraries());
     await loadScript(address);
   };
   for (const address of viewLoader.views.keys()) {
-    const firstFetch = librariesPromise.then(() => retryLoading(() => fetchClientText(address)));
+    const prefetchPromise = librariesPromise.then(() => retryLoading(() => fetchClientText(address)));
     // `viewLoader.load` reports failures
-    firstFetch.catch(() => {});
-    firstFetches.set(address, firstFetch);
+    prefetchPromise.catch(() => {});
+    prefetchPromises.set(address, prefetchPromise);
   }
   await librariesPromise;
 }

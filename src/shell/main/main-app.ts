@@ -21,7 +21,7 @@ export class MainApp {
   readonly iPageNav = getPageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
-  iMsgPnl: IMsgIFramePanel | null = null;
+  messagePanel: IMsgIFramePanel | null = null;
   private readonly requestsViewLoadingStatus: CContainerStatus;
   /** The lists of requests. They are created before the panel that shows them, so that their data can load earlier. */
   private readonly requestLists = new RequestLists();
@@ -43,7 +43,7 @@ export class MainApp {
   get canRestoreView(): boolean {
     const { active } = viewport;
     if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.currentPage !== "main";
-    return active === this.mainPanel || (this.IsMsgPlnActive() && this.iMsgPnl?.state.page === "talk");
+    return active === this.mainPanel || (this.isMessagePanelActive() && this.messagePanel?.state.page === "talk");
   }
 
   private openSettings(): void {
@@ -62,8 +62,8 @@ export class MainApp {
 
   /** Loads the messages panel once; after a failure, the next call retries. */
   loadMessagePanel = once(async (): Promise<MessagePanelAndController> => {
-    const panelAndController = (await import("./messages.ts")).createPanelWithGlobals();
-    this.iMsgPnl = panelAndController.panel;
+    const panelAndController = (await import("./messages.ts")).createMessagePanelWithGlobals();
+    this.messagePanel = panelAndController.panel;
     return panelAndController;
   });
 
@@ -81,9 +81,9 @@ export class MainApp {
     });
   }
 
-  IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
+  isMessagePanelActive = (): boolean => this.messagePanel !== null && viewport.active === this.messagePanel;
   updateMessageDot = (): void => {
-    this.setMessageDot(this.iMsgPnl?.messageMgr.hasUnreadMessages() ?? false);
+    this.setMessageDot(this.messagePanel?.messageMgr.hasUnreadMessages() ?? false);
   };
 
   // ---- requests and approvals ----
@@ -112,7 +112,7 @@ export class MainApp {
     try {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
       this.pnlWorkFlow = new CWorkFlowPanel(this.viewControllers.workflow, this.requestLists);
-      this.requestsViewLoadingStatus.markAsLoaded();
+      this.requestsViewLoadingStatus.finishLoading();
     } catch (error) {
       this.requestsViewLoadingStatus.markAsFailed(error, () => void this.loadRequestsPanel());
     }
@@ -167,4 +167,6 @@ addAliases(MainApp, {
   UpdateWorkFlow: "onRequestsChangedOnServer",
   GoView: "doNothing",
   MarkHaveNewMsgTip: "setMessageDot",
+  iMsgPnl: "messagePanel",
+  IsMsgPlnActive: "isMessagePanelActive",
 });

@@ -2,7 +2,7 @@
 import { reactive } from "vue";
 import { askYesNo } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
-import { inFlight } from "../../app/in-flight.ts";
+import { workInFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
@@ -60,7 +60,7 @@ export class MainPanel implements ViewPanel {
   readonly title = GetTitle();
   readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
   /** Returns descriptions of the unsaved input that would be lost by logging out. */
-  listUnsavedInput = (): string[] => [];
+  listUnsavedInput = (): string[] => []; // `UnsavedInputStore` replaces this function
   private readonly tapHandlers: Record<string, () => void>;
 
   constructor(tapHandlers: Record<string, () => void>) {
@@ -103,7 +103,7 @@ export class MainPanel implements ViewPanel {
     // don't wait if the page is hidden, because it may never run again
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leaveOnce);
     // wait for pending requests, because they need this user's session
-    await Promise.race([inFlight.waitUntilDone(logoutTimeoutMs), backPressPromise]);
+    await Promise.race([workInFlight.waitUntilDone(logoutTimeoutMs), backPressPromise]);
     await leaveOnce();
   }
 

@@ -6,12 +6,12 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
-import { inFlight } from "../../app/in-flight.ts";
+import { workInFlight } from "../../app/in-flight.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
-import { registerUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
+import { registerAndRestoreInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -104,7 +104,7 @@ describe("logging out", () => {
       writeSecret: writeSavedText,
     } as unknown as Phone);
     await saveLogin({ user: "kim", digest: "x" }, "ab12");
-    registerUnsavedInput("message", () => ({ texts: { 2: "said" } }));
+    registerAndRestoreInput("message", () => ({ texts: { 2: "said" } }));
     saveUnsavedInput(employee);
     vi.spyOn(pageUi, "goToLogin").mockImplementation(goToLogin);
     vi.spyOn(pageUi, "showBox")
@@ -270,7 +270,7 @@ it("reloads the page after a time zone change, but not while the open view can't
   setTransport(async () => ({ status: 200, text: "", header: () => null }));
   let canRestore = true;
   void reloadOnTimeZoneChange(() => canRestore);
-  void inFlight.add(new Promise((resolve) => setTimeout(resolve, 5000)));
+  void workInFlight.add(new Promise((resolve) => setTimeout(resolve, 5000)));
   timeZone = "Asia/Kathmandu";
   await vi.advanceTimersByTimeAsync(3000);
   canRestore = false;

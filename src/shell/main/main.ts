@@ -32,10 +32,10 @@ reloadPageWhenRestored();
 pageUi.loadMask = new CLoadMask();
 pageUi.showBox = async (box) => {
   const isSameView = layers.peekView();
-  const messageBoxes = await loadMessageBoxes();
+  const messageBoxModule = await loadMessageBoxes();
   if (box.isQuestion && !isSameView()) box.dismissed?.();
-  else if (!messageBoxes) showOrMergeBrowserBox(box);
-  else messageBoxes.showMessageBox(box);
+  else if (!messageBoxModule) showOrMergeBrowserBox(box);
+  else messageBoxModule.showMessageBox(box);
 };
 // Used if the session has ended before the first view opens. Goes to the login page from this page's first history entry:
 // otherwise "back" would lead through all entries of this page, and each would open the login page again.

@@ -5,7 +5,7 @@ import { IMsgIFramePanel } from "../../messaging/panel.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
 import "../../ui/style/parts.css";
 
-export function createPanelWithGlobals(): MessagePanelAndController {
+export function createMessagePanelWithGlobals(): MessagePanelAndController {
   const messagePanelAndController = createMessagePanel();
   const { isEmojiPickerOpen, closeEmojiPicker, showAttachment } = messagePanelAndController.panel;
   exposeGlobals({

@@ -17,7 +17,7 @@ import "./phone-app.css";
 import type { MainApp } from "./main-app.ts";
 import { openNotification, restoreOpenedNotification } from "./opened-notification.ts";
 import { ResetHostNamePanel } from "./reset-host.ts";
-import { updateNow } from "./update-now.ts";
+import { updateClientNow } from "./update-now.ts";
 import "vant/es/button/index.css";
 
 export { startClientUpdate } from "./client-update.ts";
@@ -53,7 +53,7 @@ function registerNotificationTapHandlers({ workflow }: Controllers): void {
   registerTapHandler(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
   // returning false ends the handling of this tap
   registerTapHandler(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
-  registerTapHandler(NotificationType.UPDATE, () => void updateNow());
+  registerTapHandler(NotificationType.UPDATE, () => void updateClientNow());
 }
 
 export async function startBackgroundWork(app: MainApp, controllers: Controllers): Promise<void> {

@@ -16,7 +16,7 @@ import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
 import Settings from "./Settings.vue";
-import { updateNow } from "./update-now.ts";
+import { updateClientNow } from "./update-now.ts";
 
 export const themes = [
   { key: "mob.Vibrant Orange", value: "cust-orange" },
@@ -71,7 +71,7 @@ export class SettingPanel implements ViewPanel {
     void leavePageWhenSent(() => pageUi.goTo(`${serverUrl("/main")}?apt=n`));
   }
 
-  updateNow = updateNow;
+  updateNow = updateClientNow;
 
   openAbout(): void {
     viewport.show(this.aboutPanel);
@@ -91,7 +91,7 @@ export class AboutPanel implements ViewPanel {
   async loadAboutPage(): Promise<void> {
     if (this.pageMarkup.value) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
-    const result = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
-    if (result.status === 200) this.pageMarkup.value = sanitizeServerPage(result.text);
+    const response = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
+    if (response.status === 200) this.pageMarkup.value = sanitizeServerPage(response.text);
   }
 }

@@ -36,14 +36,14 @@ function exposeMessageGlobals(): void {
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
   acceptThirdPartyHooks();
   exposeMessageGlobals();
-  const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
+  const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
   const getters = {
     GetUserCtl: () => user,
     GetTodoTaskCtl: () => todo,
     GetWorkflowCtl: () => workflow,
     GetWorkFlowMainPnl: () => mainPage()?.pnlWorkFlow,
   };
-  exposeAllGlobals(loaders, getters);
+  exposeAllGlobals(pageFunctions, getters);
   const { GetUserDetailPnl } = user;
   exposeGlobals({
     QXMS: { GetAppVersion: requestServerVersion },

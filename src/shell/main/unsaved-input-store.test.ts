@@ -19,7 +19,7 @@ it.each(["a stored draft", "a new request"])(
       requestStoreOf(server.company).listRequests(server.company.people.get(employee)!, { nExportFor: 0 });
     const draft = () => own().find(({ state }) => state === RequestState.preparing)!;
     const begin = async (isSlow = false) => {
-      const app = { mainPanel: {}, iMsgPnl: null } as unknown as MainApp;
+      const app = { mainPanel: {}, messagePanel: null } as unknown as MainApp;
       const saved = await readUnsavedInput(employee);
       await openRequestsPanel(server, employee);
       const store = new UnsavedInputStore(app, saved);
@@ -53,7 +53,7 @@ it.each(["a stored draft", "a new request"])(
     const { panel, store } = await begin();
     expect(panel.shownRequest.state.remarks).toBe("typed");
     await vi.waitFor(() => expect(panel.pnlRequestInfoForm.editedForm?.state).toBe("ready"));
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect(own()[0]!.remarks).toBe("typed");
     store.save();
     expect((await begin()).panel.currentPage).toBe("main");

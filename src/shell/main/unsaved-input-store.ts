@@ -2,12 +2,12 @@
  * Saves unsaved input before the page ends, for whatever reason: a reload, an update, a link, a lost session, or a phone
  * that needs the memory. The next page restores it in its views.
  */
-import { inFlight } from "../../app/in-flight.ts";
+import { workInFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { withLoadMask } from "../../app/page-ui.ts";
 import { sessionLostFlag } from "../../app/session-end.ts";
-import { collectUnsavedInput, restoreUnsavedInput, saveUnsavedInput } from "../../app/unsaved-input.ts";
+import { collectUnsavedInput, saveUnsavedInput, setRestoredInput } from "../../app/unsaved-input.ts";
 import { makeSessionFlag } from "../../app/web-storage.ts";
 import { pause } from "../../core/pause.ts";
 import type { UnsavedComments } from "../../discussion/record-thread.ts";
@@ -27,7 +27,7 @@ interface UnsavedInput {
 const requestsViewWasOpenFlag = makeSessionFlag("nextPage");
 
 /** The load mask covers the page for at most this many ms while views are restored. */
-const maskTimeoutMs = 3000;
+const loadMaskTimeoutMs = 3000;
 /** Interval in ms. Checking the input regularly is cheaper than listening to every key and tap. */
 const saveIntervalMs = 1000;
 
@@ -47,19 +47,19 @@ export class UnsavedInputStore {
     const requestsToReopen = requestsViewWasOpenFlag.isSet
       ? requests
       : requests.filter(({ input, isRenewed }) => input || isRenewed);
-    restoreUnsavedInput({ ...otherInput, requests: requestsToReopen });
+    setRestoredInput({ ...otherInput, requests: requestsToReopen });
     this.hasRequestsToRestore = requestsToReopen.length > 0;
     this.hasConversationToRestore = Boolean(otherInput.message?.to);
     sessionLostFlag.setFlag(false);
     app.mainPanel.listUnsavedInput = () => this.describeUnsavedInput();
-    inFlight.onChange(this.save);
+    workInFlight.onChange(this.save);
     document.addEventListener("visibilitychange", this.save);
     window.addEventListener("pagehide", () => {
       if (viewport.active === app.pnlWorkFlow) requestsViewWasOpenFlag.setFlag();
       this.save();
       // the browser aborts pending requests now; save nothing more, because they would be saved as failed
       document.removeEventListener("visibilitychange", this.save);
-      inFlight.onChange(() => {});
+      workInFlight.onChange(() => {});
     });
   }
 
@@ -81,10 +81,10 @@ export class UnsavedInputStore {
   /** Descriptions of unsaved input, and of requests that are being sent, for the question before logging out. */
   private describeUnsavedInput(): string[] {
     const { requests = [], message = {}, replies = {} } = collectUnsavedInput() as Partial<UnsavedInput>;
-    const unsavedSchemeIds = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
-    const inFlightRequests =
+    const schemeIdsOfUnsavedRequests = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
+    const requestsBeingSent =
       this.app.pnlWorkFlow?.openRequests.all.filter(({ state, hasInput }) => state.isBusy && !hasInput) ?? [];
-    const schemeIds = [...unsavedSchemeIds, ...inFlightRequests.map(({ forms }) => forms.schemeId)];
+    const schemeIds = [...schemeIdsOfUnsavedRequests, ...requestsBeingSent.map(({ forms }) => forms.schemeId)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const countByTextKey = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,
@@ -98,9 +98,9 @@ export class UnsavedInputStore {
 
   /** Opens the saved views when the request types are registered. */
   async restoreViews(requestTypesReady: Promise<unknown>): Promise<void> {
-    const viewsOpened = requestTypesReady.then(() => this.openSavedViews());
+    const openingPromise = requestTypesReady.then(() => this.openSavedViews());
     if (!this.hasViewsToRestore) return;
-    await withLoadMask(Promise.race([viewsOpened, pause(maskTimeoutMs)]));
+    await withLoadMask(Promise.race([openingPromise, pause(loadMaskTimeoutMs)]));
   }
 
   private async openSavedViews(): Promise<void> {

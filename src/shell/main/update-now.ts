@@ -6,7 +6,7 @@ import { leavePageWhenSent } from "./leave-when-sent.ts";
 const updateRequestFlag = makeSessionFlag("updateAsked");
 
 /** Reloads the main page, which checks for new files at its start. With the flag, it also shows the result to the user. */
-export async function updateNow(): Promise<void> {
+export async function updateClientNow(): Promise<void> {
   await globalThis.caches
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
@@ -17,7 +17,7 @@ export async function updateNow(): Promise<void> {
   );
 }
 
-/** Returns true only for the first call after `updateNow`. */
+/** Returns true only for the first call after `updateClientNow`. */
 export function checkAndClearUpdateRequest(): boolean {
   const wasRequested = updateRequestFlag.isSet;
   updateRequestFlag.setFlag(false);

@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { PendingUpload } from "../../app/pending-uploads.ts";
-import { registerUnsavedInput } from "../../app/unsaved-input.ts";
+import { registerAndRestoreInput } from "../../app/unsaved-input.ts";
 import { listUserDetailButtons } from "../../app/user-buttons.ts";
 import { uploadedRow } from "../../attachments/attachments.ts";
 import { FileUpload, uploadUrl } from "../../attachments/file-upload.ts";
@@ -18,7 +18,7 @@ export class UserDetailPanel implements ViewPanel {
   readonly name = "UserDetail"; // names this view in the page's address
   readonly component = markComponentRaw(UserCard);
   readonly state = reactive({ userId: 0, shownTabName: "card", canSendMessage: false, picture: "" });
-  readonly moduleTabs = computed(listUserDetailButtons);
+  readonly moduleButtons = computed(listUserDetailButtons);
   readonly portraitUpload: FileUpload;
   private onBack: (() => void) | null = null;
 
@@ -31,7 +31,7 @@ export class UserDetailPanel implements ViewPanel {
       sent: (response) => this.showPortrait(uploadedRow(response)[0]),
     });
     const { pendingUploads } = this.portraitUpload;
-    const unsavedInput = registerUnsavedInput<{ files?: PendingUpload[] }>("portrait", () =>
+    const unsavedInput = registerAndRestoreInput<{ files?: PendingUpload[] }>("portrait", () =>
       pendingUploads.size > 0 ? { files: [...pendingUploads] } : {},
     );
     this.portraitUpload.resumeUploads(unsavedInput?.files);
@@ -45,12 +45,12 @@ export class UserDetailPanel implements ViewPanel {
     this.onBack = fnBack ?? null;
     const userId = nUserId ?? models().getLoggedInUserMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, shownTabName: "card", picture: "" });
-    const urgentTab = this.isOwnCard && this.moduleTabs.value.find((part) => part.isUrgent?.());
+    const urgentTab = this.isOwnCard && this.moduleButtons.value.find((part) => part.isUrgent?.());
     if (urgentTab) this.state.shownTabName = urgentTab.text;
   }
 
   chooseTab(text: string): void {
-    const tab = this.moduleTabs.value.find((modulePart) => modulePart.text === text);
+    const tab = this.moduleButtons.value.find((modulePart) => modulePart.text === text);
     tab?.tapped?.();
     if (tab?.handler) tab.handler(tab);
     else this.state.shownTabName = text;
