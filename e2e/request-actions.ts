@@ -175,7 +175,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
       tap: (page) => page.click(".thread >> text=Post"),
       inputSelector: ".thread textarea",
       doneSelector: ".post",
-      count: () => request.thread.writeTo(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
+      count: () => request.thread.writeTo(new CConfig(), person(1)).ObtainSubkey("Posts").listSubkeyNames(false).length,
     },
     upload: {
       path: "/KVB/GEN/WFE/ATT/AddTo",

@@ -66,7 +66,7 @@ it("injected scripts don't run in the pages, and other sites can't show the page
 it("one tap creates one post, even if the browser repeats the request after a broken connection", async () => {
   const page = await openThread();
   const { thread, applicant } = submitted();
-  const count = () => thread.writeTo(new CConfig(), applicant).ObtainSubkey("Posts").GetAllSubkeys(false).length;
+  const count = () => thread.writeTo(new CConfig(), applicant).ObtainSubkey("Posts").listSubkeyNames(false).length;
   const before = count();
   phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", closesConnection: true, isExecutedFirst: true });
   await page.fill(".thread textarea", "only once");

@@ -92,10 +92,10 @@ describe("the tables", () => {
       [0, "Workday", 1.5, true, "", 1, true],
     ]);
     const before = rule.Export();
-    expect([before.ObtainSubkey("Schedule").GetAllSubkeys(false).length, before.ReadDWord("", "DayLen")]).toEqual([
+    expect([before.ObtainSubkey("Schedule").listSubkeyNames(false).length, before.ReadDWord("", "DayLen")]).toEqual([
       7, 480,
     ]);
-    expect(before.ObtainSubkey("Holidays").GetAllSubkeys(false)).toEqual(["00", "01", "02"]);
+    expect(before.ObtainSubkey("Holidays").listSubkeyNames(false)).toEqual(["00", "01", "02"]);
     rule.stName = "新工时";
     expect((await rules.save()).bOk).toBe(true);
     await rules.load(1);
@@ -120,6 +120,6 @@ describe("the tables", () => {
     ]);
     // a punch window without "Max. Forward" isn't sent
     const windows = edited.ObtainSubkey("Punch Rule");
-    expect([windows.GetAllSubkeys(false), windows.listValueNames().length]).toEqual([["Stop Work"], 2]);
+    expect([windows.listSubkeyNames(false), windows.listValueNames().length]).toEqual([["Stop Work"], 2]);
   });
 });

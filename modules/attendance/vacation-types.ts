@@ -15,12 +15,11 @@ type VacationTypeRow = [
   desc: string,
   sp: string,
 ];
-/** `CanUse` checks at most this number of types, because types may refer to each other in a circle. */
-const maxCheckedVacationTypes = 33;
+const maxCheckedVacationTypes = 33; // in one call of `CanUse`, because types may refer to each other in a circle
 
 const readVacationTypes = (response: CConfig): CPartVacationType[] => {
   const contentTree = response.getSubkeyOrEmpty("Content");
-  return contentTree.GetAllSubkeys(false).map((id) => new CPartVacationType(id, contentTree.ObtainSubkey(id)));
+  return contentTree.listSubkeyNames(false).map((id) => new CPartVacationType(id, contentTree.ObtainSubkey(id)));
 };
 
 /** Vacation types: annual leave, marriage leave… */
@@ -102,8 +101,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   }
 
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
-  loadVacationTypesOfEmployeeWithoutLoadMask = (id: number) =>
-    this.loadVacationTypesOfEmployee(id, null, null, { bShowLoadMask: false });
+  loadVacationTypesOfEmployeeWithoutLoadMask = (employeeId: number) =>
+    this.loadVacationTypesOfEmployee(employeeId, null, null, { bShowLoadMask: false });
   loadDefaultOptionsForNewVacationType = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.defineRequest(
     "PUT CalcSalaryPercentage",

@@ -43,10 +43,10 @@ const makeSectionTypeField = ({ type }: SectionDefinition): FieldType<Field<stri
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
 
-/** Leaves out the definitions of columns, which unsaved forms contain beside the rows. */
+/** Unsaved forms contain the definitions of the columns beside the rows. */
 function copyRowsWithoutColumnDefinitions(tree: CConfig): CConfig {
   const rowsTree = new CConfig();
-  for (const name of tree.GetAllSubkeys(false)) {
+  for (const name of tree.listSubkeyNames(false)) {
     if (tree.getSubkeyOrEmpty(`${name}\\Vars`).HasValue()) rowsTree.Replace(name, tree.ObtainSubkey(name));
   }
   return rowsTree;
@@ -103,6 +103,7 @@ export const customWorkflow = defineWorkflow({
   model: CWftCustom,
   events: eventHandlers,
   addOptionFields(form, options, level) {
+    // adds the fields that the scheme's options define
     const definedFields = options.getSubkeyOrEmpty(`Fields\\${level}`);
     if (!definedFields.IsEmpty()) form.Import("Fields", definedFields);
   },

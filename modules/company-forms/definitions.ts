@@ -72,11 +72,11 @@ export function readSectionDefinitions(context?: FormContext): SectionDefinition
   const sectionDefinitionsTree = context.isNew
     ? latestForm
     : context.options.getSubkeyOrEmpty(`Fields\\${context.level}`);
-  const sections = latestForm.GetAllSubkeys(false).map((name): SectionDefinition => {
+  const sections = latestForm.listSubkeyNames(false).map((name): SectionDefinition => {
     const type = codecs.count.read(latestForm.ObtainSubkey(name), "Type") ?? 0;
     const isList = type === 1;
     const definition = sectionDefinitionsTree.getSubkeyOrEmpty(name);
-    const fieldNames = definition.GetAllSubkeys(false).filter((one) => definition.IsValueExist(one, "Value"));
+    const fieldNames = definition.listSubkeyNames(false).filter((one) => definition.IsValueExist(one, "Value"));
     const fields = fieldNames
       // in groups, names that begin with ~ or ! aren't fields, but stored display texts of other fields
       .filter((one) => isList || !/^[~!]/.test(one))

@@ -195,9 +195,9 @@ describe("tables", () => {
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.recordClass(5, gaps);
     expect(record.gLvList.length).toBe(3);
-    expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
+    expect(record.Export().ObtainSubkey("Lv.").listSubkeyNames(false)).toEqual(["01", "03"]);
     record.gLvList.shift();
-    expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["02"]);
+    expect(record.Export().ObtainSubkey("Lv.").listSubkeyNames(false)).toEqual(["02"]);
 
     const accounts = managers.GetBankAcctMgr();
     await accounts.RetriveList();
@@ -240,10 +240,10 @@ describe("a user's sections", () => {
     expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.sumMonthsInFormerPositions()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");
-    expect(education.GetAllSubkeys(false)).toEqual(["3", "07"]);
+    expect(education.listSubkeyNames(false)).toEqual(["3", "07"]);
     expect(education.ReadQWord("3", "Begin date")).toBe("-62135596800000000");
     const history = cfgExt.ObtainSubkey("#user.hr.jobhis.");
-    expect(history.GetAllSubkeys(false)).toEqual(["000", "001"]);
+    expect(history.listSubkeyNames(false)).toEqual(["000", "001"]);
     expect([history.IsValueExist("001", "_LoS"), history.ReadQWord("001", "WfID", "9")]).toEqual([false, "0"]);
     expect(cfgExt.ReadDouble("#user.hr.jobpos.", "_Job LoS")).toBe(12);
   });

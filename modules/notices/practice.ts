@@ -44,7 +44,7 @@ export default function createNoticesRoutes(company: Company): Routes {
     (name: string): Routes[string] =>
     async (call) => {
       const page = (await notices.routes[`POST ${apiPath}/${name}`]!(call)) as CConfig;
-      for (const key of page.GetAllSubkeys(false)) {
+      for (const key of page.listSubkeyNames(false)) {
         page.WriteDWord(key, "PendingState", noticeBoard.stateOf(notices.get(page.ReadQWord(key, "ID")), call.user));
       }
       return page;

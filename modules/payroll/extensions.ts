@@ -30,13 +30,13 @@ type DailyPayChangeRow = [
   payChange: number | "",
   text: string,
   day: string,
-  posted: string,
+  submitTime: string,
   isInForce: boolean,
 ];
 
 function readDailyPayChanges(tree: CConfig, path: string): DailyPayChangeRow[] {
   const recordsTree = tree.getSubkeyOrEmpty(path);
-  return recordsTree.GetAllSubkeys(false).map((key) => {
+  return recordsTree.listSubkeyNames(false).map((key) => {
     const recordTree = recordsTree.ObtainSubkey(key);
     const payChange =
       path === recordsInForcePath || recordTree.IsValueExist("", "Delta") ? recordTree.ReadDouble("", "Delta") : "";
@@ -84,6 +84,7 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
   Dailyrec: dailyPayChangesPath,
 }) {
   override Export(user: RecordExtInfo): void {
+    // writes the module's sections into the user's record
     this.cfgPermInfo = user.cfgPermInfo;
     user.cfgExt.RemoveSubkey(dailyPayChangesPath);
     super.Export(user);

@@ -105,7 +105,7 @@ describe("settings", () => {
     const record = targets.getCurrent(true);
     record.gCriteria = Array.from({ length: 11 }, (_, index) => ["", `d${index}`, 0]);
     const levels = record.Export().ObtainSubkey("Criteria");
-    expect(levels.GetAllSubkeys(false).slice(-2)).toEqual(["009", "0010"]);
+    expect(levels.listSubkeyNames(false).slice(-2)).toEqual(["009", "0010"]);
     const again = new targets.recordClass(
       1,
       parseTree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
@@ -174,9 +174,9 @@ describe("templates and samples", () => {
     template.iProject[12] = { ...template.iProject[11]!, nId: 12, stName: "new" };
     delete template.iProject[1];
     const sent = template.Export().ObtainSubkey("Schd Tasks");
-    expect(sent.GetAllSubkeys(false)).toEqual(["Project"]);
+    expect(sent.listSubkeyNames(false)).toEqual(["Project"]);
     const projects = sent.ObtainSubkey("Project");
-    expect(projects.GetAllSubkeys(false)).toEqual(["2", "3", "4", "5", "6", "7", "8", "9", "10", "12"]);
+    expect(projects.listSubkeyNames(false)).toEqual(["2", "3", "4", "5", "6", "7", "8", "9", "10", "12"]);
     expect([projects.ReadString("2", "Number"), projects.ReadQWord("12", "Begin")]).toEqual(["", "-62135596800000000"]);
     expect([projects.ReadDouble("3\\Ration", "Threshold quantity"), projects.IsSubkeyExist("4\\Ration")]).toEqual([
       0,
@@ -200,7 +200,10 @@ describe("templates and samples", () => {
     sample.RemoveProjectEntity(1, 2);
     expect([sample.addProject(1), sample.GetGoalProjectArr(1).map(({ nId }) => nId)]).toEqual([3, [3, 1]]);
     const sent = sample.Export().ObtainSubkey("Sample");
-    expect([sent.GetAllSubkeys(false), sent.ObtainSubkey("1\\Project").GetAllSubkeys(false)]).toEqual([["1"], ["1"]]);
+    expect([sent.listSubkeyNames(false), sent.ObtainSubkey("1\\Project").listSubkeyNames(false)]).toEqual([
+      ["1"],
+      ["1"],
+    ]);
     sample.SetFullPathName(["A\\B", "C"]);
     expect([sample.stName, sample.GetName()]).toEqual(["`A\\B`\\C", "C"]);
   });

@@ -63,7 +63,7 @@ export function makeCacheBustingQuery(): string {
   return query;
 }
 
-export function GetQueryStringByName(parameterName: string, query = globalThis.location?.search ?? ""): string {
+export function readQueryParameter(parameterName: string, query = globalThis.location?.search ?? ""): string {
   const escapedName = parameterName.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
   return new RegExp(`[?&]${escapedName}=([^&]+)`, "i").exec(query)?.[1] ?? "";
 }

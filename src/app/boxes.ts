@@ -16,13 +16,13 @@ export interface Failure {
 
 const makeOkButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
 
-function shouldHideDetails(): boolean {
+function shouldHideErrorDetails(): boolean {
   const userSettingsMgr = modelsOrNull()?.getUserSettingsMgr();
   return !userSettingsMgr || userSettingsMgr.IsIgnoreUncaughtException();
 }
 
 function showErrorBox(markup: string, detail: string | undefined, done?: () => void, title = lpk("Error")): void {
-  const visibleDetail = detail && !shouldHideDetails() ? detail : undefined;
+  const visibleDetail = detail && !shouldHideErrorDetails() ? detail : undefined;
   pageUi.showBox({ title, markup, detail: visibleDetail, buttons: [makeOkButton()], done: () => done?.() });
 }
 

@@ -78,7 +78,7 @@ export class CBModeWindowMgrCtl {
   private readonly actionHooks = new Map<number, Partial<RequestActionHooks>>();
   private readonly followUpRequestHooks = new HookTable<number, FollowUpRequestHook>();
   private readonly applicantFormHooks = new HookTable<number, ApplicantFormHook>();
-  private readonly approveFormHooks = new HookTable<number, ApproveFormHook>();
+  private readonly approvalFormHooks = new HookTable<number, ApproveFormHook>();
   private readonly summaryFormatters = new Map<string, RequestSummaryFormatter>();
   /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
   private readonly categoryByType = new Map<number, string>();
@@ -102,7 +102,7 @@ export class CBModeWindowMgrCtl {
 
   addFormBuilder = this.formBuilders.add;
   /** True also for types that have no form for phones: see `hasPhoneForm`. */
-  isTypeRegistered = this.formBuilders.has;
+  isRequestTypeRegistered = this.formBuilders.has;
   hasPhoneForm = (requestType: number): boolean => this.formBuilders.get(requestType) !== null;
   runFormBuilder = this.formBuilders.run;
 
@@ -124,9 +124,9 @@ export class CBModeWindowMgrCtl {
   addApplicantFormHook = this.applicantFormHooks.addIfGiven;
   runApplicantFormHook = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>
     this.applicantFormHooks.run(null, requestType, argument);
-  addApproveFormHook = this.approveFormHooks.addIfGiven;
+  addApproveFormHook = this.approvalFormHooks.addIfGiven;
   runApproveFormHook = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
-    this.approveFormHooks.run(null, requestType, argument);
+    this.approvalFormHooks.run(null, requestType, argument);
 
   addSummaryFormatter(formatter: RequestSummaryFormatter, requestTypes: readonly number[] = []): void {
     this.summaryFormatters.set(formatter.stCategory, formatter);
@@ -157,7 +157,7 @@ export class CBModeWindowMgrCtl {
     // a to-do may belong to a module that isn't installed
     return this.todoEditorHooks.has(type) ? this.todoEditorHooks.run(undefined, type, id) : showDesktopVersionNeeded();
   };
-  GetAllTodoTaskType = (): Record<number, string> => this.todoTitleByType;
+  getTodoTitlesByType = (): Record<number, string> => this.todoTitleByType;
   addTodoTextHook = this.todoTextHooks.add;
   todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
   getTodoTextHook = this.todoTextHooks.get;
@@ -171,7 +171,7 @@ addAliases(CBModeWindowMgrCtl, {
   AddWfsType: "addRequestType",
   GetWft: "listRequestTypes",
   AddWfsTypeRenderFormCallback: "addFormBuilder",
-  IsWftExist: "isTypeRegistered",
+  IsWftExist: "isRequestTypeRegistered",
   IsSupportWft: "hasPhoneForm",
   GetFormFieldByWfsType: "runFormBuilder",
   AddWftEventCb: "addActionHook",
@@ -194,6 +194,7 @@ addAliases(CBModeWindowMgrCtl, {
   AddIMsgTypeForRetrieveCauseBy: "addMessageTextHook",
   GetCauseByWithIMsgTypeCallback: "messageTextOf",
   IsIMsgTypeExist: "getMessageTextHook",
+  GetAllTodoTaskType: "getTodoTitlesByType",
 });
 
 export const moduleHooks = new CBModeWindowMgrCtl();

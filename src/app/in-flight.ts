@@ -8,7 +8,7 @@ const maxPauseBetweenRequestsMs = 50;
 
 let notifyListener = (): void => {};
 
-export const inFlight = {
+export const workInFlight = {
   add<T>(work: Promise<T>): Promise<T> {
     unfinishedWork.add(work);
     const removeWork = () => {

@@ -67,7 +67,7 @@ export const loadStyle = shareWorkPerKey(once, async (href: string): Promise<voi
   await loadingPromise;
 });
 
-const fetchModule = shareWorkPerKey(once, async (address: string): Promise<void> => {
+const prefetchModule = shareWorkPerKey(once, async (address: string): Promise<void> => {
   const isOnPage = [...document.scripts].some(({ src }) => src === address);
   if (!isOnPage) await fetchClientText(address);
 });
@@ -82,7 +82,7 @@ export async function fetchAndImport<T>(
   importer: string,
 ): Promise<T> {
   const addresses = files.map((file) => new URL(file, importer).href);
-  await Promise.all(addresses.map((address) => (address.endsWith(".css") ? loadStyle : fetchModule)(address)));
+  await Promise.all(addresses.map((address) => (address.endsWith(".css") ? loadStyle : prefetchModule)(address)));
   return importModule();
 }
 

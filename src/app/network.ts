@@ -107,8 +107,8 @@ async function respondsWithin(timeout: number): Promise<boolean> {
 const makeRoomForRetries = shareInFlight(async (closeConnection: () => void) => {
   // closes the idle connections, because retries would use them
   await Promise.all([1, 2, 3, 4, 5, 6].map(() => respondsWithin(200)));
-  const hasFreeConnection = await respondsWithin(2000);
-  if (!hasFreeConnection) closeConnection();
+  const isServerResponding = await respondsWithin(2000);
+  if (!isServerResponding) closeConnection();
 });
 
 const maxRetries = 2;
@@ -122,22 +122,22 @@ export function retryOnTimeout(
   send: (attempt: AttemptOptions, isRetry: boolean) => Promise<Reply>,
   signal?: AbortSignal,
 ): Promise<Reply> {
-  const activeAttempts = new Set<AbortController>();
+  const abortControllers = new Set<AbortController>();
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let retryCount = 0;
   /** True while no data arrives. */
-  let isWaitingForData = true;
+  let isWaitingForResponse = true;
 
   const abortAttempt = (attempt: AbortController) => {
-    activeAttempts.delete(attempt);
+    abortControllers.delete(attempt);
     attempt.abort();
   };
 
   return new Promise((resolve, reject) => {
     const stopAttempts = () => {
       clearTimeout(retryTimer);
-      isWaitingForData = false;
-      activeAttempts.forEach(abortAttempt);
+      isWaitingForResponse = false;
+      abortControllers.forEach(abortAttempt);
       signal?.removeEventListener("abort", cancel);
     };
 
@@ -163,14 +163,14 @@ export function retryOnTimeout(
       const startTime = performance.now();
       const onData = () => {
         // in the phone app, aborted requests still get a response
-        if (!activeAttempts.has(abortController)) return;
-        isWaitingForData = false;
-        for (const otherAttempt of activeAttempts) if (otherAttempt !== abortController) abortAttempt(otherAttempt);
+        if (!abortControllers.has(abortController)) return;
+        isWaitingForResponse = false;
+        for (const otherAttempt of abortControllers) if (otherAttempt !== abortController) abortAttempt(otherAttempt);
         restartRetryTimer();
       };
-      activeAttempts.add(abortController);
+      abortControllers.add(abortController);
       const reply = await send({ signal: abortController.signal, onData }, retryCount > 0);
-      if (!activeAttempts.delete(abortController)) return;
+      if (!abortControllers.delete(abortController)) return;
       // don't report the failure yet, because the connection may be back before the next retry
       if (reply === networkErrorReply && retryCount > 0 && retryCount < maxRetries) return;
       if (reply.status !== 0) networkData.isSlow = performance.now() - startTime > timeouts.beforeRetry;
@@ -179,13 +179,13 @@ export function retryOnTimeout(
 
     const retry = async () => {
       retryCount += 1;
-      isWaitingForData = true;
+      isWaitingForResponse = true;
       restartRetryTimer();
-      const [firstAttempt] = activeAttempts;
+      const [firstAttempt] = abortControllers;
       await makeRoomForRetries(() => {
-        if (isWaitingForData && firstAttempt) abortAttempt(firstAttempt);
+        if (isWaitingForResponse && firstAttempt) abortAttempt(firstAttempt);
       });
-      if (isWaitingForData) startAttempt().catch(failWith);
+      if (isWaitingForResponse) startAttempt().catch(failWith);
     };
 
     signal?.addEventListener("abort", cancel);
@@ -196,14 +196,14 @@ export function retryOnTimeout(
 }
 
 async function requestFile(address: string): Promise<Reply> {
-  let isCached = false;
+  let isInBrowserCache = false;
   const reply = await retryOnTimeout(async (attempt, isRetry) => {
     // "no-store" for retries, because the browser's cache makes them wait for the first request
     const response = await fetchText(address, { cache: isRetry ? "no-store" : "default", ...attempt });
-    if (response.status === 200) isCached = !isRetry;
+    if (response.status === 200) isInBrowserCache = !isRetry;
     return response;
   });
-  if (reply.status !== 200 || (isCached && isValidFileReply(reply))) return reply;
+  if (reply.status !== 200 || (isInBrowserCache && isValidFileReply(reply))) return reply;
   // the browser has cached nothing, or a proxy's page in place of the file
   return retryOnTimeout((attempt) => fetchText(address, { cache: "reload", ...attempt }));
 }

@@ -15,7 +15,7 @@ export const NotificationType = {
 export const eventCountByType: Record<string, number | undefined> = {}; // the number in each notification of the phone
 
 /** Used to ignore a text that loads after its notification was replaced or cancelled. */
-const notificationTrackerByType = new Map<string, LatestOnly>();
+const latestNotificationByType = new Map<string, LatestOnly>();
 
 type NotificationText = string | Promise<string>;
 
@@ -32,9 +32,9 @@ export function raiseNotification(
   if (!device) return;
   const eventCount = (eventCountByType[id] ?? 0) + 1;
   eventCountByType[id] = eventCount;
-  const notificationTracker = notificationTrackerByType.get(id) ?? new LatestOnly();
-  notificationTrackerByType.set(id, notificationTracker);
-  const isLatest = notificationTracker.start();
+  const latestNotification = latestNotificationByType.get(id) ?? new LatestOnly();
+  latestNotificationByType.set(id, latestNotification);
+  const isLatest = latestNotification.start();
   void Promise.resolve(text(eventCount)).then((notificationText) => {
     if (notificationText !== "" && isLatest()) device.showNotification({ id, title, text: notificationText, data });
   });
@@ -44,7 +44,7 @@ export function raiseNotification(
 export const notificationCountOf = (id: string): number | undefined => eventCountByType[id];
 
 export function CancelNotification(id: string): void {
-  notificationTrackerByType.get(id)?.cancel();
+  latestNotificationByType.get(id)?.cancel();
   if (!eventCountByType[id]) return;
   eventCountByType[id] = 0;
   void phone()?.cancelNotification(id);

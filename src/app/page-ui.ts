@@ -54,7 +54,7 @@ export function readOwnHistoryState(): { depth?: number; view?: string } {
 export const countEarlierHistoryEntries = (): number => readOwnHistoryState().depth ?? 0;
 
 /** Hash of the login page if the browser's history has entries of the main page before it. */
-const hashIfPreviousPageIsMain = "#over-main";
+const loginHashAfterMainPage = "#over-main";
 
 export const pageUi = {
   // boxes, load mask and navigation. Each page replaces some of these functions
@@ -75,7 +75,7 @@ export const pageUi = {
   goToLogin(): void {
     const pageUrl = loginPageUrl();
     leavePage(
-      () => pageUi.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? hashIfPreviousPageIsMain : ""), true),
+      () => pageUi.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? loginHashAfterMainPage : ""), true),
       pageUrl,
     );
   },
@@ -86,7 +86,7 @@ export const pageUi = {
   goToMain(): void {
     const query = globalThis.location?.search || (environment.isNative ? "?bIsNative=true" : "");
     const pageUrl = `${environment.clientRootUrl}/mobile/main.html${query}`;
-    let isPreviousPageMain = globalThis.history?.state === hashIfPreviousPageIsMain;
+    let isPreviousPageMain = globalThis.history?.state === loginHashAfterMainPage;
     leavePage(() => {
       if (isPreviousPageMain) history.back();
       else pageUi.goTo(pageUrl, true);

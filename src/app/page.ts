@@ -27,27 +27,28 @@ export function SetCookieVarible(name: string, value: string, days = 0, path = "
 
 export function RemoveCookieVarible(name: string, path = "/", domain = ""): void {
   if (name === "") return;
-  const expiredDate = "expires=Thu, 01 Jan 1970 00:00:00 GMT";
+  const expiresAttribute = "expires=Thu, 01 Jan 1970 00:00:00 GMT";
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
-  document.cookie = `${name}=; ${expiredDate}${domain && `; domain=${domain}`}; path=${path || "/"}`;
+  document.cookie = `${name}=; ${expiresAttribute}${domain && `; domain=${domain}`}; path=${path || "/"}`;
 }
 
-let deviceCode: number | undefined;
+let deviceTypeBits: number | undefined;
 
 /** Returns the type of device as a number: bit 65536 marks iOS, bit 131072 Android. */
-function getDeviceCode(): number {
-  if (deviceCode === undefined) {
+function getDeviceTypeBits(): number {
+  if (deviceTypeBits === undefined) {
     const { platform = "", userAgent = "" } = globalThis.navigator ?? {};
-    const appleIndex = ["iPad", "iPhone", "iPod"].findIndex((name) => platform.includes(name));
-    deviceCode = appleIndex >= 0 ? 0x10000 | (1 << appleIndex) : userAgent.includes("Android") ? 0x20000 : 0;
+    const appleDeviceIndex = ["iPad", "iPhone", "iPod"].findIndex((name) => platform.includes(name));
+    deviceTypeBits =
+      appleDeviceIndex >= 0 ? 0x10000 | (1 << appleDeviceIndex) : userAgent.includes("Android") ? 0x20000 : 0;
   }
-  return deviceCode;
+  return deviceTypeBits;
 }
 
-export const IsMobileRuntime = (): boolean => getDeviceCode() !== 0;
-export const IsOnIos = (): boolean => (getDeviceCode() & 0x10000) !== 0;
-export const IsIpadDevice = (): boolean => getDeviceCode() === 0x10001;
-export const IsOnAndroid = (): boolean => (getDeviceCode() & 0x20000) !== 0;
+export const IsMobileRuntime = (): boolean => getDeviceTypeBits() !== 0;
+export const IsOnIos = (): boolean => (getDeviceTypeBits() & 0x10000) !== 0;
+export const IsIpadDevice = (): boolean => getDeviceTypeBits() === 0x10001;
+export const IsOnAndroid = (): boolean => (getDeviceTypeBits() & 0x20000) !== 0;
 
 /**
  * Returns the content of one of the client's own files. Rejects if it can't be loaded: the error's cause is the status.

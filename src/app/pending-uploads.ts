@@ -10,11 +10,11 @@ import { collectUnsavedInput, userKeyOf } from "./unsaved-input.ts";
 const objectStoreName = "files";
 const oneDayMs = 86_400_000;
 /** Timeout in ms for each operation of the database. */
-const operationTimeoutMs = 10_000;
+const databaseTimeoutMs = 10_000;
 /** In ms. Short, because the user waits for it while logging out. */
-const removalTimeoutMs = 2000;
+const fileRemovalTimeoutMs = 2000;
 /** In bytes. If the browser can't store files, larger ones don't survive a reload. */
-const maxCopyBytes = 20_000_000;
+const maxBytesStoredAsCopy = 20_000_000;
 
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
@@ -46,7 +46,7 @@ async function runOnDatabase<T>(operation: (files: IDBObjectStore) => IDBRequest
     });
     return request.result;
   };
-  const timeoutRejection = pause(operationTimeoutMs).then(() =>
+  const timeoutRejection = pause(databaseTimeoutMs).then(() =>
     Promise.reject(new Error("The database doesn't respond")),
   );
   try {
@@ -82,11 +82,11 @@ const keyOf = ({ stToken }: PendingUpload): StoredFileKey => [
 
 /** Removes files that are older than a day: their tabs were closed before the upload had finished. */
 async function removeOldStoredFiles(): Promise<void> {
-  const oldestToken = (Date.now() - oneDayMs).toString(36);
+  const oldestTokenToKeep = (Date.now() - oneDayMs).toString(36);
   const keys = (await runOnDatabase((files) => files.getAllKeys())) as (StoredFileKey | string)[] | null;
   for (const key of keys ?? []) {
     const uploadToken = typeof key === "string" ? key : key[1]; // begins with the time when it was made
-    if (uploadToken < oldestToken) void runOnDatabase((files) => files.delete(key));
+    if (uploadToken < oldestTokenToKeep) void runOnDatabase((files) => files.delete(key));
   }
 }
 
@@ -128,7 +128,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
       runOnDatabase((files) => files.put({ content, type } satisfies StoredFile, keyOf(upload)));
     const isStored = (await storeContent(file)) !== null;
     // private windows on iPhones store bytes, but no files
-    if (!isStored && file.size <= maxCopyBytes) {
+    if (!isStored && file.size <= maxBytesStoredAsCopy) {
       const content = await file.arrayBuffer().catch(() => null);
       if (content && this.has(upload)) await storeContent(content);
     }
@@ -146,7 +146,7 @@ export class PendingUploads<U extends PendingUpload = PendingUpload> extends Set
   }
 
   /** Call this when the upload has succeeded, or won't be continued. */
-  finish(upload: U): void {
+  forget(upload: U): void {
     if (this.delete(upload)) void removeStoredFile(upload);
   }
 }
@@ -156,13 +156,13 @@ export async function removePendingUploads(userId: number): Promise<void> {
   const owner = userKeyOf(userId);
   const { message } = collectUnsavedInput() as { message?: { clips?: PendingUpload[] } };
   const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
-  const filesRemoved = runOnDatabase((files) => {
+  const fileRemovalPromise = runOnDatabase((files) => {
     // files of an earlier version, whose keys are tokens: their owners aren't known
     files.delete(IDBKeyRange.upperBound([]));
     return files.delete(IDBKeyRange.bound([owner], [owner, []]));
   });
   await Promise.race([
-    Promise.allSettled([filesRemoved, ...recordings.map(removeStoredFile)]),
-    pause(removalTimeoutMs),
+    Promise.allSettled([fileRemovalPromise, ...recordings.map(removeStoredFile)]),
+    pause(fileRemovalTimeoutMs),
   ]);
 }

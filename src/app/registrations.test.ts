@@ -22,7 +22,7 @@ describe("registrations of business modules", () => {
     moduleHooks.addTodoEditor(7, second);
     moduleHooks.openTodoEditor(7, "42");
     moduleHooks.openTodoEditor(8, "42");
-    expect([first.mock.calls, second.mock.calls, moduleHooks.GetAllTodoTaskType()]).toEqual([[], [["42"]], { 7: "" }]);
+    expect([first.mock.calls, second.mock.calls, moduleHooks.getTodoTitlesByType()]).toEqual([[], [["42"]], { 7: "" }]);
     moduleHooks.addApplicantFormHook(5, first);
     moduleHooks.addApplicantFormHook(5, null);
     moduleHooks.runApplicantFormHook(5, "form" as never);

@@ -69,12 +69,12 @@ export function refreshWithRetry<T extends RetryResult, I = void>(
 ): (input: I) => Promise<T> {
   const { start } = new LatestOnly();
   return async (input) => {
-    const isLatest = start();
+    const isLatestCall = start();
     const firstResult = await attempt(input, false);
-    const unusedResults = [firstResult];
+    const firstResultIfUnused = [firstResult];
     void retryUntilDone(
-      async () => unusedResults.pop() ?? attempt(input, true),
-      () => isLatest() && isNeeded(),
+      async () => firstResultIfUnused.pop() ?? attempt(input, true),
+      () => isLatestCall() && isNeeded(),
     );
     return firstResult;
   };

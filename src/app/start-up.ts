@@ -13,11 +13,11 @@ const runningTaskByQueue = new WeakMap<CTaskQueue, object>();
  */
 export function asStartUpTask<A extends unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   return async (...args) => {
-    const callingTask = runningTaskByQueue.get(startUpTasks);
+    const runningStartUpTask = runningTaskByQueue.get(startUpTasks);
     try {
       return await work(...args);
     } finally {
-      if (callingTask && callingTask === runningTaskByQueue.get(startUpTasks)) startUpTasks.GoNext();
+      if (runningStartUpTask && runningStartUpTask === runningTaskByQueue.get(startUpTasks)) startUpTasks.GoNext();
     }
   };
 }

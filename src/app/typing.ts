@@ -1,6 +1,6 @@
 /** Tells whether the user is typing, so that nothing interrupts them. */
 import { pause } from "../core/pause.ts";
-import { inFlight } from "./in-flight.ts";
+import { workInFlight } from "./in-flight.ts";
 
 let lastInputTime = Number.NEGATIVE_INFINITY;
 /** In ms. During a shorter pause, the user is still considered to be typing. */
@@ -28,16 +28,16 @@ export function hasTextFocus(): boolean {
   return activeElement !== submittedField && activeElement?.matches(":read-write") === true;
 }
 
-const getTypingTimeLeft = (): number => lastInputTime + maxTypingPauseMs - performance.now();
+const getMsUntilTypingEnds = (): number => lastInputTime + maxTypingPauseMs - performance.now();
 
-export const isTyping = (): boolean => getTypingTimeLeft() > 0;
+export const isTyping = (): boolean => getMsUntilTypingEnds() > 0;
 
 /**
  * Call this before an automatic reload. It waits while the user types, and at most `timeout` ms for requests in flight.
  */
 export async function waitUntilTypingAndRequestsEnd(timeout: number): Promise<void> {
   do {
-    while (isTyping()) await pause(getTypingTimeLeft());
-    await inFlight.waitUntilDone(timeout);
+    while (isTyping()) await pause(getMsUntilTypingEnds());
+    await workInFlight.waitUntilDone(timeout);
   } while (isTyping());
 }

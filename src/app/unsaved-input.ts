@@ -8,11 +8,11 @@ import { hasLoggedOut, recordSessionEnd } from "./session-end.ts";
 import { readJson, readSessionStorage, writeSessionStorage } from "./web-storage.ts";
 
 /** Functions that return the current input, by name. */
-const inputReaderBySource = new Map<string, () => object>();
+const inputReaderByName = new Map<string, () => object>();
 /** Input of the previous page whose source isn't registered yet. */
 let restoredInput: Record<string, object> = {};
 
-export function restoreUnsavedInput(savedInput: object): void {
+export function setRestoredInput(savedInput: object): void {
   restoredInput = { ...savedInput };
 }
 
@@ -20,8 +20,8 @@ export function restoreUnsavedInput(savedInput: object): void {
  * Registers `read` as the source of the input `name`, and returns that input if the previous page has saved it. `read`
  * is called often. It must return everything that a reload would lose, as plain JSON, and have no side effects.
  */
-export function registerUnsavedInput<T extends object>(name: string, readInput: () => T): T | undefined {
-  inputReaderBySource.set(name, readInput);
+export function registerAndRestoreInput<T extends object>(name: string, readInput: () => T): T | undefined {
+  inputReaderByName.set(name, readInput);
   const input = restoredInput[name] as T | undefined;
   delete restoredInput[name];
   return input;
@@ -29,7 +29,7 @@ export function registerUnsavedInput<T extends object>(name: string, readInput: 
 
 /** Returns all unsaved input by name. Empty input is left out. */
 export function collectUnsavedInput(): Record<string, object> {
-  const currentInput = [...inputReaderBySource].map(([name, read]) => [name, read()] as const);
+  const currentInput = [...inputReaderByName].map(([name, read]) => [name, read()] as const);
   const allInput = Object.entries({ ...restoredInput, ...Object.fromEntries(currentInput) });
   return Object.fromEntries(allInput.filter(([, input]) => Object.keys(input).length > 0));
 }

@@ -1,7 +1,7 @@
 /**
  * Values are stored in `localStorage`. If that is full, `sessionStorage` keeps them at least until the tab is closed.
  */
-const stores = [() => localStorage, () => sessionStorage];
+const webStorageGetters = [() => localStorage, () => sessionStorage];
 
 function tryOrUndefined<T>(action: () => T): T | undefined {
   try {
@@ -16,12 +16,12 @@ export const readJson = <T>(text: string | null): T | null => tryOrUndefined(() 
 
 /** Returns "" if there is no value. */
 export const readLocalStorage = (key: string): string =>
-  stores.map((getStorage) => tryOrUndefined(() => getStorage().getItem(key))).find(Boolean) ?? "";
+  webStorageGetters.map((getStorage) => tryOrUndefined(() => getStorage().getItem(key))).find(Boolean) ?? "";
 
 export function writeLocalStorage(key: string, value: string): void {
   // first removes the old value: this frees its space, and the old value isn't read if the new one can't be stored
-  for (const getStorage of stores) tryOrUndefined(() => getStorage().removeItem(key));
-  if (value !== "") stores.some((getStorage) => tryOrUndefined(() => [getStorage().setItem(key, value)]));
+  for (const getStorage of webStorageGetters) tryOrUndefined(() => getStorage().removeItem(key));
+  if (value !== "") webStorageGetters.some((getStorage) => tryOrUndefined(() => [getStorage().setItem(key, value)]));
 }
 
 /** Returns null if there is no value. */

@@ -7,7 +7,7 @@ export class CApiNexus {
   readonly registrationsByApiName = new Map<string, { processor: MessageProcessor; scope: unknown }>();
   readonly waitingMessagesByApiName = new Map<string, unknown[]>();
 
-  RegisterProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
+  registerMessageProcessor(name: string, processor?: MessageProcessor | null, scope?: unknown): void {
     if (!processor) {
       this.registrationsByApiName.delete(name);
       return;
@@ -53,4 +53,5 @@ addAliases(CApiNexus, {
   PostCall: "deliverOrQueueMessage",
   MakeCall: "callApi",
   ClearBufferQueue: "clearWaitingMessages",
+  RegisterProcessor: "registerMessageProcessor",
 });

@@ -3,21 +3,21 @@ import type { Column, Columns, ConfigCodec, RecordClass, ValuesOf } from "./colu
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
 
-export type ValuesByMember = Record<string, unknown>;
+export type ValuesByMemberName = Record<string, unknown>;
 
 function columnEntriesOf(columns: Columns): [member: string, column: Column<unknown>][] {
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
 export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): ValuesOf<C> {
-  const valuesByMember = (Array.isArray(columns) ? [] : {}) as ValuesByMember;
+  const valuesByMember = (Array.isArray(columns) ? [] : {}) as ValuesByMemberName;
   for (const [member, column] of columnEntriesOf(columns)) valuesByMember[member] = column.read(tree, name);
   return valuesByMember as ValuesOf<C>;
 }
 
 export function writeColumns(columns: Columns, tree: CConfig, values: object, isServer = false): CConfig {
   for (const [member, column] of columnEntriesOf(columns)) {
-    if (column.sent || isServer) column.write(tree, (values as ValuesByMember)[member], isServer);
+    if (column.sent || isServer) column.write(tree, (values as ValuesByMemberName)[member], isServer);
   }
   return tree;
 }
@@ -115,7 +115,7 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   const subkeyNameOf = (item: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
     if (isWritableRow(item) && item.subkeyName !== undefined) return item.subkeyName;
-    return (keyMemberName !== undefined && String((item as ValuesByMember)[keyMemberName] ?? "")) || String(index);
+    return (keyMemberName !== undefined && String((item as ValuesByMemberName)[keyMemberName] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
@@ -123,7 +123,7 @@ export function rows<const C extends Columns | RecordClass<Row>>(
     read(tree) {
       const subkey = tree.getSubkeyOrEmpty(path);
       const rowList: unknown[] = [];
-      for (const name of sortNumerically(subkey.GetAllSubkeys(false))) {
+      for (const name of sortNumerically(subkey.listSubkeyNames(false))) {
         const newRow = readRow(subkey.ObtainSubkey(name), name);
         if (keys !== "index") rowList.push(newRow);
         else if (/^\d+$/.test(name)) rowList[Number(name)] = newRow;

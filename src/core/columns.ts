@@ -55,13 +55,13 @@ function defineColumnFactory<T>(
 ): ColumnFactory<T> {
   const makeColumn = (valuePath: string, defaultValue?: T): Column<T> => {
     const [path, name] = splitPath(valuePath);
-    const isSent = !neverSent && !name.startsWith("_");
+    const isSentToServer = !neverSent && !name.startsWith("_");
     return {
-      sent: isSent,
+      sent: isSentToServer,
       has: (tree) => tree.IsValueExist(path, name),
       read: (tree) => readAt(tree, path, name, defaultValue),
       write(tree, value, isServer) {
-        if (value !== undefined && (isSent || isServer)) writeAt(tree, path, name, value);
+        if (value !== undefined && (isSentToServer || isServer)) writeAt(tree, path, name, value);
       },
     };
   };

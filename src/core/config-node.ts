@@ -77,7 +77,7 @@ export function toDWord(value: unknown): number {
   return value === true ? 1 : 0;
 }
 
-export function toQWord(value: unknown): string {
+export function toQWordText(value: unknown): string {
   if (typeof value === "number") return String(value);
   if (typeof value !== "string") return value === true ? "1" : "0";
   if (/^(0|[1-9]\d*)$/.test(value)) return value;

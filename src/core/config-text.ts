@@ -8,7 +8,7 @@ import {
   toBool,
   toDouble,
   toDWord,
-  toQWord,
+  toQWordText,
   toTextList,
   typeNameOf,
   valueTypeCodes,
@@ -94,7 +94,10 @@ const valueTypes = new Map<string, ValueType>([
     },
   ],
   ["DWORD", { eType: valueTypeCodes.DWORD, parseText: toDWord, convertCell: toDWord }],
-  ["QWORD", { eType: valueTypeCodes.QWORD, parseText: (text) => toQWord(unescapeText(text)), convertCell: toQWord }],
+  [
+    "QWORD",
+    { eType: valueTypeCodes.QWORD, parseText: (text) => toQWordText(unescapeText(text)), convertCell: toQWordText },
+  ],
   ["STRING_SET", { eType: valueTypeCodes.STRING_SET, parseText: parseTextList, convertCell: toTextList }],
   ["FLOAT", { eType: valueTypeCodes.FLOAT, parseText: toDouble, convertCell: toDouble }],
   ["BOOL", { eType: valueTypeCodes.BOOL, parseText: toBool, convertCell: toBool }],
@@ -186,15 +189,15 @@ function formatIniValue({ eType, mixValue }: StoredValue): string {
 export function toIni(root: KeyNode): string {
   let iniText = "";
   // cached: all records of a list have the same names and types
-  const lineStartsByType: Map<string, string>[] = [];
+  const linePrefixesByType: Map<string, string>[] = [];
   const formatNameAndType = ({ stNameWithCase: name, eType }: StoredValue): string => {
-    lineStartsByType[eType] ??= new Map();
-    let lineStart = lineStartsByType[eType].get(name);
-    if (lineStart === undefined) {
-      lineStart = `${escapeName(name)}:${typeNameOf(eType)}=`;
-      lineStartsByType[eType].set(name, lineStart);
+    linePrefixesByType[eType] ??= new Map();
+    let linePrefix = linePrefixesByType[eType].get(name);
+    if (linePrefix === undefined) {
+      linePrefix = `${escapeName(name)}:${typeNameOf(eType)}=`;
+      linePrefixesByType[eType].set(name, linePrefix);
     }
-    return lineStart;
+    return linePrefix;
   };
   const writeNode = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {

@@ -41,7 +41,7 @@ describe("names and paths", () => {
     expect(() => tree.ObtainSubkey("A\\B")).toThrow("next subkey = b\n  full path   = A\\B");
     expect(tree.getSubkeyOrEmpty("A\\B").IsEmpty()).toBe(true);
     tree.RemoveSubkey("nowhere");
-    expect(tree.GetAllSubkeys()).toEqual(["A"]);
+    expect(tree.listSubkeyNames()).toEqual(["A"]);
   });
 });
 
@@ -128,9 +128,9 @@ describe("whole trees", () => {
   it("copies a tree into one of its own subkeys", () => {
     const tree = open("a:STRING=x", "[B]", "b:STRING=y");
     tree.Import("Copy", tree);
-    expect(tree.GetAllSubkeys()).toEqual(["B", "Copy", "Copy\\B"]);
+    expect(tree.listSubkeyNames()).toEqual(["B", "Copy", "Copy\\B"]);
     tree.GainSubkey("B").Import("", tree);
-    expect(tree.GetAllSubkeys()).toContain("B\\Copy\\B");
+    expect(tree.listSubkeyNames()).toContain("B\\Copy\\B");
   });
 
   it("detects a tree that was inserted into one of its own subkeys", () => {

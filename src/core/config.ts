@@ -11,7 +11,7 @@ import {
   toBool,
   toDouble,
   toDWord,
-  toQWord,
+  toQWordText,
   toTextList,
   typeNameOf,
   valueTypeCodes,
@@ -123,7 +123,7 @@ export class CConfig {
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
 
-  GetAllSubkeys(bRecursive = true): string[] {
+  listSubkeyNames(bRecursive = true): string[] {
     const paths: string[] = [];
     const addPaths = (node: KeyNode, prefix: string) => {
       for (const key in node.tblSubkeys) {
@@ -145,7 +145,7 @@ export class CConfig {
     return !this.HasValue() && !this.HasSubkey();
   }
 
-  Equals(other: unknown): boolean {
+  isSameNode(other: unknown): boolean {
     return other instanceof CConfig && other.rootNode === this.rootNode;
   }
 
@@ -211,7 +211,7 @@ export class CConfig {
   }
 
   WriteQWord(path: string, name: string, value: unknown): void {
-    this.storeValue(path, name, valueTypeCodes.QWORD, toQWord(value));
+    this.storeValue(path, name, valueTypeCodes.QWORD, toQWordText(value));
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
@@ -239,15 +239,15 @@ export class CConfig {
 
   listValueNames(bRecursive = true): { stKey: string; stValue: string }[] {
     const valuePaths: { stKey: string; stValue: string }[] = [];
-    const addValues = (node: KeyNode, stKey: string) => {
+    const addValuePaths = (node: KeyNode, stKey: string) => {
       for (const key in node.tblValues) valuePaths.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
       if (!bRecursive) return;
       for (const key in node.tblSubkeys) {
         const child = node.tblSubkeys[key]!;
-        addValues(child, `${stKey}${child.stNameWithCase}\\`);
+        addValuePaths(child, `${stKey}${child.stNameWithCase}\\`);
       }
     };
-    addValues(this.rootNode, "");
+    addValuePaths(this.rootNode, "");
     return valuePaths;
   }
 
@@ -427,4 +427,6 @@ addAliases(CConfig, {
   SaveJson: "toJson",
   OpenCsv: "fillFromCsv",
   SaveCsv: "toCsv",
+  Equals: "isSameNode",
+  GetAllSubkeys: "listSubkeyNames",
 });

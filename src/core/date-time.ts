@@ -6,7 +6,7 @@ export type Microseconds = number;
 export const unsetTime = -62135596800000000; // 0001-01-01 in microseconds
 
 /** The latest time that `Date` can represent, in microseconds. */
-const maxMicroseconds = 8.64e18;
+const maxDateMicroseconds = 8.64e18;
 
 export const oneDayMicroseconds = 86400000000;
 
@@ -28,7 +28,7 @@ const toTwoDigits = (value: number): string => String(value).padStart(2, "0");
 export function millisecondsOf(storedMicroseconds: string | number | null | undefined): number | null {
   if (storedMicroseconds === "" || storedMicroseconds === null || storedMicroseconds === undefined) return null;
   const microseconds = CConfig.QWordToSigned(storedMicroseconds);
-  return microseconds > unsetTime && microseconds <= maxMicroseconds ? Math.floor(microseconds / 1000) : null;
+  return microseconds > unsetTime && microseconds <= maxDateMicroseconds ? Math.floor(microseconds / 1000) : null;
 }
 
 export function dayToMicroseconds(day?: string | null): Microseconds {
@@ -73,8 +73,8 @@ export function dateTimeToMicroseconds(text?: string | null, bAddSeconds = true)
   const [day, time] = (text ?? "").split(" ");
   if (!day || !time) return unsetTime;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];
-  const fullTime = bAddSeconds ? `${time}:00` : time;
-  const [hour, minute, second] = fullTime.split(":").map((part) => Number.parseInt(part, 10)) as [
+  const timeWithSeconds = bAddSeconds ? `${time}:00` : time;
+  const [hour, minute, second] = timeWithSeconds.split(":").map((part) => Number.parseInt(part, 10)) as [
     number,
     number,
     number,

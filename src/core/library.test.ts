@@ -62,8 +62,8 @@ describe("message bus and keyword tree", () => {
       seen.push(message);
       if (message === 2) throw new Error("no");
     };
-    expect(() => bus.RegisterProcessor("Base", failing)).toThrow("no");
-    bus.RegisterProcessor("Base", (message: number) => seen.push(message * 10));
+    expect(() => bus.registerMessageProcessor("Base", failing)).toThrow("no");
+    bus.registerMessageProcessor("Base", (message: number) => seen.push(message * 10));
     expect([bus.deliverOrQueueMessage("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
     expect(() => bus.callApi("Other", 1)).toThrow("api = Other");
   });
@@ -72,7 +72,7 @@ describe("message bus and keyword tree", () => {
     const bus = new CApiNexus();
     const seen: number[] = [];
     for (const message of [1, 2]) bus.deliverOrQueueMessage("Base", message);
-    bus.RegisterProcessor("Base", (message: number) => {
+    bus.registerMessageProcessor("Base", (message: number) => {
       seen.push(message);
       bus.clearWaitingMessages();
     });

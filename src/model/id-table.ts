@@ -43,7 +43,7 @@ export class IdTable<T extends object> {
   }
 
   *[Symbol.iterator](): Generator<T> {
-    for (const id of new Set([...this.list.GetAllSubkeys(false), ...this.rows.keys()])) {
+    for (const id of new Set([...this.list.listSubkeyNames(false), ...this.rows.keys()])) {
       const row = this.get(id);
       if (row) yield row;
     }

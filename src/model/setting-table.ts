@@ -192,7 +192,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.requestRevisions(query, ...rest);
   };
   private readonly requestRevisions = this.defineRequest("POST GetRevLst", revisionPageColumns, (response, query) => {
-    (query as RevisionQuery).ggmixResults = response.GetAllSubkeys(false).map((name) => {
+    (query as RevisionQuery).ggmixResults = response.listSubkeyNames(false).map((name) => {
       const changeTime = response.ReadQWord(name, "Timestamp", unsetTime);
       const operatorId = response.ReadDWord(name, "Operator");
       return [

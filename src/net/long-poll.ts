@@ -17,7 +17,7 @@ const [minIntervalMs, refusalDelayMs] = [1000, 1_800_000];
 function readEvents(response: CConfig, lastKnownNumber: string) {
   try {
     const eventsTree = response.getSubkeyOrEmpty("Events");
-    const events = eventsTree.GetAllSubkeys(false).map((name) => {
+    const events = eventsTree.listSubkeyNames(false).map((name) => {
       const event: PushedEvent = ["", eventsTree.ReadString(name, "Data")];
       if (eventsTree.IsValueExist(name, "Time")) event.push(eventsTree.ReadQWord(name, "Time"));
       return { key: eventsTree.ReadString(name, "Key"), event };

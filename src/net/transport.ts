@@ -1,5 +1,5 @@
 /** Sends all requests to the server: through the browser, or through another transport in the phone app. */
-import { inFlight } from "../app/in-flight.ts";
+import { workInFlight } from "../app/in-flight.ts";
 import { type AttemptOptions, fetchText, retryOnTimeout, startIdleTimer, timeouts } from "../app/network.ts";
 import { networkErrorReply, type Reply, takePrefetchedReply, timeoutReply } from "../app/reply.ts";
 import { delayFailureWhileUnloading } from "../app/unload.ts";
@@ -69,7 +69,7 @@ const readOnlyPostPattern = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** Counts a step of a request as in flight, unless the request only reads. */
 export const trackInFlight = <T>({ method, url, isLongPoll }: ServerRequest, step: Promise<T>): Promise<T> =>
-  method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : inFlight.add(step);
+  method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : workInFlight.add(step);
 
 /** Sends a request without calling the guard that `setRequestBlocker` has set. */
 export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));

@@ -54,8 +54,8 @@ export class CTodoTaskCtl {
 
   constructor() {
     const pushedEventMgr = models().getServerEventMgr();
-    pushedEventMgr.setEventCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
-    pushedEventMgr.setEventCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+    pushedEventMgr.setEventCallback({ stKey: "Todo.Add", fnCallback: (event) => this.onTodoAddedOnServer(event) });
+    pushedEventMgr.setEventCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.onTodoRemovedOnServer(event) });
     pushedEventMgr.addLostEventsListener(() => {
       mainPage()?.refreshRequests();
       this.list.invalidate();
@@ -99,8 +99,7 @@ export class CTodoTaskCtl {
     return countResult;
   });
 
-  AddTask([, payload]: readonly (string | undefined)[]): void {
-    // the server has reported a new to-do
+  onTodoAddedOnServer([, payload]: readonly (string | undefined)[]): void {
     const todoTree = new CConfig();
     todoTree.fillFromIni(payload ?? "");
     const todoMgr = models().GetTodoMgr();
@@ -132,8 +131,7 @@ export class CTodoTaskCtl {
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
   }
 
-  RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
-    // the server has removed a to-do
+  onTodoRemovedOnServer([, id = ""]: readonly (string | undefined)[]): void {
     models().GetTodoMgr().decrementTodoCount();
     this.refreshRequestLists();
     this.RemoveTodoListItem(id);
@@ -159,7 +157,7 @@ export class CTodoTaskCtl {
   }
 
   /** The title that was registered for the type of the to-do. */
-  typeTitleOf = (type: number): string => moduleHooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
+  typeTitleOf = (type: number): string => moduleHooks.getTodoTitlesByType()[type] || lpk("<Invalid>");
 
   openTodo({ stId, stType }: Pick<TodoListRow, "stId" | "stType">): void {
     moduleHooks.openTodoEditor(stType, stId);
@@ -168,4 +166,6 @@ export class CTodoTaskCtl {
 
 addAliases(CTodoTaskCtl, {
   TodoRegistUserDetailTopBtn: "addTodoButtonToUserCard",
+  AddTask: "onTodoAddedOnServer",
+  RemoveTask: "onTodoRemovedOnServer",
 });

@@ -13,7 +13,7 @@ import { minutesPerDay } from "./working-time.ts";
 
 const sheetRowsOf = ({ form }: StoredRequest, section: string): CConfig[] => {
   const requestSheetTree = form.getSubkeyOrEmpty(section);
-  return requestSheetTree.GetAllSubkeys(false).map((name) => requestSheetTree.ObtainSubkey(name));
+  return requestSheetTree.listSubkeyNames(false).map((name) => requestSheetTree.ObtainSubkey(name));
 };
 const toMinutes = (microseconds: string): number => Number(microseconds) / 60_000_000;
 

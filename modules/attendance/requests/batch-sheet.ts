@@ -65,7 +65,7 @@ type OvertimeCellTypes = typeof requiredCellTypes & typeof optionalCellTypes;
 
 /** True if the scheme has the column, or a saved row has a value in it. */
 function hasColumn(sheet: CConfig, name: string): boolean {
-  return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((row) => sheet.IsValueExist(row, name));
+  return sheet.IsValueExist("", name) || sheet.listSubkeyNames(false).some((row) => sheet.IsValueExist(row, name));
 }
 const overtimeSheetTreeOf = (context?: FormContext): CConfig =>
   context?.trees.at(-1)?.getSubkeyOrEmpty("OT Sheet") ?? new CConfig();

@@ -143,7 +143,7 @@ it("if a draft's employee could not be loaded, the next change loads the record 
 
 it("without a balance no types are offered, unless an approver decides on the type", async () => {
   const balances = practice.server.company.people.get(1)!.sections.ObtainSubkey("#user.hr.vacation.");
-  for (const type of balances.GetAllSubkeys(false)) {
+  for (const type of balances.listSubkeyNames(false)) {
     balances.WriteDWord(type, "_Remaining Minutes", 0);
     balances.WriteDWord(type, "_Used Times", 1);
   }

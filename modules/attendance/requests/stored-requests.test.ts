@@ -26,7 +26,7 @@ describe.each(Object.entries({ ...dayRequestTestCases, ...sheetRequestTestCases 
       const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
       expect(Object.fromEntries(Object.keys(expected).map((getter) => [getter, read[getter]!()]))).toEqual(expected);
       const [written, now] = [new CConfig(), tree(currentIni)];
-      for (const section of now.GetAllSubkeys(false)) read.exportSection(section, written);
+      for (const section of now.listSubkeyNames(false)) read.exportSection(section, written);
       // earlier clients saved HR's duration only as a text
       if (text === olderIni && now.IsSubkeyExist("HR Confirm")) now.WriteString("HR Confirm", "!HRCDuration", "0");
       const wanted = text === olderIni && toExpectedOlderLine ? lines(now).map(toExpectedOlderLine) : lines(now);

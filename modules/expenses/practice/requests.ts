@@ -22,7 +22,7 @@ export const [meetingEquipmentCategory, projectorSubCategory] = [
 
 function sumRowsByCurrency(form: CConfig, amountColumn: string): CurrencyTotal[] {
   const detailRows = form.getSubkeyOrEmpty("Details");
-  const rowKeys = detailRows.GetAllSubkeys(false);
+  const rowKeys = detailRows.listSubkeyNames(false);
   return sumByCurrency(
     rowKeys.map((name) => [detailRows.ReadDWord(name, "Currency"), detailRows.ReadDouble(name, amountColumn)]),
   );
@@ -31,7 +31,7 @@ function sumRowsByCurrency(form: CConfig, amountColumn: string): CurrencyTotal[]
 /** Refuses a request whose totals differ from the sums of its rows. With `areTotalsOptional`, totals may be missing. */
 function requireMatchingTotals(form: CConfig, amountColumn: string, areTotalsOptional: boolean): void {
   const sentTotals = form.getSubkeyOrEmpty("Subtotal\\Currency");
-  const unmatchedCurrencyIds = new Set(sentTotals.GetAllSubkeys(false));
+  const unmatchedCurrencyIds = new Set(sentTotals.listSubkeyNames(false));
   for (const [currency, total] of sumRowsByCurrency(form, amountColumn)) {
     const currencyId = String(currency);
     if (

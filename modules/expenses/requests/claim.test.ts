@@ -112,7 +112,7 @@ describe("a stored claim", () => {
     expect(totals()[0]).toEqual([3000000000.5, 7.25]);
     Details.Grid.remove(Details.Grid.rows[0]!);
     expect(totals()).toEqual([[3000000000.5, 0]]);
-    expect(live.toTree().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
+    expect(live.toTree().ObtainSubkey("Subtotal\\Currency").listSubkeyNames()).toEqual(["1"]);
 
     await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
     expect(totals()[0]).toEqual([3000000000.5, 0]);
@@ -145,7 +145,7 @@ describe("a stored claim", () => {
     const live = await open(stored);
     model.fields.Subtotal.Grid.rows[0]!["Personal Part"].input(null);
     const sent = live.toTree();
-    expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["4"]);
+    expect(sent.ObtainSubkey("Subtotal\\Currency").listSubkeyNames()).toEqual(["4"]);
     await open(sent.toIni(), { editable: false });
     const cells = model.fields.Subtotal.Grid.rows.map((row) => Object.values(row).map(({ text }) => text));
     expect(cells).toEqual([

@@ -40,7 +40,7 @@ describe("a purchase", () => {
     Price.input(null);
     Amount.input(null);
     expect([Sum.value, paid()]).toEqual([null, [[0, null, "〈None〉"]]]);
-    expect(form.toTree().getSubkeyOrEmpty("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
+    expect(form.toTree().getSubkeyOrEmpty("Subtotal\\Currency").listSubkeyNames()).toEqual([]);
   });
 
   it("stores totals with a paid amount; read-only forms calculate the others", async () => {

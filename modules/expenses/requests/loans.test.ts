@@ -45,8 +45,8 @@ it("a loan adds empty rows, counts rows with an amount, and sends complete ones"
   Subtotal["Pay Type"].input(1);
   expect(form.check()).toBe(true);
   const sent = form.toTree();
-  expect(sent.ObtainSubkey("Details").GetAllSubkeys()).toEqual(["000"]);
-  expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["2"]);
+  expect(sent.ObtainSubkey("Details").listSubkeyNames()).toEqual(["000"]);
+  expect(sent.ObtainSubkey("Subtotal\\Currency").listSubkeyNames()).toEqual(["2"]);
 });
 
 it("the approver who pays a loan starts with the requested method, and can choose another card of the employee", async () => {

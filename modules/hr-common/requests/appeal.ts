@@ -83,7 +83,7 @@ const appealSections = {
 
 /** Returns the sections in the order in which the scheme has them. */
 function sortSectionsByScheme(context?: FormContext): typeof appealSections {
-  const sectionNames = context?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
+  const sectionNames = context?.trees.at(-1)?.listSubkeyNames(false) ?? [];
   const sortedSections = Object.entries(appealSections).sort(
     ([a], [b]) => sectionNames.indexOf(a) - sectionNames.indexOf(b),
   );

@@ -380,7 +380,7 @@ describe.each(Object.entries(stored))("saved request: %s", (_, { model, current,
     const read = new model(tree(text)) as Readable & Record<string, () => unknown>;
     expect(Object.fromEntries(Object.keys(shown).map((getter) => [getter, read[getter]!()]))).toEqual(shown);
     const [written, expectedTree] = [new CConfig(), tree(expected)];
-    for (const section of expectedTree.GetAllSubkeys(false)) read.exportSection(section, written);
+    for (const section of expectedTree.listSubkeyNames(false)) read.exportSection(section, written);
     expect(lines(written).sort()).toEqual(lines(expectedTree).sort());
   });
 });

@@ -19,7 +19,7 @@ export const makeValuesBySubkeyColumn = <T>(path: string, column: Column<T>): Co
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {
     const entriesTree = tree.getSubkeyOrEmpty(path);
-    const entryNames = entriesTree.GetAllSubkeys(false);
+    const entryNames = entriesTree.listSubkeyNames(false);
     return Object.fromEntries(entryNames.map((name) => [name, column.read(entriesTree.ObtainSubkey(name), name)]));
   },
   write(tree, map, server) {

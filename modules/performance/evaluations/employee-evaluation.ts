@@ -83,7 +83,7 @@ type Goal = ValuesOf<typeof goalColumns>;
 /** The goals by their ids. */
 const goalsByIdColumn = computed((tree): Record<string, Goal> => {
   const goalsTree = tree.getSubkeyOrEmpty("Goals");
-  const goalIds = goalsTree.GetAllSubkeys(false);
+  const goalIds = goalsTree.listSubkeyNames(false);
   return Object.fromEntries(
     goalIds.map((name) => [name, readColumns(goalColumns, goalsTree.ObtainSubkey(name), name)]),
   );

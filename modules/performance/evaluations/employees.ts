@@ -244,6 +244,6 @@ addAliases(CEmpCheckMgr, {
 });
 
 function readLastEvaluationId(response: CConfig): string {
-  const lastEvaluationKey = response.GetAllSubkeys(false).at(-1);
+  const lastEvaluationKey = response.listSubkeyNames(false).at(-1);
   return lastEvaluationKey === undefined ? "" : response.ReadQWord(lastEvaluationKey, "ID");
 }

@@ -138,7 +138,7 @@ const readValueNames = (tree: CConfig, path: string): string[] =>
     .getSubkeyOrEmpty(path)
     .listValueNames(false)
     .map(({ stValue }) => stValue);
-const readTargetIds = (tree: CConfig): string[] => tree.getSubkeyOrEmpty("Targets").GetAllSubkeys(false);
+const readTargetIds = (tree: CConfig): string[] => tree.getSubkeyOrEmpty("Targets").listSubkeyNames(false);
 
 /** Values of "Eval" that aren't scores. */
 const nonScoreValueNames = ["Comments", "Timestamp", "Is DLF"];

@@ -89,7 +89,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   ReOpenGoal = this.defineRequest("PUT ReOpenGoal", goalIdColumns);
 
   fillGoalTable(tree: CConfig): void {
-    const goalIds = tree.GetAllSubkeys(false);
+    const goalIds = tree.listSubkeyNames(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
   }
 
@@ -196,11 +196,13 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   );
 
   loadGoalWithoutSelecting = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
+    // loads a goal, but doesn't make it current
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
   loadProjectWithoutSelecting = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
+    // loads a project, but doesn't make it current
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),

@@ -17,7 +17,7 @@ type PlanRow = [
 
 function plansOf(goal: CConfig, subkey: "Project" | "Routine"): [id: string, plan: CConfig][] {
   const plansTree = goal.getSubkeyOrEmpty(subkey);
-  return plansTree.GetAllSubkeys(false).map((id) => [id, plansTree.ObtainSubkey(id)]);
+  return plansTree.listSubkeyNames(false).map((id) => [id, plansTree.ObtainSubkey(id)]);
 }
 
 function makePlanRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {

@@ -113,7 +113,7 @@ export function makeNumberedEntriesColumn<const C extends Columns>(
     read(tree) {
       const entriesTree = tree.getSubkeyOrEmpty(path);
       const entries = new NumberedEntries<NumberedEntry>();
-      for (const entryId of entriesTree.GetAllSubkeys(false).filter((one) => /^\d+$/.test(one))) {
+      for (const entryId of entriesTree.listSubkeyNames(false).filter((one) => /^\d+$/.test(one))) {
         entries[Number(entryId)] = readEntry(entriesTree.ObtainSubkey(entryId), entryId);
         entries.nMaxId = Math.max(entries.nMaxId, Number(entryId));
       }
@@ -172,7 +172,7 @@ export const planSortKeyOf = (planNumber: string): string =>
   // pads all digits with zeros, so that "1.9" comes before "1.10"
   planNumber.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
 
-/** @param column index of the cell with the result of `GetPlanSortNumber` */
+/** @param column index of the cell with the result of `planSortKeyOf` */
 export function sortRowsByColumn<T extends unknown[]>(rows: T[], column: number): T[] {
   SortTable(rows, [{ col: column }]);
   return rows;

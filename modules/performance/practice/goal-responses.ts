@@ -6,7 +6,7 @@ import { calculateProjectScore, calculateRoutineScore, makePlanSummary } from ".
 /** Returns the plans of one goal or of all goals. The evaluation's tree has them beside the goals, not in them. */
 export const plansOf = (evaluation: CConfig, goal?: string): [id: string, plan: CConfig][] => {
   const plansTree = evaluation.getSubkeyOrEmpty("Plans");
-  const allPlans = plansTree.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plansTree.ObtainSubkey(id)]);
+  const allPlans = plansTree.listSubkeyNames(false).map((id): [string, CConfig] => [id, plansTree.ObtainSubkey(id)]);
   return goal === undefined ? allPlans : allPlans.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
 
@@ -24,7 +24,7 @@ function calculateGoalScore(evaluation: CConfig, goal: string): number {
     : weightsAndScores.reduce((sum, [weight, score]) => sum + weight * score, 0) / totalWeight;
 }
 
-export const goalIdsOf = (evaluation: CConfig): string[] => evaluation.getSubkeyOrEmpty("Goals").GetAllSubkeys(false);
+export const goalIdsOf = (evaluation: CConfig): string[] => evaluation.getSubkeyOrEmpty("Goals").listSubkeyNames(false);
 
 export const calculateEvaluationScore = (evaluation: CConfig): number =>
   goalIdsOf(evaluation).reduce((sum, id) => {

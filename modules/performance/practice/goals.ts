@@ -35,7 +35,7 @@ const makeStateSetter = (name: string, state: number) => (_: CConfig, target: CC
   target.WriteDWord("", name, state);
 const makeSectionCopier = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
   const sentSection = body.getSubkeyOrEmpty(section);
-  for (const subkeyName of sentSection.GetAllSubkeys(false)) target.RemoveSubkey(subkeyName);
+  for (const subkeyName of sentSection.listSubkeyNames(false)) target.RemoveSubkey(subkeyName);
   target.Import("", sentSection);
 };
 /** Removes the old quantities first, because clients send none if the plan has none any more. */
@@ -81,12 +81,17 @@ function removeGoal(evaluation: CConfig, _: CConfig, body: CConfig): void {
   evaluation.RemoveSubkey(`Goals\\${goalId}`);
 }
 
+function closeProject(evaluation: CConfig, project: CConfig, body: CConfig): void {
+  makeSectionCopier("Project")(evaluation, project, body);
+  project.WriteDWord("", "_State", CLOSED);
+}
+
 function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
   const periodEnd = body.ReadQWord("", "PrdEnd");
   if (!listPeriodEnds(plan).includes(periodEnd)) throw new Refusal("err.pe.out_of_turn", periodEnd);
   const scoresTree = plan.getSubkeyOrEmpty("Scores");
   const isScored = scoresTree
-    .GetAllSubkeys(false)
+    .listSubkeyNames(false)
     .some((name) => scoresTree.ReadQWord(name, "PrdEnd Day") === periodEnd);
   if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", periodEnd);
   storePeriodScore(plan, periodEnd, body.ReadDouble("", "ScoreOrQuantity"));
@@ -144,10 +149,7 @@ const planOperations: Record<string, GoalOperation> = {
   "PUT CloseProject": {
     ...ongoingPhaseRules,
     logEntryType: logEntryTypes.nCLOSE_PROJ,
-    applyChange(evaluation, plan, body) {
-      makeSectionCopier("Project")(evaluation, plan, body);
-      plan.WriteDWord("", "_State", CLOSED);
-    },
+    applyChange: closeProject,
   },
   "PUT ReOpenProject": {
     ...managerOnlyRules,

@@ -19,10 +19,10 @@ export function distributeGrades(closed: [string, StoredEvaluation][], body: CCo
   const gradePercentages = [5, 4, 3, 2, 1].map((grade) => body.ReadDWord("DistAlgorithm", `Grade ${grade} Percentage`));
   if (gradePercentages.reduce((sum, share) => sum + share, 0) !== 100)
     throw new Refusal("err.pe.emp.sum_of_grade_percentage");
-  const querySubkeys = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
+  const querySubkeys = body.listSubkeyNames(false).filter((name) => name !== "DistAlgorithm");
   const hasPeriodCondition = querySubkeys.some((name) => {
     const conditions = body.getSubkeyOrEmpty(`${name}\\Expr`);
-    return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
+    return conditions.listSubkeyNames(false).some((one) => conditions.ReadDWord(one, "Field") === periodFieldId);
   });
   if (!hasPeriodCondition) throw new Refusal("err.pe.emp.no_period_query");
   const matchingEvaluations = closed.filter(([, evaluation]) =>

@@ -9,8 +9,12 @@ import type { StoredEvaluation } from "./stored-evaluations.ts";
 
 const [evaluatingStatus, expiringStatus, executingStatus, expiredStatus, processedStatus] = [2, 3, 10, 20, 21];
 const weekMicroseconds = 7 * 86_400_000_000;
-/** Statuses of the plans in each of the three lists. The index is the value "ExportFor" of the HTTP request. */
-const planStatusesByList = [[evaluatingStatus, expiringStatus], [executingStatus], [expiredStatus, processedStatus]];
+/** The index is the value "ExportFor" of the HTTP request. */
+const planStatusesByList = [
+  [evaluatingStatus, expiringStatus], // list of plans that wait for the user
+  [executingStatus], // list of ongoing plans
+  [expiredStatus, processedStatus], // list of plans that the user has processed
+];
 
 /**
  * Returns the status of a plan for its owner, and undefined for other users. The project manager owns a project, and
@@ -24,7 +28,7 @@ function planStatusFor(user: number, evaluation: CConfig, plan: CConfig): number
   if (ownerId !== user) return undefined;
   if (planState === planStates.CLOSED) return processedStatus;
   if (!isProject) {
-    const evaluatedPeriodCount = plan.getSubkeyOrEmpty("Scores").GetAllSubkeys(false).length;
+    const evaluatedPeriodCount = plan.getSubkeyOrEmpty("Scores").listSubkeyNames(false).length;
     return evaluatedPeriodCount < listPeriodEnds(plan).length ? evaluatingStatus : executingStatus;
   }
   const remainingMicroseconds = Number(plan.ReadQWord("", "SchdEnd")) - Date.now() * 1000;

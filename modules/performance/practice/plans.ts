@@ -57,7 +57,7 @@ export function listPeriodEnds(plan: CConfig): string[] {
 
 const scoresOf = (plan: CConfig): number[] => {
   const scoresTree = plan.getSubkeyOrEmpty("Scores");
-  return scoresTree.GetAllSubkeys(false).map((name) => scoresTree.ReadDouble(name, "Score"));
+  return scoresTree.listSubkeyNames(false).map((name) => scoresTree.ReadDouble(name, "Score"));
 };
 
 export function calculateRoutineScore(plan: CConfig): number {
@@ -66,7 +66,7 @@ export function calculateRoutineScore(plan: CConfig): number {
 }
 
 export function storePeriodScore(plan: CConfig, end: string, value: number): void {
-  const scoreKeys = plan.getSubkeyOrEmpty("Scores").GetAllSubkeys(false);
+  const scoreKeys = plan.getSubkeyOrEmpty("Scores").listSubkeyNames(false);
   const scoreKey =
     scoreKeys.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scoreKeys.length);
   const periodScore = plan.GainSubkey(`Scores\\${scoreKey}`);
@@ -81,7 +81,7 @@ function writePeriodSums(plan: CConfig, ends: readonly string[]): void {
   const progressEntries = plan.getSubkeyOrEmpty("DRec");
   ends.forEach((end, index) => {
     const periodBegin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
-    const entryKeys = progressEntries.GetAllSubkeys(false).filter((name) => {
+    const entryKeys = progressEntries.listSubkeyNames(false).filter((name) => {
       const occurrenceTime = Number(progressEntries.ReadQWord(name, "Occurrence Day"));
       return occurrenceTime >= periodBegin && occurrenceTime < Number(end);
     });

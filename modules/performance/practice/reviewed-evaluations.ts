@@ -120,7 +120,7 @@ export class ReviewedEvaluations {
 
   private updateScores(tree: CConfig): void {
     const scoreSheets = tree.getSubkeyOrEmpty("Sheets");
-    const reviewerIds = scoreSheets.GetAllSubkeys(false);
+    const reviewerIds = scoreSheets.listSubkeyNames(false);
     const scoresByItem = new Map<string, number[]>();
     for (const reviewerId of reviewerIds) {
       for (const { stValue } of scoreSheets.ObtainSubkey(reviewerId).listValueNames(false)) {

@@ -96,6 +96,6 @@ export const getTimestamp = (): string => String(Date.now() * 1000);
 
 /** Next free number among the subkeys of `path`. */
 export function findNextKey(tree: CConfig, path: string): number {
-  const subkeyNames = tree.getSubkeyOrEmpty(path).GetAllSubkeys(false);
+  const subkeyNames = tree.getSubkeyOrEmpty(path).listSubkeyNames(false);
   return Math.max(0, ...subkeyNames.map(Number)) + 1;
 }

@@ -31,8 +31,8 @@ function makeYearPeriod(year: number): Partial<CPePrd> {
 }
 
 const stateOfDateRange = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): number => {
-  if (stBegin === "" || getToday() < stBegin) return 0;
-  return stEnd === "" || getToday() <= stEnd ? 1 : 2;
+  if (stBegin === "" || getToday() < stBegin) return 0; // not begun
+  return stEnd === "" || getToday() <= stEnd ? 1 : 2; // ongoing or finished
 };
 
 /**
@@ -233,7 +233,7 @@ export function makeSettingTables(getEvaluationOptions: () => CConfig) {
   const targetsOf = (category: string): CConfig => {
     const targetsTree = new CConfig();
     const targetRowsTree = targetTable.writeRows().getSubkeyOrEmpty("Content");
-    for (const id of targetRowsTree.GetAllSubkeys(false)) {
+    for (const id of targetRowsTree.listSubkeyNames(false)) {
       const target = targetTable.get(Number(id));
       if (target?.stCategory === category && !target.bIsDeprecated) target.write(targetsTree.GainSubkey(id), true);
     }

@@ -55,7 +55,7 @@ function makeSection(name: string, tree: CConfig): FieldSet {
  * Fields" of the form itself, which LiveForm adds.
  */
 function listSectionPaths(tree: CConfig, path = ""): string[] {
-  const subkeyNames = tree.GetAllSubkeys(false);
+  const subkeyNames = tree.listSubkeyNames(false);
   const sortKeyOf = (name: string) => Number(name === additionalSectionName);
   return subkeyNames
     .filter((name) => path !== "" || name !== additionalSectionName)

@@ -15,7 +15,7 @@ interface RowListDeclaration {
 
 /** The names of the rows in numerical order. Config trees sort subkeys as text, with "100" before "20". */
 export const rowNamesIn = (stored: CConfig): string[] =>
-  stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+  stored.listSubkeyNames(false).sort((a, b) => Number(a) - Number(b) || 0);
 
 export function readRowsForThirdParty(
   { columns, exposedAs, subkey = "", key }: RowListDeclaration,

@@ -250,7 +250,7 @@ function addMissingValues(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.listValueNames(false)) {
     if (!section.IsValueExist("", stValue) && !isUnansweredMark(given, stValue)) copyValue(given, section, stValue);
   }
-  for (const subkey of given.GetAllSubkeys(false)) section.Import(subkey, given.ObtainSubkey(subkey));
+  for (const subkey of given.listSubkeyNames(false)) section.Import(subkey, given.ObtainSubkey(subkey));
 }
 
 function makeFields(section: FieldSet, context: FieldContext): Record<string, Field | Rows> {

@@ -144,7 +144,7 @@ describe("a saved form", () => {
     grid.rows[1]!.Amount.input(5);
     expect(grid.rows.length).toBe(3);
     grid.remove(grid.rows[0]!);
-    expect(live.toTree().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
+    expect(live.toTree().ObtainSubkey("Lines").listSubkeyNames()).toEqual(["000"]);
     expect(live.toTree().ReadDouble("Lines\\000", "Amount")).toBe(5);
     // cells are present only if the section has their columns
     expect([grid.rows[0]!.Amount.present, grid.rows[0]!.Paid.present]).toEqual([true, false]);

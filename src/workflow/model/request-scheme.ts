@@ -8,7 +8,7 @@ import type { FormContext } from "../forms/field.ts";
  * whole group that has it is returned.
  */
 export function findApprovalStepArguments(path: CConfig, name: string): CConfig | null {
-  for (const step of path.GetAllSubkeys(false)) {
+  for (const step of path.listSubkeyNames(false)) {
     const stepArguments = path.getSubkeyOrEmpty(`${step}\\Args`);
     if (step === name || stepArguments.IsValueExist("", name)) return stepArguments;
     if (stepArguments.IsSubkeyExist(name)) return stepArguments.ObtainSubkey(name);

@@ -257,7 +257,7 @@ describe("schemes", () => {
     const offered = mgr.listSchemeChoices(false, [4294967295]);
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);
     await Promise.all([mgr.loadAsCurrentScheme(seal), mgr.loadAsCurrentScheme(office)]);
-    expect(mgr.getCurrentScheme()?.getFormColumns().GetAllSubkeys(false)).toEqual(["用品"]);
+    expect(mgr.getCurrentScheme()?.getFormColumns().listSubkeyNames(false)).toEqual(["用品"]);
     expect(mgr.allowsOtherValues(["a", mgr.getOtherValuesAllowedMarker()])).toBe(true);
     expect(mgr.allowsOtherValues(["a"])).toBe(false);
   });

@@ -3,7 +3,7 @@
  * which version to keep.
  */
 import { askChoice, ShowInfo } from "../../app/boxes.ts";
-import { inFlight } from "../../app/in-flight.ts";
+import { workInFlight } from "../../app/in-flight.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
@@ -75,7 +75,7 @@ interface UnsavedInput {
   /** The title of the question. */
   schemeName: string;
   remarksOrComments: string;
-  versionsLoadedOrSent: KnownVersions;
+  knownRequestVersions: KnownVersions;
   isInBackground?: boolean;
 }
 
@@ -84,11 +84,11 @@ interface UnsavedInput {
  * shall be shown, and undefined if the user closed the question without an answer.
  */
 export async function resolveConflict(serverVersion: CWorkFlow, unsaved: UnsavedInput): Promise<boolean | undefined> {
-  const { schemeName, remarksOrComments, versionsLoadedOrSent, isInBackground } = unsaved;
-  if (isUnchanged(serverVersion, versionsLoadedOrSent)) return true;
+  const { schemeName, remarksOrComments, knownRequestVersions, isInBackground } = unsaved;
+  if (isUnchanged(serverVersion, knownRequestVersions)) return true;
   // after a reload the load mask would cover the question
   pageUi.loadMask.forceHide();
-  if (versionsLoadedOrSent.step === null || !isAtSameStep(serverVersion, versionsLoadedOrSent)) {
+  if (knownRequestVersions.step === null || !isAtSameStep(serverVersion, knownRequestVersions)) {
     const approvalComments = serverVersion.iApr.gApprovals.map((step) => step[5]);
     const savedTexts = ["", serverVersion.stRemarks, serverVersion.getDraftComments(), ...approvalComments].map(
       normalizeSpaces,
@@ -109,7 +109,7 @@ export async function resolveConflict(serverVersion: CWorkFlow, unsaved: Unsaved
 /** Resolves a conflict with the server's version, and shows that version if the user gives up their own input. */
 async function askToKeepUnsavedInput(open: OpenRequest, serverVersion: CWorkFlow): Promise<boolean> {
   const wantsToKeepInput = await resolveConflict(serverVersion, open);
-  if (wantsToKeepInput) open.versionsLoadedOrSent = loadedVersionOf(serverVersion);
+  if (wantsToKeepInput) open.knownRequestVersions = loadedVersionOf(serverVersion);
   else if (wantsToKeepInput === false) open.panel.openRequests.replaceWithServerVersion(open, serverVersion);
   return wantsToKeepInput === true;
 }
@@ -130,15 +130,15 @@ export async function saveUnlessConflict(
 ): Promise<boolean> {
   const sentFingerprint = fingerprintOf(remarksOrComments, form);
   // a reload waits for requests in flight; this one only reads, but the request that saves follows it
-  const loadResult = await inFlight.add(reloadRequest(open));
+  const loadResult = await workInFlight.add(reloadRequest(open));
   if (!loadResult.bOk) {
     // the error after a timeout says that the outcome is unknown, but here nothing was saved yet
     const errorId = loadResult.stErrId === timeoutErrorId ? "err.network" : loadResult.stErrId;
     return open.reportFailure(operation, { ...loadResult, stErrId: errorId });
   }
-  const isAlreadySaved = wasAlreadySaved(loadResult.value, open.versionsLoadedOrSent, sentFingerprint);
+  const isAlreadySaved = wasAlreadySaved(loadResult.value, open.knownRequestVersions, sentFingerprint);
   if (!isAlreadySaved && !(await askToKeepUnsavedInput(open, loadResult.value))) return false;
-  open.versionsLoadedOrSent.contents.push(sentFingerprint);
+  open.knownRequestVersions.contents.push(sentFingerprint);
   // if the server already has this content, it only repeats its response
   const sendResult = await send();
   if (sendResult.bOk) return true;
@@ -161,7 +161,7 @@ function closeIfDeleted(open: OpenRequest, result: Failure): void {
 export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
   const loadResult = await reloadRequest(open);
   if (!loadResult.bOk) closeIfDeleted(open, loadResult);
-  else if (!isAtSameStep(loadResult.value, open.versionsLoadedOrSent))
+  else if (!isAtSameStep(loadResult.value, open.knownRequestVersions))
     open.panel.openRequests.replaceWithServerVersion(open, loadResult.value);
 }
 
@@ -178,7 +178,7 @@ export async function refreshRequest(open: OpenRequest): Promise<void> {
   if (String(request.getAttachmentRows()) !== fileRowsBeforeReload) return refreshRequest(open);
   request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(reloadResult.value, open.versionsLoadedOrSent) || open.isInBackground || state.isBusy || isTyping())
+  if (isUnchanged(reloadResult.value, open.knownRequestVersions) || open.isInBackground || state.isBusy || isTyping())
     return;
   if (!open.hasInput) panel.openRequests.replaceWithServerVersion(open, reloadResult.value);
   else if (panel.openRequests.isPanelActive) await askToKeepUnsavedInput(open, reloadResult.value);

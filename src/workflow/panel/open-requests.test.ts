@@ -7,7 +7,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
-import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
+import { setRestoredInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field } from "../forms/field.ts";
@@ -80,7 +80,7 @@ describe("an action that fails after the user has left the request", () => {
     panel.shownRequest.state.remarks = "by night";
     const sendResponse = delayResponse("Create");
     server.lostCalls.add(`POST ${call}Create`);
-    const saved = panel.SaveRequest();
+    const saved = panel.saveAndCloseRequest();
     await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
     panel.GoBack();
     await panel.openOrCreateRequest();
@@ -94,11 +94,11 @@ describe("an action that fails after the user has left the request", () => {
     await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
     expect([to().value, panel.shownRequest.state.remarks]).toEqual(["Kunming", "by night"]);
     server.lostCalls.clear();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
   });
 
-  it.each(["SaveRequest", "OnSubmitBtn"] as const)("shows one error for a failed upload: %s", async (act) => {
+  it.each(["saveAndCloseRequest", "OnSubmitBtn"] as const)("shows one error for a failed upload: %s", async (act) => {
     await write("Kunming");
     server.refusedCalls.add(`POST ${call}ATT/AddTo`);
     const sendResponse = delayResponse("Create");
@@ -161,18 +161,18 @@ it("a draft that was removed elsewhere while it was being saved opens again as a
   const rejected = seeded(RequestState.rejected);
   await write("Kunming");
   (panel.findField("Trip_Precursor") as Field).input(rejected.id);
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   const draft = own()[0]!;
   await panel.openOrCreateRequest(draft.id);
   to().input("Lhasa");
   serverRequests().removeRequest({ user: server.company.people.get(employee)!, push() {} }, draft.id);
-  const saved = panel.SaveRequest();
+  const saved = panel.saveAndCloseRequest();
   panel.GoBack();
   await saved;
   boxes[0]!.done!("cancel");
   await panel.openOrCreateRequest();
   expect(to().value).toBe("Lhasa");
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect([own()[0]!.form.ReadString("Trip", "To"), rejected.successorId]).toEqual(["Lhasa", own()[0]!.id]);
 });
 
@@ -275,7 +275,7 @@ it("choosing the same scheme again keeps the form, also while it is loading", as
   const [saved] = panel.collectUnsavedInput();
   expect([saved!.scheme, JSON.stringify(saved!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
   panel.cmbScheme.choose([scheme, "Trip by train", ""]);
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect(own()[0]!.form.ReadString("Trip", "To")).toBe("Kunming");
 });
 
@@ -307,7 +307,7 @@ it("a request that was created from a rejected one can be linked later if saving
   boxes[0]!.done!("ok");
   await creation;
   await vi.waitFor(() => expect(panel.currentPage).toBe("edit"));
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect(old.successorId).toBe(own()[0]!.id);
 });
 
@@ -394,7 +394,7 @@ it("after saving with a failed upload the form has no unsaved input", async () =
   const { upload } = panel.shownRequest.filesPanel;
   upload.options.address = async () => null;
   void upload.upload(new File(["x"], "a.txt"));
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect([panel.currentPage, own()[0]!.form.ReadString("Trip", "To"), panel.shownRequest.hasInput]).toEqual([
     "edit",
     "Kunming",
@@ -405,7 +405,7 @@ it("after saving with a failed upload the form has no unsaved input", async () =
 it("a new request that the list shows before its create request was answered is open only once", async () => {
   await write("Kunming");
   const sendResponse = delayResponse("Create");
-  const saved = panel.SaveRequest();
+  const saved = panel.saveAndCloseRequest();
   await vi.waitFor(() => expect(countCalls("Create")).toBe(1));
   panel.GoBack();
   const [{ id }] = own() as [ReturnType<typeof own>[0]];
@@ -477,7 +477,7 @@ describe("after a reload", () => {
   const saveInput = () =>
     JSON.parse(JSON.stringify(panel.collectUnsavedInput())) as ReturnType<typeof panel.collectUnsavedInput>;
   const reloadPage = async (requests: ReturnType<typeof saveInput>, user = employee) => {
-    restoreUnsavedInput({ requests });
+    setRestoredInput({ requests });
     panel = await openRequestsPanel(server, user);
     return panel.restoreRequests(startNavigation());
   };
@@ -525,7 +525,7 @@ describe("after a reload", () => {
       true,
       "by night",
     ]);
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     const [request] = own();
     expect([
       request!.form.ReadString("Trip", "To"),
@@ -594,7 +594,7 @@ describe("after a reload", () => {
     // phone keyboards add a space after each word, which the server removes
     to().input("Lhasa ");
     server.lostCalls.add(`PUT ${call}SaveDraft`);
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     to().input("Lhasa and back");
     const [saved] = saveInput();
     boxes = [];
@@ -629,7 +629,7 @@ describe("after a reload", () => {
       await vi.waitFor(() => expect(countCalls(end)).toBe(1));
       const savedInput = saveInput();
       // the user does something else at once after the restart
-      restoreUnsavedInput({ requests: savedInput.filter(({ input, isRenewed }) => input || isRenewed) });
+      setRestoredInput({ requests: savedInput.filter(({ input, isRenewed }) => input || isRenewed) });
       server.delayResponse = null;
       panel = await openRequestsPanel(server, employee);
       await panel.restoreRequests(() => false);
@@ -653,7 +653,7 @@ describe("after a reload", () => {
       await reloadPage(savedInput);
       await vi.waitFor(() => expect(to()).toBeTruthy());
       to().input(place);
-      await panel.SaveRequest();
+      await panel.saveAndCloseRequest();
     }
     const created = own().slice(0, own().length - before);
     expect(created.map(({ form }) => form.ReadString("Trip", "To")).sort()).toEqual(["Dali", "Lhasa"]);

@@ -56,11 +56,11 @@ export async function ensureTypeCanBeShown(
   isExtension = false,
 ): Promise<boolean> {
   const errorTitle = lpk("Error");
-  if (!moduleHooks.isTypeRegistered(type)) await withLoadMask(controller.requestTypesLoadPromise);
+  if (!moduleHooks.isRequestTypeRegistered(type)) await withLoadMask(controller.requestTypesLoadPromise);
   const areRequestTypesLoaded =
-    moduleHooks.isTypeRegistered(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
-  if (!moduleHooks.isTypeRegistered(type) && !areRequestTypesLoaded) ShowNetError();
-  else if (!moduleHooks.isTypeRegistered(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
+    moduleHooks.isRequestTypeRegistered(type) || (await withLoadMask(controller.loadMissingRequestTypes()));
+  if (!moduleHooks.isRequestTypeRegistered(type) && !areRequestTypesLoaded) ShowNetError();
+  else if (!moduleHooks.isRequestTypeRegistered(type)) ShowError(errorTitle, lpk("err.wft.invalid"));
   else if (isExtension || !moduleHooks.hasPhoneForm(type))
     ShowError(errorTitle, lpk("Please login the desktop version to continue"));
   else return true;
@@ -75,7 +75,7 @@ export interface RequestAction {
 export function availableActionsOf(panel: CWorkFlowPanel): RequestAction[] {
   const request = panel.iCurWf;
   const editActions = [
-    { key: "Save", run: () => panel.SaveRequest() },
+    { key: "Save", run: () => panel.saveAndCloseRequest() },
     { key: "Submit", run: () => panel.OnSubmitBtn() },
   ];
   if (request.stId === "") return editActions;

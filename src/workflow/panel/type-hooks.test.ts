@@ -7,7 +7,7 @@ import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
-import { restoreUnsavedInput } from "../../app/unsaved-input.ts";
+import { setRestoredInput } from "../../app/unsaved-input.ts";
 import { CConfig } from "../../core/config.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, FormContext, RequestType, Rows } from "../forms/field.ts";
@@ -155,14 +155,14 @@ it("a third-party form is saved as its registered function returns it", async ()
     if (bEditable) owner.setFormReader(() => tree);
   });
   await panel.openOrCreateRequest(request.id);
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect([request.form.ReadString("Trip", "To"), panel.currentPage]).toEqual(["own page", "main"]);
   // if the function that builds the form throws, the request can't be saved
   moduleHooks.addFormBuilder(type, () => {
     throw new Error("no page");
   });
   await panel.openOrCreateRequest(request.id);
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect([panel.currentPage, reported, boxes.length]).toEqual(["edit", ["Error: no page"], 1]);
   expect(request.form.ReadString("Trip", "To")).toBe("own page");
 });
@@ -179,7 +179,7 @@ describe("incomplete rows", () => {
     cell(0, "Item").input("Hotel");
     cell(0, "Sum").input(80);
     cell(1, "Item").input("Taxi");
-    const saved = panel.SaveRequest();
+    const saved = panel.saveAndCloseRequest();
     await settled();
     expect([boxes.length, boxes[0]!.buttons!.length]).toEqual([1, 2]);
     boxes[0]!.done!("ok");
@@ -190,11 +190,11 @@ describe("incomplete rows", () => {
       panel.currentPage,
       request.form.IsSubkeyExist("Costs\\0000"),
     ]).toEqual([true, "edit", false]);
-    const again = panel.SaveRequest();
+    const again = panel.saveAndCloseRequest();
     await settled();
     boxes[1]!.done!("cancel");
     await again;
-    expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
+    expect(request.form.ObtainSubkey("Costs").listSubkeyNames()).toEqual(["0000"]);
     expect(request.form.ReadDWord("Trip", "Days")).toBe(1);
   });
 
@@ -208,7 +208,7 @@ describe("incomplete rows", () => {
     }
     rows()[1]!.Item!.input("");
     asFormField(field("Trip_Days")).typeText("two");
-    restoreUnsavedInput({ requests: JSON.parse(JSON.stringify(panel.collectUnsavedInput())) });
+    setRestoredInput({ requests: JSON.parse(JSON.stringify(panel.collectUnsavedInput())) });
     await as(employee);
     await panel.restoreRequests(startNavigation());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typedText])).toEqual([
@@ -220,7 +220,7 @@ describe("incomplete rows", () => {
       ["", ""],
     ]);
     expect([
-      request.form.ObtainSubkey("Costs").GetAllSubkeys(),
+      request.form.ObtainSubkey("Costs").listSubkeyNames(),
       asFormField(field("Trip_Days")).typedText,
       panel.shownRequest.hasInput,
     ]).toEqual([[], "two", true]);
@@ -257,7 +257,7 @@ it("fields that only the scheme's options define show in the request form or in 
   const sections = (at?: FormContext) => {
     const level = at?.scheme.tree.getSubkeyOrEmpty(`CUST\\Fields\\${at.level}`) ?? new CConfig();
     const all = level
-      .GetAllSubkeys(false)
+      .listSubkeyNames(false)
       .map((name) => [name, fieldSet(name, { Value: textBox(`${name} ${at!.level}`) })]);
     return Object.fromEntries(all);
   };

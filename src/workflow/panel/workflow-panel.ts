@@ -7,7 +7,7 @@ import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { withLoadMask } from "../../app/page-ui.ts";
-import { registerUnsavedInput } from "../../app/unsaved-input.ts";
+import { registerAndRestoreInput } from "../../app/unsaved-input.ts";
 import { addAliases } from "../../core/aliases.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
@@ -55,7 +55,7 @@ export class CWorkFlowPanel implements ViewPanel {
     this.requestLists = lists;
     this.openRequests = new OpenRequests(this);
     this.openRequests.unopenedRequests.push(
-      ...(registerUnsavedInput("requests", () => this.collectUnsavedInput()) ?? []),
+      ...(registerAndRestoreInput("requests", () => this.collectUnsavedInput()) ?? []),
     );
     void controller.requestTypesLoadPromise.then(() => lists.updateDisplayTexts());
   }
@@ -69,7 +69,7 @@ export class CWorkFlowPanel implements ViewPanel {
   /** Returns a copy of this panel whose `shownRequest` is always the given request, for that request's view and hooks. */
   copyPanelForRequest(open: OpenRequest): CWorkFlowPanel {
     const { requestMgr } = open;
-    return Object.create(this, { shownRequest: { value: open }, mdlWorkFlow: { value: requestMgr } });
+    return Object.create(this, { shownRequest: { value: open }, requestMgr: { value: requestMgr } });
   }
 
   get currentPage(): PanelPage {
@@ -174,7 +174,7 @@ export class CWorkFlowPanel implements ViewPanel {
 
   // ---- actions ----
 
-  SaveRequest(): Promise<void> {
+  saveAndCloseRequest(): Promise<void> {
     return this.openRequests.runActionAndClose(this.shownRequest, saveRequest);
   }
   OnSubmitBtn(): Promise<void> {
@@ -245,6 +245,7 @@ addAliases(CWorkFlowPanel, {
   ActiveMain: "closeShownRequest",
   OnReloadWorkFlow: "refreshRequestLists",
   UpdateWorkFlow: "onRequestsChangedOnServer",
+  SaveRequest: "saveAndCloseRequest",
   mdlWorkFlow: "requestMgr",
   mdlUserMgr: "userMgr",
 });
