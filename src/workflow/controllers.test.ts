@@ -52,21 +52,21 @@ describe("to-dos", () => {
       (todo) => todo === removed,
       () => {},
     );
-    todos.RemoveTask(["Todo.Remove", removed.id]);
+    todos.onTodoRemovedOnServer(["Todo.Remove", removed.id]);
     expect([models().GetTodoMgr().GetTodoTaskCount(), badge, reloads]).toEqual([24, "20+", 1]);
     await todos.list.load({ bIsBottomLoad: true });
     expect(new Set(todos.list.rows.map(({ stId }) => stId)).size).toBe(24);
-    for (let rest = 24; rest > 20; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
+    for (let rest = 24; rest > 20; rest -= 1) todos.onTodoRemovedOnServer(["Todo.Remove", "1"]);
     expect(badge).toBe("20");
-    for (let rest = 20; rest > 0; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
+    for (let rest = 20; rest > 0; rest -= 1) todos.onTodoRemovedOnServer(["Todo.Remove", "1"]);
     expect(badge).toBe("");
-    todos.AddTask(pushed(900));
+    todos.onTodoAddedOnServer(pushed(900));
     expect([badge, todos.list.rows[0]]).toMatchObject([
       "1",
       { nOwner: 0, stType: 1, stCausedBy: "办公用品申请 request from 林悦 is waiting for your approval" },
     ]);
     // the same event again
-    todos.AddTask(pushed(900));
+    todos.onTodoAddedOnServer(pushed(900));
     expect(badge).toBe("1");
     // no badge without the permission
     vi.spyOn(models().getLoggedInUserMgr(), "CanShowWin").mockReturnValue(false);
@@ -79,7 +79,7 @@ describe("to-dos", () => {
     const lists = requestStoreOf(server.company).todoStore;
     const own = () => lists.listTodosOf(server.company.people.get(manager)!);
     const tell = (_: number, key: string, payload: unknown) =>
-      todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
+      todos[key === "Todo.Add" ? "onTodoAddedOnServer" : "onTodoRemovedOnServer"]([key, String(payload)]);
     const ask = mgr.RetriveList;
     // the first response is older than the pushed changes, but arrives later
     mgr.RetriveList = async (...asked) => {
@@ -100,8 +100,8 @@ describe("to-dos", () => {
 
   it("many events at once reload the lists only once", async () => {
     server.calls.length = 0;
-    for (let id = 1000; id < 1040; id += 1) todos.AddTask(pushed(id));
-    todos.RemoveTask(["Todo.Remove", "1000"]);
+    for (let id = 1000; id < 1040; id += 1) todos.onTodoAddedOnServer(pushed(id));
+    todos.onTodoRemovedOnServer(["Todo.Remove", "1000"]);
     // the server's count replaces the client's own count of the events
     await vi.waitFor(() => expect(models().GetTodoMgr().GetTodoTaskCount()).toBe(25));
     expect([reloads, server.calls]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
@@ -125,7 +125,7 @@ describe("to-dos", () => {
     setPhone({ showNotification, cancelNotification } as unknown as Phone);
     for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) {
       const before = shown.length;
-      todos.AddTask(event);
+      todos.onTodoAddedOnServer(event);
       await vi.waitFor(() => expect(shown.length).toBe(before + 1));
     }
     expect(shown).toEqual([
@@ -136,7 +136,7 @@ describe("to-dos", () => {
     ]);
     for (const id of [905, 906]) {
       CancelNotification(NotificationType.WORKFLOW);
-      todos.AddTask(pushed(id));
+      todos.onTodoAddedOnServer(pushed(id));
     }
     CancelNotification(NotificationType.WORKFLOW);
     CancelNotification(NotificationType.WORKFLOW);
@@ -152,14 +152,14 @@ describe("to-dos", () => {
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     const [key, payload] = pushed(907);
-    todos.AddTask([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
+    todos.onTodoAddedOnServer([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
     await vi.waitFor(() => expect(showNotification).toHaveBeenCalledOnce());
     expect(showNotification.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
   });
 
   it("the list has the names of people who are newer than the page", async () => {
     const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
-    const tell = (_: number, key: string, payload: unknown) => todos.AddTask([key, String(payload)]);
+    const tell = (_: number, key: string, payload: unknown) => todos.onTodoAddedOnServer([key, String(payload)]);
     const join = (targetId: number, name: string, push: typeof tell) => {
       server.company.people.set(targetId, { ...server.company.people.get(manager)!, id: targetId, name });
       requestStoreOf(server.company).todoStore.add(
@@ -188,7 +188,7 @@ describe("to-dos", () => {
     const opened: string[] = [];
     workflow.openRequest = (id) => opened.push(id);
     workflow.registerRequestTodoType();
-    todos.AddTask(pushed(907));
+    todos.onTodoAddedOnServer(pushed(907));
     for (const stId of ["907", "1"]) todos.openTodo({ stId, stType: 1 });
     expect([opened, todos.typeTitleOf(1), todos.typeTitleOf(99)]).toEqual([
       ["77"],

@@ -49,13 +49,12 @@ export class CWorkflowCtl {
   }
 
   openRequestOfTodo(id: string): void {
-    // opens the request that a to-do is about
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (todo) this.openRequest(readColumns(requestTodoContentColumns, todo.cfgContent).stRequest, true);
   }
 
   async reloadRequestAndRunFinishedHook(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
-    // reads the request again, and runs its type's "OnFinished" hook if it was approved or rejected
+    // the type's "OnFinished" hook runs only if the request was approved or rejected
     const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!loadResult.bOk) return null;
     const bIsApprove = loadResult.value.isApproved();

@@ -22,15 +22,16 @@ const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosi
 
 /**
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
- * "nDurationDayLen" for "!Duration". `type` is "n" or "st", and `ending` an ending such as "SRV", which means the shown text.
+ * "nDurationDayLen" for "!Duration". `typePrefix` is "n" or "st", and `nameEnding` an ending such as "SRV", which means the shown text.
  */
-function findValuePartByPropertyName(key: string, field: Field, type: string, ending: string): ValuePart {
+function findValuePartByPropertyName(key: string, field: Field, typePrefix: string, nameEnding: string): ValuePart {
   const { partNames } = asFormField(field);
-  if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
+  if (partNames.length > 0)
+    return typePrefix === "n" ? (partNames.find((part) => part === nameEnding) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
   const hasNumberValue =
     controlsWithNumberValue.includes(field.control) || (key.startsWith("!") && field.control === "choice");
-  return ending !== "" || (type === "st" && hasNumberValue) ? "text" : "value";
+  return nameEnding !== "" || (typePrefix === "st" && hasNumberValue) ? "text" : "value";
 }
 
 interface AdditionalFieldValue {

@@ -64,8 +64,8 @@ export const withSetup = <F extends Field>(
   },
 });
 
-/** A field type whose fields are present even if the scheme lacks their column. */
 export const alwaysPresent = <F extends Field>(type: FieldType<F>): FieldType<F> => ({
+  // a field type whose fields are in the form even if the scheme lacks their column
   ...type,
   create: (context) => type.create({ ...context, ignoresColumns: true }),
 });
@@ -142,6 +142,7 @@ function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): stri
 }
 
 export function number(
+  // a form field for a number
   codec: "dword" | "count" | "double",
   label: Label,
   {

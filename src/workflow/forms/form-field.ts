@@ -190,7 +190,7 @@ export class FormField<V> implements Field<V> {
   }
 
   /** Returns a function that restores the current state. */
-  takeSnapshot(): () => void {
+  makeRestoreFunction(): () => void {
     const stateToRestore = { ...this };
     return () => void Object.assign(this, stateToRestore);
   }

@@ -22,7 +22,7 @@ export interface FilledForm {
 }
 
 export class RequestFormPanel {
-  fieldEntries: FieldDescription[] = []; // of the edited form
+  fieldDescriptions: FieldDescription[] = []; // of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly sharedFormModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
@@ -44,7 +44,7 @@ export class RequestFormPanel {
   clearForms(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
-    this.fieldEntries = [];
+    this.fieldDescriptions = [];
     this.readFormValue = null;
   }
 
@@ -63,7 +63,7 @@ export class RequestFormPanel {
 }
 
 addAliases(RequestFormPanel, {
-  gFieldNames: "fieldEntries",
+  gFieldNames: "fieldDescriptions",
   SetWftModelEntity: "setFormModel",
   GetWftModelEntity: "getFormModel",
   SetGetFormValueCb: "setFormReader",

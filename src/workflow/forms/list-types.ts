@@ -18,10 +18,10 @@ export interface Picker<Q = unknown> extends Field<string> {
 }
 
 /** The cells that a finished row shows in large type; the others are listed below them. */
-export interface SummaryCells<K = string> {
-  title: K;
+export interface SummaryCells<CellKey = string> {
+  title: CellKey;
   /** For example the currency, then the amount. */
-  amount?: readonly K[];
+  amount?: readonly CellKey[];
 }
 
 /** How third-party code finds the rows of a list. */
@@ -34,8 +34,9 @@ export interface RowAccessForThirdParty {
   readExtraMembers?(row: CConfig): Record<string, unknown>;
 }
 
-/** A list of rows with the same cells. Rules that listen to the list run at each change in a row, and when one is removed. */
+/** Rules that listen to the list run at each change in a row, and when one is removed. */
 export interface Rows<C extends FieldTypes = FieldTypes> {
+  // a part of a form: a list of rows with the same cells
   readonly name: string;
   readonly label: string;
   readonly control: "rows";
@@ -59,7 +60,7 @@ export interface Rows<C extends FieldTypes = FieldTypes> {
   /** Runs the rules that listen to the list, with only the complete rows in `counted`. Used before the form is saved. */
   notifyWithoutIncompleteRows(): void;
   /** Returns a function that restores the rows and their values. */
-  takeSnapshot(): () => void;
+  makeRestoreFunction(): () => void;
   /** Runs a rule for each row, also for later ones. Values that it sets don't make an empty row a filled one. */
   each(run: (row: FieldsOf<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;
@@ -80,8 +81,8 @@ export interface PrecursorQuery {
   ggmixResults?: unknown[][];
 }
 
-/** Options of `rowList`. */
 export interface RowOptions<C> {
+  // options of `rowList`, a list of rows in a form
   /** The name of a value: the list is present if the section has that value. */
   with?: string;
   /** The subkey that has the rows. */

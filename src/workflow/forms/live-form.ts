@@ -9,7 +9,17 @@ import { schemeOf } from "../model/request-scheme.ts";
 import { type ApprovalStepRow, formatApprover } from "../model/workflow.ts";
 import { type AdditionalFieldsSection, makeFieldsAddedByScheme } from "./additional-fields.ts";
 import { additionalSectionName } from "./base-wft.ts";
-import type { Field, FieldEvent, Form, FormContext, RequestType, Rows, SectionRules, Sections } from "./field.ts";
+import type {
+  DataLoadTask,
+  Field,
+  FieldEvent,
+  Form,
+  FormContext,
+  RequestType,
+  Rows,
+  SectionRules,
+  Sections,
+} from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import {
   collectFormInput,
@@ -22,7 +32,7 @@ import { isRows } from "./getters.ts";
 import { type AnyFormModel, type FieldGroup, makeFieldGroups, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOfRow, firstMissingCellOf } from "./rows.ts";
-import { RunCancelled, RunningRules } from "./running-rules.ts";
+import { type DataLoadFunction, RunCancelled, RunningRules } from "./running-rules.ts";
 
 const failedOperationTextKey = "Unable to accomplish the specified operation";
 
@@ -30,8 +40,6 @@ const isPrecursorPicker = ({ name }: RequestPicker): boolean => name.endsWith("_
 /** Precursors are linked after other requests. Among them, those that are linked at each save come first. */
 const linkingOrderOf = (picker: RequestPicker): number =>
   isPrecursorPicker(picker) ? (picker.link === "always" ? 1 : 2) : 0;
-
-type RulesOrFunction = RequestType["rules"];
 
 /** Gives the form all members of its context. */
 const FormContextBase = class {
@@ -54,14 +62,13 @@ export class LiveForm extends FormContextBase implements Form {
   private additionalFields: AdditionalFieldsSection | null = null;
   private readonly runningRules = new RunningRules();
   readonly on = this.runningRules.on;
-  readonly task = this.runningRules.makeDataLoadTask; // for rules: makes a function that loads data
+  readonly task: (run: DataLoadFunction) => DataLoadTask = this.runningRules.makeDataLoadTask;
   private buildPromise: Promise<void> = Promise.resolve();
   state: "loading" | "ready" | "failed" = "loading"; // how far the form has loaded
   /** Until then, empty fields don't show "<None>". */
   isLoadingInitialValues = false;
   fieldGroups: readonly FieldGroup[] = [];
-  /** The first invalid field of the last check, which got the focus. */
-  focused: Field | undefined;
+  focused: Field | undefined; // the first invalid field of the last check, which got the focus
   private fieldsMarkedInvalid: readonly FormField<unknown>[] = [];
 
   constructor(type: RequestType, model: AnyFormModel, context: Omit<FormContext, "scheme">, step?: ApprovalStepRow) {
@@ -127,7 +134,7 @@ export class LiveForm extends FormContextBase implements Form {
     }
   }
 
-  private startRules(declared: RulesOrFunction): void {
+  private startRules(declared: RequestType["rules"]): void {
     const rules: SectionRules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
     for (const sectionName of this.sectionNames)
       if (Object.hasOwn(rules, sectionName)) this.runningRules.trackPromise(rules[sectionName]?.(this));
@@ -195,8 +202,8 @@ export class LiveForm extends FormContextBase implements Form {
     return (await this.waitUntilReady()) && (await this.runningRules.retryFailedTasks()) && this.waitUntilReady();
   }
 
-  /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
+    // marks all invalid values. Returns true if there are none
     this.clearRuleErrorOfFocusedField();
     const allInvalidFields = this.listFieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
     const invalidEditableFields = allInvalidFields.filter((field) => !field.readOnly);
@@ -265,7 +272,9 @@ export class LiveForm extends FormContextBase implements Form {
   /** The tree to save. Incomplete rows and their part of the totals are left out, but stay on the screen. */
   toTree(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
-    const restoreFunctions = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).takeSnapshot());
+    const restoreFunctions = this.allFields.map((field) =>
+      (isRows(field) ? field : asFormField(field)).makeRestoreFunction(),
+    );
     for (const rows of this.allFields.filter(isRows)) rows.notifyWithoutIncompleteRows();
     const tree = this.makeFormTree();
     for (const restoreField of restoreFunctions) restoreField();

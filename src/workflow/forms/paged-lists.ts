@@ -18,6 +18,7 @@ export interface PageQuery {
 }
 
 export interface PagedList<Q> {
+  // a source of choices that loads them page by page
   /** One page of choices: value, text, and a second text for the search. */
   load(query: Q): Promise<Result<readonly ChoiceRow[]>>;
   errorKey: string;
@@ -61,6 +62,7 @@ export const lessons: PagedList<PageQuery> = {
 };
 
 export const jobPostings: PagedList<PageQuery> = {
+  // loads job postings as choices, page by page
   errorKey: "hr_stf.err.jp.loadcfg",
   async load(query) {
     const recruitmentMgr = getOptionalModuleMgrs().mdlStaffingMgr;

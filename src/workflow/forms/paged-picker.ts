@@ -77,6 +77,7 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
       if (!field.readOnly) field.value = field.noneValue ?? "";
     },
     preset(id: string): void {
+      // chooses this id, and makes the field read-only
       if (isNoneId(id)) return;
       isChoicePreset = true;
       field.readOnly = true;

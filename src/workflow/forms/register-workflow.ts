@@ -6,7 +6,7 @@ import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "../panel/workflow-panel.ts";
 import type { RequestType, Sections } from "./field.ts";
-import { describeFields } from "./field-entries.ts";
+import { describeFields } from "./field-descriptions.ts";
 import type { RequestFormPanel } from "./form-panel.ts";
 import { LiveForm } from "./live-form.ts";
 import type { AnyFormModel } from "./read-form.ts";
@@ -60,7 +60,7 @@ export function makeFormBuilder(type: RequestType) {
       if (editable) owner.setFormReader(() => newForm.toTree());
       const isBlank = isNew || (level > 0 && editable && !request.hasApprovalDraft());
       void newForm.buildFields(isBlank, latestFormByModel.get(sharedFormModel)).then(() => {
-        if (editable) owner.fieldEntries = describeFields(newForm);
+        if (editable) owner.fieldDescriptions = describeFields(newForm);
       });
       latestFormByModel.set(sharedFormModel, newForm);
     }

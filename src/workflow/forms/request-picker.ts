@@ -63,6 +63,7 @@ function addRequestLinking(picker: RequestPicker): RequestPicker {
       input.call(picker, value, text);
     },
     preset(id: string, renewed = "") {
+      // chooses the request with this id, which the user then can't change
       preset(id);
       if (!isNoneId(id)) picker.bNeedSetRefBy = true;
       if (renewed !== "") picker.renewed = renewed;

@@ -97,9 +97,9 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.excludesIncompleteRows = false;
   }
 
-  takeSnapshot(): () => void {
+  makeRestoreFunction(): () => void {
     const { rows } = this.state;
-    const restoreFunctions = rows.flatMap(cellsOfRow).map((cell) => cell.takeSnapshot());
+    const restoreFunctions = rows.flatMap(cellsOfRow).map((cell) => cell.makeRestoreFunction());
     return () => {
       this.state.rows = rows;
       for (const restoreCell of restoreFunctions) restoreCell();
@@ -139,6 +139,7 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
   }
 
   each(run: (row: FieldsOf<C>) => void): void {
+    // adds a rule that runs for each row, also for later ones
     this.rowRules.push(run);
     for (const row of this.state.rows) this.runRules(row, [run]);
   }

@@ -16,7 +16,7 @@ export class LoadFailed extends RunCancelled {
   }
 }
 
-type DataLoadFunction = (ask: AwaitResponse) => unknown;
+export type DataLoadFunction = (ask: AwaitResponse) => unknown;
 
 export class RunningRules {
   isClosed = false;
@@ -80,12 +80,12 @@ export class RunningRules {
 
   private async runTask(
     run: DataLoadFunction,
-    cancelPromise: Promise<void>,
+    cancellationPromise: Promise<void>,
     start: () => Promise<void>,
   ): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.makeCancellableAwait(cancelPromise, () => this.isDataMissingByFailedTask.set(start, false)));
+      await run(this.makeCancellableAwait(cancellationPromise, () => this.isDataMissingByFailedTask.set(start, false)));
     } catch (error) {
       if (error instanceof LoadFailed) {
         this.failedTaskCount += 1;
@@ -95,7 +95,7 @@ export class RunningRules {
     }
   }
 
-  /** Creates the `ask` of a run, which throws as soon as `cancelPromise` resolves. */
+  /** Creates the `ask` of a run, which throws as soon as `cancellationPromise` resolves. */
   makeCancellableAwait(
     cancellationPromise: Promise<void> = this.formClosedPromise,
     onFailure = () => {},

@@ -31,7 +31,7 @@ export class CTodoMgr extends Service {
   private todoCount = 0;
   /** Requests are numbered: a response changes the count only if its request was sent after the last known change. */
   private lastLoadNumber = 0;
-  private lastLoadNumberWithOutdatedCount = 0;
+  private lastLoadNumberWithOutdatedCount = 0; // responses up to this number don't change the number of to-dos
 
   GetTodoById(id: string): Todo | undefined {
     return this.todosById.get(String(id));

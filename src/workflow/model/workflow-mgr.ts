@@ -75,7 +75,6 @@ export class CWorkFlowMgr extends Service {
   private lastSubmitResponse = new CConfig();
 
   GetCurWf(startNewRequest = false): CWorkFlow {
-    // with `bNew` a new request becomes the current one
     if (startNewRequest) {
       this.requestLoadTracker.cancel();
       this.currentRequest = CWorkFlow.createFor(models().getLoggedInUserMgr().GetLoginUserId());

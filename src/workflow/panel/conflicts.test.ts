@@ -83,7 +83,7 @@ beforeEach(() => {
 
 const { preparing, submitted, approved } = RequestState;
 const actions = {
-  SaveRequest: () => panel.SaveRequest(),
+  saveAndCloseRequest: () => panel.saveAndCloseRequest(),
   OnSubmitBtn: () => panel.OnSubmitBtn(),
   remove: () => panel.openRequests.runActionAndClose(panel.shownRequest, removeRequest),
   submitDecision: () => panel.submitDecision(),
@@ -91,10 +91,10 @@ const actions = {
 };
 
 it.each([
-  ["SaveRequest", "save", "ok", [preparing, "Lhasa", ""], "the lists"],
-  ["SaveRequest", "save", "cancel", [preparing, "Dali", ""]],
-  ["SaveRequest", "submit", "cancel", [submitted, "Dali", ""]],
-  ["SaveRequest", "remove", "ok", undefined, [preparing, "Lhasa", ""]],
+  ["saveAndCloseRequest", "save", "ok", [preparing, "Lhasa", ""], "the lists"],
+  ["saveAndCloseRequest", "save", "cancel", [preparing, "Dali", ""]],
+  ["saveAndCloseRequest", "submit", "cancel", [submitted, "Dali", ""]],
+  ["saveAndCloseRequest", "remove", "ok", undefined, [preparing, "Lhasa", ""]],
   ["OnSubmitBtn", "save", "ok", [submitted, "Lhasa", ""], "the lists"],
   ["OnSubmitBtn", "save", "cancel", [preparing, "Dali", ""]],
   ["OnSubmitBtn", "submit", "cancel", [submitted, "Dali", ""]],
@@ -134,12 +134,12 @@ describe("own changes aren't a conflict", () => {
     await open(employee, preparing);
     (panel.findField("Trip_To") as Field).input("Lhasa");
     failures[name]!();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect(boxes).toHaveLength(1);
     for (const calls of [server.refusedCalls, server.lostCalls]) calls.clear();
     (panel.findField("Trip_To") as Field).input("Lhasa and back");
     elsewhere.save();
-    const saved = panel.SaveRequest();
+    const saved = panel.saveAndCloseRequest();
     await vi.waitFor(() => expect(boxes).toHaveLength(2));
     expect([boxes.map(({ buttons }) => buttons?.length), stored()![1]]).toEqual([[1, 2], "Dali"]);
     boxes[1]!.done!("ok");
@@ -165,8 +165,8 @@ it("a draft with unsaved input that was removed elsewhere can be saved as a new 
   await open(employee, preparing);
   (panel.findField("Trip_To") as Field).input("Lhasa");
   elsewhere.remove();
-  await panel.SaveRequest();
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
+  await panel.saveAndCloseRequest();
   ({ id } = serverRequests().listRequests(acting(employee).user, { nExportFor: 0 })[0]!);
   expect([stored(), shown(), boxes.length]).toEqual([[preparing, "Lhasa", ""], "the lists", 1]);
 
@@ -184,7 +184,7 @@ it("a new request keeps its input while the client can't find out that it was su
   await panel.OnSchemeChange();
   (panel.findField("Trip_To") as Field).input("Lhasa");
   server.lostCalls.add(make);
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   server.lostCalls.delete(make);
   ({ id } = serverRequests()
     .listRequests(acting(employee).user, { nExportFor: 0 })
@@ -279,7 +279,7 @@ describe("after the user has switched to another view", () => {
   it("a failed save doesn't change the view", async () => {
     const steps = vi.spyOn(history, "go");
     elsewhere.submit();
-    const saved = panel.SaveRequest();
+    const saved = panel.saveAndCloseRequest();
     viewport.show(messages);
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     await saved;

@@ -54,7 +54,7 @@ export class OpenRequest {
   });
   onLeave: (() => void) | null = null;
   private areFormsBuilt = false;
-  versionsLoadedOrSent: KnownVersions; // of this request
+  knownRequestVersions: KnownVersions; // of this request
   /** The request was submitted, removed or replaced by the server's version: this copy must not be used any more. */
   isNoLongerUsable = false;
   /** An error to show when the action ends: an upload has failed, or the action has failed in the background. */
@@ -70,7 +70,7 @@ export class OpenRequest {
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
-    this.versionsLoadedOrSent = loadedVersionOf(request);
+    this.knownRequestVersions = loadedVersionOf(request);
     this.requestMgr = models().GetWorkFlowMgr().copyWithCurrentRequest(request);
     this.panel = panel.copyPanelForRequest(this);
     this.canEdit = request.nApplicant === models().getLoggedInUserMgr().GetLoginUserId() && request.isDraft();
@@ -238,7 +238,7 @@ export class OpenRequest {
     this.mayExistOnServer = !creationResult.bOk && [timeoutErrorId, "err.network"].includes(creationResult.stErrId);
     if (!creationResult.bOk) return this.reportFailure("err.wfe.reset", creationResult);
     // after a retry the known versions stay: an earlier attempt may have created the request, and somebody may have changed it since
-    if (isFirstAttempt) this.versionsLoadedOrSent = loadedVersionOf(this.request);
+    if (isFirstAttempt) this.knownRequestVersions = loadedVersionOf(this.request);
     this.panel.requestLists.invalidate();
     // the scheme can't be changed any more
     this.forms.cmbScheme.SetReadOnly(true);

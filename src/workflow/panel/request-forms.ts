@@ -170,7 +170,7 @@ export class RequestForms {
   }
 
   private async buildFormOfScheme(scheme: number, options?: RequestOptions): Promise<void> {
-    const { panel, versionsLoadedOrSent } = this.openRequest;
+    const { panel, knownRequestVersions } = this.openRequest;
     this.requestFormPanel.clearForms();
     const schemeResult = await models().GetWFSMgr().loadAsCurrentScheme(scheme, null, null, options);
     if (scheme !== this.schemeId) return;
@@ -181,7 +181,7 @@ export class RequestForms {
     if (schemeResult.bOk && canShowForm) {
       const { nType: nWft, cfgCust } = schemeResult.value;
       const formColumns = schemeResult.value.getFormColumns();
-      versionsLoadedOrSent.contents.push(fingerprintOf("", formColumns));
+      knownRequestVersions.contents.push(fingerprintOf("", formColumns));
       const form = addFieldsOfSchemeOptions(nWft, formColumns, cfgCust);
       this.buildRequestForm(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {

@@ -25,9 +25,9 @@ export async function openWithUnsavedInput(
     : openRequests.unopenedRequests.find(({ id }) => id === request.stId);
   const checkInputStillApplies = async ({ over, words: remarksOrComments }: UnsavedRequestInput) => {
     // earlier versions of the client saved only the `step` of the known versions
-    const versionsLoadedOrSent = { ...open.versionsLoadedOrSent, ...over };
-    if (unsavedRequest!.isSent && wasAlreadySaved(request, versionsLoadedOrSent)) return false;
-    return resolveConflict(request, { schemeName, remarksOrComments, versionsLoadedOrSent });
+    const knownRequestVersions = { ...open.knownRequestVersions, ...over };
+    if (unsavedRequest!.isSent && wasAlreadySaved(request, knownRequestVersions)) return false;
+    return resolveConflict(request, { schemeName, remarksOrComments, knownRequestVersions });
   };
   const wantsToKeepInput = unsavedRequest?.input && (isNew || (await checkInputStillApplies(unsavedRequest.input)));
   if (unsavedRequest && wantsToKeepInput === undefined) return;

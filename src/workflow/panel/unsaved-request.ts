@@ -37,7 +37,7 @@ export interface UnsavedRequestInput {
 
 /** Returns null if there is nothing to restore. */
 export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
-  const { request, forms, hasInput, remarksOrComments, versionsLoadedOrSent } = open;
+  const { request, forms, hasInput, remarksOrComments, knownRequestVersions } = open;
   const { isBusy, decision, tab, isDeciding } = open.state;
   const isNew = request.stId === "";
   const isBeingRenewed = open.runningAction === createSuccessor;
@@ -54,7 +54,7 @@ export function collectRequestInput(open: OpenRequest): UnsavedRequest | null {
     area: tab,
     isDeciding,
     result: decision,
-    input: hasInput || isNew ? { form, words: remarksOrComments, over: versionsLoadedOrSent } : null,
+    input: hasInput || isNew ? { form, words: remarksOrComments, over: knownRequestVersions } : null,
     files: [...open.filesPanel.upload.pendingUploads],
   };
 }

@@ -123,7 +123,7 @@ describe("submitting a request", () => {
   it("happens once for several taps", async () => {
     const before = own().length;
     await write("笔");
-    const taps = [panel.OnSubmitBtn(), panel.SaveRequest()];
+    const taps = [panel.OnSubmitBtn(), panel.saveAndCloseRequest()];
     // another tap while the request is being sent
     moduleHooks.addActionHook(defaultFormId, "OnSubmit", async (goOn: () => void) => goOn());
     const { SubmitWorkFlow } = panel.requestMgr;
@@ -143,8 +143,8 @@ describe("submitting a request", () => {
     const before = own().length;
     await write("笔");
     for (const [method, name, act] of [
-      ["POST", "Create", () => panel.SaveRequest()],
-      ["PUT", "SaveDraft", () => panel.SaveRequest()],
+      ["POST", "Create", () => panel.saveAndCloseRequest()],
+      ["PUT", "SaveDraft", () => panel.saveAndCloseRequest()],
       ["POST", "Submit", () => panel.OnSubmitBtn()],
     ] as const) {
       server.refusedCalls.add(`${method} ${call}${name}`);
@@ -158,12 +158,12 @@ describe("submitting a request", () => {
       boxes = [];
       server.refusedCalls.clear();
     }
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect([own().length - before, own()[0]!.form.ReadString("用品", "名称")]).toEqual([1, "笔"]);
   });
 
   it.each([
-    ["SaveRequest", RequestState.preparing],
+    ["saveAndCloseRequest", RequestState.preparing],
     ["OnSubmitBtn", RequestState.submitted],
   ] as const)("continues with its own input if the user starts another request during %s", async (act, end) => {
     const rejected = own().find(({ state, successorId }) => state === RequestState.rejected && successorId === "0")!;
@@ -217,12 +217,12 @@ describe("submitting a request", () => {
 
   it("needs a scheme, which can't be changed after the request was created", async () => {
     await panel.openOrCreateRequest();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect([panel.shownRequest.state.missingInput, countCalls("Create")]).toEqual(["scheme", 0]);
     await choose(office);
     // an upload and a save at the same time create one request
     const address = panel.shownRequest.filesPanel.upload.options.address!();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect(countCalls("Create")).toBe(1);
     expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
     await panel.openOrCreateRequest(own()[0]!.id);
@@ -234,7 +234,7 @@ describe("submitting a request", () => {
     await panel.openOrCreateRequest();
     panel.cmbScheme.SetValue({ value: office });
     void panel.OnSchemeChange();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect([countCalls("SaveDraft"), own()[0]!.form.IsSubkeyExist("用品")]).toEqual([1, true]);
   });
 
@@ -243,7 +243,7 @@ describe("submitting a request", () => {
     server.refusedCalls.add("POST /KVB/LCore/WFS/Get");
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     expect([panel.shownRequest.state.missingInput, countCalls("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refusedCalls.clear();
     for (const { id } of [unknownScheme(), serverRequests().addScheme({ ...plain, extension: true })]) {
@@ -282,13 +282,13 @@ it("a form that could not be built doesn't overwrite the saved one", async () =>
   } as never);
   await panel.openOrCreateRequest(stored.id);
   await settled();
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   await panel.OnSubmitBtn();
   expect([countCalls("SaveDraft"), countCalls("Submit"), stored.form.ReadString("A", "B")]).toEqual([0, 0, "kept"]);
   fails = false;
   await panel.openOrCreateRequest(stored.id);
   // saves before the form has loaded
-  await panel.SaveRequest();
+  await panel.saveAndCloseRequest();
   expect([countCalls("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
 });
 
@@ -473,7 +473,7 @@ describe("the lists", () => {
     panel.requestLists.requests.onTopChanged(false);
     await panel.openOrCreateRequest(open);
     for (const id of [listed, open]) serverRequests().removeRequest(acting, id);
-    await panel.SaveRequest();
+    await panel.saveAndCloseRequest();
     await panel.openOrCreateRequest(listed);
     expect([rowOf(listed), rowOf(open), boxes.length]).toEqual([undefined, undefined, 2]);
   });

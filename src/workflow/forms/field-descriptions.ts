@@ -15,7 +15,7 @@ const valueTypeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
 /** Returns the entry of a field that has no column: a value in a subkey, a list of rows, or a text for readers. */
-function makeEntryOfFieldWithoutColumn(
+function describeFieldWithoutColumn(
   key: string,
   field: Field | Rows,
   stSubKey: string,
@@ -52,7 +52,7 @@ export function describeFields(form: LiveForm): FieldDescription[] {
     const fieldsWithoutColumn = shownSectionFields.filter(([key]) => !columnNames.includes(key));
     return [
       ...columnEntries,
-      ...fieldsWithoutColumn.map(([key, field]) => makeEntryOfFieldWithoutColumn(key, field, section, sectionTree)),
+      ...fieldsWithoutColumn.map(([key, field]) => describeFieldWithoutColumn(key, field, section, sectionTree)),
     ];
   });
   const additionalFieldsTree = form.tree.getSubkeyOrEmpty(additionalSectionName);
