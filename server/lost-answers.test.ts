@@ -4,7 +4,7 @@ import { environment } from "../src/app/address.ts";
 import { timeouts } from "../src/app/network.ts";
 import { timeoutErrorId } from "../src/app/reply.ts";
 import { CConfig } from "../src/core/config.ts";
-import { exchange, sendWithBusyRetry } from "../src/net/exchange.ts";
+import { callServer, sendWithBusyRetry } from "../src/net/exchange.ts";
 import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { SimulatedFault } from "./faults.ts";
@@ -49,7 +49,7 @@ const own = () => requests.listRequests(person(1), { nExportFor: 0 });
 async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
   cookie = server.sessions.openSession(person(user)).split(";")[0]!;
   const url = `/KVB/GEN/WFE/${call}`;
-  const result = await exchange({ url, method, cfgSendData: makeTree(body), bNeedDealWith401: false });
+  const result = await callServer({ url, method, cfgSendData: makeTree(body), bNeedDealWith401: false });
   return result.bOk ? "done" : result.stErrId;
 }
 

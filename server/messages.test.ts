@@ -3,7 +3,7 @@ import { setModels } from "../src/app/models.ts";
 import type { CConfig } from "../src/core/config.ts";
 import { firstGroupId } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
-import { exchange } from "../src/net/exchange.ts";
+import { callServer } from "../src/net/exchange.ts";
 import { type InProcessServer, startInProcessServer } from "./for-tests/in-process.ts";
 import { requestStoreOf } from "./requests.ts";
 import { messageStoreOf } from "./routes/messages.ts";
@@ -19,7 +19,7 @@ async function ask(userId: number, call: string, given: ValueTree): Promise<CCon
   server.userId = userId;
   const [method, name] = call.split(" ");
   const url = `/KVB/GEN/IM/${name}`;
-  const result = await exchange({ method, url, cfgSendData: makeTree(given), bShowLoadMask: false });
+  const result = await callServer({ method, url, cfgSendData: makeTree(given), bShowLoadMask: false });
   return result.bOk ? result.cfgResult : result.stErrId;
 }
 
@@ -83,7 +83,7 @@ it("participants of a request's discussion get one message about a new post", as
   server.userId = manager;
   const cfgSendData = makeTree({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
   const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };
-  for (const _ of [1, 2]) expect((await exchange(post)).bOk).toBe(true);
+  for (const _ of [1, 2]) expect((await callServer(post)).bOk).toBe(true);
   const messages = messageStoreOf(server.company).listMessages(request!.applicant.id, String(manager));
   const notifications = messages.filter(
     ({ stType, stSent }) => stType === "WF/Diz" && Number(stSent) / 1000 > Date.now() - 60_000,

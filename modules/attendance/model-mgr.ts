@@ -38,7 +38,7 @@ export class CHRAMModelMgr extends TablesMgr {
     return super.reuseStartupResponse(start);
   }
 
-  loadTables = this.loadAllTables({
+  loadTables = this.defineAllTablesRequest({
     DftAT: (part) => this.defaultAttendanceTypeMgr.readAttendanceTypes(part),
     SchdRule: (part) => this.scheduleRuleMgr.refill(part),
     Period: (part) => this.vacationPeriodMgr.refill(part),

@@ -27,7 +27,7 @@ export class CHRCMNModelMgr extends TablesMgr {
   getCompetencyMgr = () => this.competencyMgr;
   GetBankAcctMgr = () => this.bankAccountSetMgr; // sets of bank accounts
 
-  loadTables = this.loadAllTables({
+  loadTables = this.defineAllTablesRequest({
     // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
       if (!part.IsEmpty()) this.jobPositionMgr.storeAdvancedOptions(part);

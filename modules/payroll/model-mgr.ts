@@ -31,7 +31,7 @@ export class CPayRollModelMgr extends TablesMgr {
   getUserPayDataMgr = () => this.userPayDataMgr;
   getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr;
 
-  loadTables = this.loadAllTables({
+  loadTables = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refillTable(part),
     SoSec: (part) => this.socialSecurityMgr.refillTable(part),
     SSoB: (part) => this.salaryFormulaMgr.refillTable(part),

@@ -220,7 +220,7 @@ function makeGridRow(row: CPartPayRoll) {
     payroll.getSocialSecurityMgr().GetNameById(nSoSec),
     userMgr.GetUserNameById(nCreator),
     userMgr.GetUserNameById(nAccounting),
-    ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],
+    ...[stDpt, userMgr.getDepartmentPath(stDpt), stBranch, userMgr.getDepartmentPath(stBranch)],
     ...[nSite, allModels.getSiteAndPlaceMgr().getSiteOrPlaceName(nSite)],
     ...[nCenter, allModels.GetCostCenterMgr().GetNameById(nCenter)],
   ];

@@ -31,7 +31,7 @@ export class CStaffingModelMgr extends TablesMgr {
   GetTalentMgr = () => this.talentMgr;
   GetJobPostingMgr = () => this.jobPostingMgr;
 
-  loadTables = this.loadAllTables(
+  loadTables = this.defineAllTablesRequest(
     {
       TalentProvider: (part) => this.talentProviderMgr.refill(part),
       ExamProvider: (part) => this.examProviderMgr.refill(part),

@@ -1,17 +1,24 @@
 /** Records of companies that examine candidates (exam providers) or propose them (talent providers). */
-import { defineFullRecord, defineListRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import {
+  defineFullRecord,
+  defineListRow,
+  partnerColumns,
+  partnerDetailColumns,
+  partnerRights,
+  withRights,
+} from "#records";
 
-const { stCategory, ...talentProviderColumns } = partnerRow;
+const { stCategory, ...talentProviderColumns } = partnerColumns;
 
-export class CPartExamPro extends defineListRow(partnerRow) {}
+export class CPartExamPro extends defineListRow(partnerColumns) {}
 export class CPartTalPro extends defineListRow(talentProviderColumns) {}
 
 export class CExamPro extends withRights(
-  defineFullRecord({ ...partnerRow, ...partnerDetails }),
+  defineFullRecord({ ...partnerColumns, ...partnerDetailColumns }),
   partnerRights("#hr.stf.exampro."),
 ) {}
 
 export class CTalPro extends withRights(
-  defineFullRecord({ ...talentProviderColumns, ...partnerDetails }),
+  defineFullRecord({ ...talentProviderColumns, ...partnerDetailColumns }),
   partnerRights("#hr.stf.talpro."),
 ) {}

@@ -79,7 +79,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       row.nJobPos,
       row.nScore,
       row.stTimestamp,
-      models().GetUserMgr().GetGroupNameById(row.stDepartment),
+      models().GetUserMgr().getDepartmentPath(row.stDepartment),
       models().getSiteAndPlaceMgr().getSiteOrPlaceName(row.nSite),
       getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);

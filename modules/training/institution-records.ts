@@ -1,9 +1,16 @@
 /** Records of training institutions. The practice server uses them, too. */
-import { defineFullRecord, defineListRow, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+import {
+  defineFullRecord,
+  defineListRow,
+  partnerColumns,
+  partnerDetailColumns,
+  partnerRights,
+  withRights,
+} from "#records";
 
-export class CPartTrnOrg extends defineListRow(partnerRow) {}
+export class CPartTrnOrg extends defineListRow(partnerColumns) {}
 
 export class CTrnOrg extends withRights(
-  defineFullRecord({ ...partnerRow, ...partnerDetails }),
+  defineFullRecord({ ...partnerColumns, ...partnerDetailColumns }),
   partnerRights("#hr.trn.trnins."),
 ) {}

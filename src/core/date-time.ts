@@ -90,10 +90,10 @@ export function GetNowDateTime({ stFormat }: { stFormat?: string } = {}): string
 export const GetNowDate = (separator = "-"): string =>
   FormatTime(new Date(), TimeFormat.YMD).replaceAll("-", () => separator);
 
-export function GetMinutes(text?: string | null): number {
+export function GetMinutes(timeOfDay?: string | null): number {
   // from midnight to a time such as "08:30"
-  if (!text) return 0;
-  const [hour = 0, minute = 0] = text.split(":").map((part) => Number.parseInt(part, 10) || 0);
+  if (!timeOfDay) return 0;
+  const [hour = 0, minute = 0] = timeOfDay.split(":").map((part) => Number.parseInt(part, 10) || 0);
   return hour * 60 + minute;
 }
 
@@ -124,8 +124,8 @@ export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
 /** Adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month. */
-export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
-  const dateParts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
+export function AddUTCMonth(dayText: string, months: number, separator = "", dayOffset = 0): string {
+  const dateParts = dayText.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = dateParts as [number, number, number];
   const monthsFromJanuary = month - 1 + months;
   const yearOffset = Math.floor(monthsFromJanuary / 12);

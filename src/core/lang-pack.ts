@@ -19,7 +19,7 @@ export class CLangPack {
     return this.readItem(key, "Tip", index) ?? "";
   }
 
-  GetHelp(key: string, index = 0): string {
+  getHelpText(key: string, index = 0): string {
     return this.readItem(key, "Help", index) ?? "";
   }
 
@@ -46,16 +46,16 @@ export class CLangPack {
     return this.m_iLpk;
   }
 
-  GetLpkName = (): string => this.readHeader("Name");
-  getEnglishLanguageName = (): string => this.readHeader("AsciiName");
-  getLocaleNames = (): string => this.readHeader("CanonicalName");
+  GetLpkName = (): string => this.readHeaderValue("Name");
+  getEnglishLanguageName = (): string => this.readHeaderValue("AsciiName");
+  getLocaleNames = (): string => this.readHeaderValue("CanonicalName");
   // the language files have five spaces at the end of this name
-  GetLpkCodePages = (): string => this.readHeader("CodePage     ");
-  GetLpkOriginEncode = (): string => this.readHeader("OriginEncode");
-  GetLpkReadDirection = (): string => this.readHeader("ReadDirection");
-  GetLpkAppName = (): string => this.readHeader("AppName");
+  GetLpkCodePages = (): string => this.readHeaderValue("CodePage     ");
+  getOriginalEncoding = (): string => this.readHeaderValue("OriginEncode");
+  GetLpkReadDirection = (): string => this.readHeaderValue("ReadDirection");
+  GetLpkAppName = (): string => this.readHeaderValue("AppName");
 
-  private readHeader(name: string): string {
+  private readHeaderValue(name: string): string {
     return String(this.findEntry("_HEADER")?.[name] ?? "");
   }
 
@@ -78,4 +78,6 @@ addAliases(CLangPack, {
   GetJsonValue: "getAllEntries",
   GetLpkEnglishName: "getEnglishLanguageName",
   GetLpkCanonicalNames: "getLocaleNames",
+  GetHelp: "getHelpText",
+  GetLpkOriginEncode: "getOriginalEncoding",
 });

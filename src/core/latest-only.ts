@@ -6,22 +6,22 @@ type IsLatestRequest = () => boolean;
  * `if (!isLatest()) return` after it.
  */
 export class LatestOnly {
-  private readonly latestRequest: { value: object };
+  private readonly latestRequestMarker: { value: object };
 
   /** Pass a Vue ref to make the result of `isLatest()` reactive. */
   constructor(newest = { value: {} }) {
-    this.latestRequest = newest;
+    this.latestRequestMarker = newest;
   }
 
   /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
-    this.latestRequest.value = {};
+    this.latestRequestMarker.value = {};
   };
 
   peek = (): IsLatestRequest => {
     // returns a check like `start()`, but doesn't make earlier requests outdated
-    const { value } = this.latestRequest;
-    return () => value === this.latestRequest.value;
+    const { value } = this.latestRequestMarker;
+    return () => value === this.latestRequestMarker.value;
   };
 
   start = (): IsLatestRequest => {

@@ -48,7 +48,7 @@ describe("task queue", () => {
     queue.SetFinallyCallback((tasks, _, error) => {
       seen = [tasks.GetVar("a", 5), tasks.GetVar("b", 5), error];
     });
-    queue.ThrowError("late");
+    queue.endWithError("late");
     expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, "late"], false, []]);
   });
 });

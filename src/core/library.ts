@@ -26,8 +26,8 @@ export function makeSearchTest(typedPattern: string): (candidate: string) => boo
   try {
     return makePatternTest(trimmedPattern);
   } catch {
-    const lowerCaseText = trimmedPattern.toLowerCase();
-    return (candidate) => candidate.toLowerCase().includes(lowerCaseText);
+    const lowerCasePattern = trimmedPattern.toLowerCase();
+    return (candidate) => candidate.toLowerCase().includes(lowerCasePattern);
   }
 }
 

@@ -62,7 +62,7 @@ export class Row extends RecordBase {
   }
 }
 
-const timestampColumns = {
+const listRowColumns = {
   _stSp: text("_SP"),
   stTimestamp: qword("Timestamp", String(unsetTime)),
   stCreated: qword("Created", String(unsetTime)),
@@ -85,14 +85,14 @@ export class ListRow extends Row {
 
   override Import(id: Id, tree: CConfig): void {
     // first, so that the table's own columns overwrite these: some tables store the search phrase as "SP"
-    Object.assign(this, readColumns(timestampColumns, tree));
+    Object.assign(this, readColumns(listRowColumns, tree));
     super.Import(id, tree);
     this.nId = Number(id);
   }
 
   override write(tree: CConfig, isServer = false): CConfig {
     super.write(tree, isServer);
-    return isServer ? writeColumns(timestampColumns, tree, this, true) : tree;
+    return isServer ? writeColumns(listRowColumns, tree, this, true) : tree;
   }
 
   get subkeyName(): string {

@@ -26,11 +26,11 @@ export function shareWorkPerKey<K, A extends unknown[], T>(
   wrap: typeof once | typeof shareInFlight,
   work: (name: K, ...args: A) => Promise<T>,
 ): (name: K, ...args: A) => Promise<T> {
-  const wrappedWorkByKey = new Map<K, typeof work>();
+  const sharedWorkByKey = new Map<K, typeof work>();
   return (name, ...args) => {
-    const wrappedWork = wrappedWorkByKey.get(name) ?? wrap(work);
-    wrappedWorkByKey.set(name, wrappedWork);
-    return wrappedWork(name, ...args);
+    const sharedWork = sharedWorkByKey.get(name) ?? wrap(work);
+    sharedWorkByKey.set(name, sharedWork);
+    return sharedWork(name, ...args);
   };
 }
 

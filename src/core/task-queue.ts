@@ -1,3 +1,5 @@
+import { addAliases } from "./aliases.ts";
+
 /** `args` is the value that was added together with the task. Only the finally callback gets `error`. */
 export type QueueTask<A = unknown> = {
   // declared as a method, because TypeScript checks a method's parameters less strictly: a task may need a subclass of
@@ -60,7 +62,7 @@ export class CTaskQueue {
   }
 
   /** Ends the queue. The finally callback gets the error, and can still read the variables. */
-  ThrowError(error: unknown): void {
+  endWithError(error: unknown): void {
     if (!this.m_fnDone) throw error;
     try {
       this.finish(error);
@@ -94,3 +96,7 @@ export class CTaskQueue {
     if (finallyTask) runTask(finallyTask, this, error);
   }
 }
+
+addAliases(CTaskQueue, {
+  ThrowError: "endWithError",
+});

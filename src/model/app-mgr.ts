@@ -36,7 +36,7 @@ export class CAppMgr extends Service {
     this.SetPermInfo(rightsByName);
   }
 
-  InitUCLInfo(): void {} // does nothing: only third-party code calls it
+  doNothing(): void {} // does nothing: only third-party code calls it
 
   GetLoginUserId(): number {
     return this.loggedInUser.nId;
@@ -64,7 +64,7 @@ export class CAppMgr extends Service {
     return this.userRights;
   }
 
-  GetBModList(): InstalledModule[] {
+  getInstalledModules(): InstalledModule[] {
     return this.loggedInUser.gModules.map((module) => ({ ...module }));
   }
 
@@ -114,4 +114,6 @@ addAliases(CAppMgr, {
   EntityCanRead: "canReadRecordsOf",
   PermInfoPropForApp: "getUserRights",
   GetBModVerByName: "getModuleVersion",
+  InitUCLInfo: "doNothing",
+  GetBModList: "getInstalledModules",
 });

@@ -18,7 +18,7 @@ export class CBrowserMgr extends Service {
   }
 
   /** Wait for the result before reloading the page: the new page reads the settings from the server. */
-  SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
+  saveUserSettings(part: "STD" | "CUST"): Promise<Result> {
     const saveSettingsPart = this.defineRequest("PUT Set", () => {
       const { iStd, cfgCust } = browserSettingsColumns;
       return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.userSettings);
@@ -62,4 +62,5 @@ addAliases(CBrowserMgr, {
   GetCustDWord: "getNumericClientSetting",
   GetMaxAutoComplete: "getMaxSuggestionCount",
   GetInfo: "getServerSettings",
+  SetBrowserCfg: "saveUserSettings",
 });

@@ -13,7 +13,7 @@ export class GroupTable extends Service {
   );
   private lastLoadedDepartment = new CPartGroup();
 
-  GetGroupNameById(id: string): string {
+  getDepartmentPath(id: string): string {
     // a path, such as "Sales\Export"
     return this.groups.pathOf(id);
   }
@@ -49,7 +49,7 @@ export class GroupTable extends Service {
   }
 
   listDepartmentChoices(): PathRow[] {
-    return this.groups.makePathRows();
+    return this.groups.makeRowsWithPaths();
   }
 
   loadDepartment = this.defineRequest("POST Group/Get", text("ID"), (response, id) => {
@@ -68,4 +68,5 @@ addAliases(GroupTable, {
   GetMobileSelectFieldDptInfo: "listDepartmentChoices",
   GetGroupById: "loadDepartment",
   GetCurGroup: "getLastLoadedDepartment",
+  GetGroupNameById: "getDepartmentPath",
 });

@@ -58,7 +58,7 @@ export class IdTable<T extends object> {
     triggerRef(this.loadedTree);
   }
 
-  delete(id: Id): void {
+  markAsDeleted(id: Id): void {
     this.rows.set(String(id), undefined);
   }
 }

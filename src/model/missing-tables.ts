@@ -22,12 +22,12 @@ export const refreshAllLists = shareInFlight(async () => {
   models().getServerEventMgr().notifyLostEventsListeners();
 });
 
-export function saveLoadResult(tables: TableLoader, result: Result<unknown>): void {
+export function updateLoadFailures(tables: TableLoader, result: Result<unknown>): void {
   if (!result.bOk) loadFailures.set(tables, result);
   else if (loadFailures.delete(tables)) void refreshAllLists();
 }
 
-export const isTableMissing = (tables: TableLoader): boolean => loadFailures.has(tables);
+export const hasFailedToLoad = (tables: TableLoader): boolean => loadFailures.has(tables);
 
 const findRetryableTables = (): TableLoader[] =>
   [...loadFailures].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));

@@ -128,8 +128,8 @@ describe("people", () => {
       [users.GetUserNameById(id, { bWithAlias: true }), `${name} (${alias})`],
       [users.GetUserNameById(9999), ""],
       [users.GetUserEntityById(9999), undefined],
-      [users.GetGroupNameById(department), "恒远精密\\生产部\\装配车间"],
-      [users.GetGroupNameById("x"), ""],
+      [users.getDepartmentPath(department), "恒远精密\\生产部\\装配车间"],
+      [users.getDepartmentPath("x"), ""],
       // a department's manager reports to the parent department's, which may have none
       [users.findManagerIdOfUser(id, department), 14],
       [users.findManagerIdOfUser(0, department), 15],
@@ -206,7 +206,7 @@ describe("the session", () => {
     mgr.applyUserRights();
     expect([mgr.HasPermission("#user.hr.vacation.", 4), mgr.HasPermission("#fin.", 7)]).toEqual([true, false]);
     expect([mgr.CanShowWin("#todo."), mgr.CanShowWin("#nothing."), mgr.GetLoginUserId()]).toEqual([true, false, 3]);
-    expect(mgr.GetBModList()).not.toBe(mgr.GetBModList());
+    expect(mgr.getInstalledModules()).not.toBe(mgr.getInstalledModules());
   });
 
   it("fails if the response has no user id", async () => {
@@ -217,9 +217,9 @@ describe("the session", () => {
   it("keeps the user's settings on the server", async () => {
     const mgr = models().getUserSettingsMgr();
     mgr.getClientSettings().WriteString("Mobile", "theme", "cust-red");
-    await mgr.SetBrowserCfg("CUST");
+    await mgr.saveUserSettings("CUST");
     mgr.SetLocale("en");
-    await mgr.SetBrowserCfg("STD");
+    await mgr.saveUserSettings("STD");
     setModels(new CModelMgr());
     const next = models().getUserSettingsMgr();
     await next.loadUserSettings();

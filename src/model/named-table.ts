@@ -41,7 +41,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
     return path;
   }
 
-  makePathRows(): PathRow[] {
+  makeRowsWithPaths(): PathRow[] {
     return this.all.map((row) => {
       const [id] = this.ownAndParentIdsOf(row);
       const { stName, stSp } = row;

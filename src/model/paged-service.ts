@@ -14,7 +14,7 @@ import {
   type Result,
   Service,
 } from "./service.ts";
-import { makeSpecialChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
+import { makeNoneAndAnyChoices, type NamedRow, type PageRange, type SpecialChoice } from "./table-rows.ts";
 
 const isNoneId = (id: Id | null | undefined): boolean => !id || id === "0";
 const rowOrNullOf = <R>(result: Result<R>): R | null => (result.bOk ? result.value : null);
@@ -126,7 +126,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   choices(name: (row: R) => string, ...last: SpecialChoice[]): NamedRow<Id>[] {
     const rows = this.page.map((row): NamedRow<Id> => [this.idOf(row), name(row), ""]);
-    return [...rows, ...makeSpecialChoices(...last)];
+    return [...rows, ...makeNoneAndAnyChoices(...last)];
   }
 
   /**

@@ -4,7 +4,7 @@ import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
 import { IdTable } from "./id-table.ts";
 import { Service } from "./service.ts";
-import { type Cell, makeSpecialChoices, markFormer, type NamedRow, type SpecialChoice } from "./table-rows.ts";
+import { type Cell, makeNoneAndAnyChoices, markFormer, type NamedRow, type SpecialChoice } from "./table-rows.ts";
 
 /** @typeParam F the full record, which `name` accepts as well as a row */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
@@ -50,7 +50,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   choices(...last: SpecialChoice[]): NamedRow[] {
     return [
       ...this.listActiveRows().map((row): NamedRow => [row.nId, this.name(row), row._stSp]),
-      ...makeSpecialChoices(...last),
+      ...makeNoneAndAnyChoices(...last),
     ];
   }
 
@@ -71,7 +71,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   removeListRow(id: Id): void {
-    this.currentRows.delete(id);
+    this.currentRows.markAsDeleted(id);
   }
 
   refillPastList(tree: CConfig): void {

@@ -32,13 +32,13 @@ export interface RevisionQuery extends PageRange {
   stDiffBrief?: string;
 }
 
-const idRequestColumn = dword("ID") as Column<Id>;
-const recordIdColumn = idWithRights(idRequestColumn);
+const idColumn = dword("ID") as Column<Id>;
+const recordIdColumn = idWithRights(idColumn);
 /** `stToPoint` is a past time. Without it, the server returns the current record. */
-const pastRecordColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: sentIfNonZero(qword("To Point")) };
-const nameAtTimeRequestColumns = { nId: sentIfGiven(idRequestColumn), stToPoint: withDefault(qword("To Point"), "0") };
+const pastRecordQueryColumns = { nId: sentIfGiven(idColumn), stToPoint: sentIfNonZero(qword("To Point")) };
+const pastNameQueryColumns = { nId: sentIfGiven(idColumn), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPageColumns = {
-  nId: sentIfGiven(idRequestColumn),
+  nId: sentIfGiven(idColumn),
   nOffset: withDefault(dword("Offset"), 0),
   // 0 means "not set": 30 rows are requested
   nLimit: {
@@ -48,7 +48,7 @@ const revisionPageColumns = {
   nBefore: sentIfNonZero(qword("Before")),
 };
 
-export const revisionAuthorNameOf = (userId: number): string => models().GetUserMgr().GetUserNameById(userId);
+export const revisionAuthorNameOf = (authorId: number): string => models().GetUserMgr().GetUserNameById(authorId);
 
 /** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
@@ -123,7 +123,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     ),
   );
   save: Operation<[]> = this.defineRequest("POST Reset", this.writeCurrentRecordAsTree);
-  remove: Operation<[Id]> = this.defineRequest("DELETE Remove", idRequestColumn);
+  remove: Operation<[Id]> = this.defineRequest("DELETE Remove", idColumn);
 
   /** Loads the default options of new records from a file in the module's folder. */
   loadDefaultOptions(module: string, file: string): Operation<[]> {
@@ -176,11 +176,11 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   loadRevision: Operation<[RevisionQuery], F> = (query, ...rest) => {
     const { nId = 0, stToPoint = "" } = query;
     const markAsEarlierVersion = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
-    const record = this.currentRecord.replace(this.getCurrent());
-    record.Import(nId, new CConfig());
-    markAsEarlierVersion(record);
+    const pastRecord = this.currentRecord.replace(this.getCurrent());
+    pastRecord.Import(nId, new CConfig());
+    markAsEarlierVersion(pastRecord);
     const requestPastRecord = this.currentRecord.loadWith((readResponse) =>
-      this.defineRequest("POST GetRev", pastRecordColumns, (response) =>
+      this.defineRequest("POST GetRev", pastRecordQueryColumns, (response) =>
         markAsEarlierVersion(readResponse(nId, response)),
       ),
     );
@@ -212,7 +212,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly requestChangeSummary = this.defineRequest(
     "POST GetDiffBrief",
-    { nId: sentIfGiven(idRequestColumn), stTime: sentIfGiven(qword("Revision")) },
+    { nId: sentIfGiven(idColumn), stTime: sentIfGiven(qword("Revision")) },
     (response, query) => {
       (query as RevisionQuery).stDiffBrief = response.ReadString("", "Brief");
     },
@@ -224,7 +224,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const requestPastValues = this.defineRequest(`POST ${call}`, nameAtTimeRequestColumns, (response) => response);
+    const requestPastValues = this.defineRequest(`POST ${call}`, pastNameQueryColumns, (response) => response);
     const pastValuesResult = await requestPastValues(query, null, null, { bShowLoadMask: false });
     if (!pastValuesResult.bOk) return lpk("<Invalid>");
     return markFormer(name(pastValuesResult.value), pastValuesResult.value.ReadQWord("", "Deprecated") !== "0");

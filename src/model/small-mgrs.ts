@@ -45,11 +45,11 @@ export class CSiteGeoMgr extends Service {
   }
 
   listSiteChoices(): PathRow[] {
-    return this.companySites.makePathRows();
+    return this.companySites.makeRowsWithPaths();
   }
 
   listPlaceChoices(): PathRow[] {
-    return this.places.makePathRows();
+    return this.places.makeRowsWithPaths();
   }
 }
 

@@ -33,6 +33,6 @@ export const markFormer = (name: string, bIsDeprecated: boolean): string =>
 export type SpecialChoice = "<None>" | "<Any>" | false | undefined;
 export type NamedRow<I = number> = [id: I, name: string, phrase: string];
 
-/** Returns rows for the end of a list of choices: `makeSpecialChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
-export const makeSpecialChoices = (...last: SpecialChoice[]): NamedRow[] =>
+/** Returns rows for the end of a list of choices: `makeNoneAndAnyChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
+export const makeNoneAndAnyChoices = (...last: SpecialChoice[]): NamedRow[] =>
   last.flatMap((key) => (key ? [[0, lpk(key), ""] as NamedRow] : []));

@@ -5,7 +5,7 @@ import { asStartUpTask } from "../app/start-up.ts";
 import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
-import { isTableMissing, saveLoadResult } from "./missing-tables.ts";
+import { hasFailedToLoad, updateLoadFailures } from "./missing-tables.ts";
 import { RowTable } from "./row-table.ts";
 import { type RequestOptions, type Result, Service } from "./service.ts";
 
@@ -31,7 +31,7 @@ export abstract class TablesMgr extends Service {
 
   private trackLoad(loadResult: Promise<Result<unknown>>): void {
     this.latestLoadPromise = loadResult;
-    void loadResult.then((result) => saveLoadResult(this, result));
+    void loadResult.then((result) => updateLoadFailures(this, result));
   }
 
   protected loadAllInOneRequest(tableFillers: TableFillers): LoadTables {
@@ -42,7 +42,7 @@ export abstract class TablesMgr extends Service {
     return this.setTablesLoader((options) => requestTables(null, null, options));
   }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
-  protected loadAllTables(tableFillers: TableFillers, errorKey?: string): LoadTables {
+  protected defineAllTablesRequest(tableFillers: TableFillers, errorKey?: string): LoadTables {
     const loadTables = this.loadAllInOneRequest(tableFillers);
     return asStartUpTask(async (options) => {
       const loadResult = await loadTables(options);
@@ -67,13 +67,13 @@ export abstract class TablesMgr extends Service {
 
   /** True if loading the tables has failed. */
   get isMissing(): boolean {
-    return isTableMissing(this);
+    return hasFailedToLoad(this);
   }
   /** Waits for the tables. Loads them again if they have failed to load. */
   async ensureLoaded(): Promise<Result<unknown>> {
     const { latestLoadPromise } = this;
-    const result = await latestLoadPromise;
-    if (result?.bOk) return result;
+    const loadResult = await latestLoadPromise;
+    if (loadResult?.bOk) return loadResult;
     // another caller may have started a new request in the meantime
     return latestLoadPromise === this.latestLoadPromise
       ? this.reloadAllTables({ bShowLoadMask: false })
@@ -119,6 +119,6 @@ export class StartTables extends TablesMgr {
   constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
     super();
     this.apiPath = path;
-    this.BatchRetriveList = this.loadAllTables(tableFillers, errorKey);
+    this.BatchRetriveList = this.defineAllTablesRequest(tableFillers, errorKey);
   }
 }

@@ -126,7 +126,7 @@ export class CUserMgr extends GroupTable {
 
   private makeUserSummary({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): UserSummary {
     const stSitePath = models().getSiteAndPlaceMgr().GetSitePathById(nSite);
-    const stDptPath = this.GetGroupNameById(stDepartment);
+    const stDptPath = this.getDepartmentPath(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
 
@@ -167,17 +167,17 @@ export class CUserMgr extends GroupTable {
       const user = this.users.get(nId);
       if (!user) return [];
       const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
-      const department = this.GetGroupNameById(stDepartment);
+      const department = this.getDepartmentPath(stDepartment);
       const placeNames = [
         department,
         models().getSiteAndPlaceMgr().getSiteOrPlaceName(nSite),
-        this.GetGroupNameById(stBranch),
+        this.getDepartmentPath(stBranch),
       ];
       const idsAndCodes = [nSite, stDepartment, stBranch, nType, nStatus];
-      const contacts = [stExt, stTel, stMobile, stEMail];
+      const contactDetails = [stExt, stTel, stMobile, stEMail];
       const departmentAndManager = [department, this.GetUserNameById(nMgr)];
       const typeAndStatus = [this.getEmployeeTypeName(nType), lpk("list.basic.user.status", null, nStatus)];
-      const textCells = [stSp, ...contacts, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
+      const textCells = [stSp, ...contactDetails, ...departmentAndManager, ...placeNames, ...typeAndStatus, stNumber];
       return [[nId, nId, stName, stAlias, ...idsAndCodes, ...textCells]];
     });
   }

@@ -3,7 +3,7 @@ import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { type ExchangeOutcome, exchange } from "./exchange.ts";
+import { callServer, type ServerCallOutcome } from "./exchange.ts";
 import type { Reply } from "./transport.ts";
 
 export type AjaxCallback = (
@@ -43,9 +43,9 @@ export class CBaseModel {
   protected userRights = new CKeywordTree<number>();
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
-  async Ajax(options: AjaxOptions): Promise<ExchangeOutcome> {
+  async Ajax(options: AjaxOptions): Promise<ServerCallOutcome> {
     const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
-    const outcome = await exchange({
+    const outcome = await callServer({
       url: stUrl,
       method: stMethod,
       cfgSendData,

@@ -20,7 +20,7 @@ import {
   trackInFlight,
 } from "./transport.ts";
 
-export interface ExchangeOptions {
+export interface ServerCallOptions {
   url: string;
   method?: string;
   header?: Record<string, string>;
@@ -34,7 +34,7 @@ export interface ExchangeOptions {
   isLongPoll?: boolean;
 }
 
-export interface ExchangeOutcome {
+export interface ServerCallOutcome {
   bOk: boolean;
   stErrId: string;
   stErrMsg: string;
@@ -48,13 +48,13 @@ export interface ExchangeOutcome {
 /** In ms. */
 const retryDelaysMs = [50, 200, 400, 800, 1600];
 
-export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
+export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ServerCallOptions>): string | undefined {
   if (!cfgSendData) return undefined;
   if (contentType === MIMETYPE.JSON) return cfgSendData.toJson();
   return contentType === MIMETYPE.INI ? cfgSendData.toIni() : "";
 }
 
-function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Record<string, string> {
+function headersOf({ contentType = MIMETYPE.INI, header }: ServerCallOptions): Record<string, string> {
   const headers: Record<string, string> = {
     "Content-Type": contentType,
     Accept: MIMETYPE.INI,
@@ -73,11 +73,11 @@ const retryableStatuses = [408, 425, 429];
 const isRefusal = ({ status, header }: Reply): boolean =>
   header("X-HelpID") !== null && status >= 400 && status < 500 && !retryableStatuses.includes(status);
 
-function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = null): ExchangeOutcome {
+function makeFailure(stErrId: string, stErrMsg: string, reply: Reply | null = null): ServerCallOutcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
 }
 
-export function outcomeOf(reply: Reply): ExchangeOutcome {
+export function outcomeOf(reply: Reply): ServerCallOutcome {
   if (reply === timeoutReply) return makeFailure(timeoutErrorId, "", reply);
   const proxyErrorId = findProxyErrorId(reply);
   if (proxyErrorId) return makeFailure(proxyErrorId, "", reply);
@@ -126,7 +126,7 @@ export async function sendInSession(makeRequest: () => ServerRequest): Promise<R
   }
 }
 
-async function exchangeTrees(options: ExchangeOptions): Promise<ExchangeOutcome> {
+async function exchangeTrees(options: ServerCallOptions): Promise<ServerCallOutcome> {
   const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): ServerRequest => {
@@ -138,7 +138,7 @@ async function exchangeTrees(options: ExchangeOptions): Promise<ExchangeOutcome>
 }
 
 /** Never rejects. Shows the load mask unless `bShowLoadMask` is false. */
-export function exchange(options: ExchangeOptions): Promise<ExchangeOutcome> {
+export function callServer(options: ServerCallOptions): Promise<ServerCallOutcome> {
   const outcome = exchangeTrees(options).catch((error) => makeFailure("err.network", String(error)));
   return options.bShowLoadMask === false ? outcome : withLoadMask(outcome);
 }

@@ -72,7 +72,7 @@ export class CLoginMgr extends CBaseModel {
     for (;;) {
       await setSessionCookie("");
       let wasSentTwice = false;
-      const reply = await this.sendStep(
+      const reply = await this.sendLoginRequest(
         "/KVB/Auth/LoginBegin",
         staysLoggedIn ? { "X-StayLoggedIn": "yes" } : {},
         (request) =>
@@ -121,7 +121,7 @@ export class CLoginMgr extends CBaseModel {
     if (!loginOrErrorId) return failedReply;
     if (typeof loginOrErrorId === "string") return { ...failedReply, stErrorId: loginOrErrorId };
     const { nPlatform, stToken } = pushDevice;
-    const reply = await this.sendStep("/KVB/Auth/LoginAnswer", {
+    const reply = await this.sendLoginRequest("/KVB/Auth/LoginAnswer", {
       "X-User": loginOrErrorId.user,
       "X-Answer": HexHmacSha1(loginOrErrorId.digest, this.sessionId),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
@@ -153,7 +153,11 @@ export class CLoginMgr extends CBaseModel {
     }
   }
 
-  private async sendStep(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
+  private async sendLoginRequest(
+    path: string,
+    headers: Record<string, string>,
+    transport: Transport = send,
+  ): Promise<Reply> {
     this.lastResponseStatus = null;
     const commonHeaders = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
     const url = serverUrl(path) + makeCacheBustingQuery();
@@ -164,26 +168,26 @@ export class CLoginMgr extends CBaseModel {
 
   /** The callback gets: success, the locale that the server has chosen, error id, error message. */
   async AutoPickLanguage(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<string> {
-    const outcome = await this.sendQuery("AutoPickLanguage");
+    const outcome = await this.callWithoutLogin("AutoPickLanguage");
     const locale = (outcome.bOk && outcome.reply?.header("X-Locale")) || "";
     fnCb?.call(scope, outcome.bOk, locale, outcome.stErrId, outcome.stErrMsg);
     return locale;
   }
 
   async GetSystemTitle(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<string> {
-    const outcome = await this.sendQuery("GetTitle");
+    const outcome = await this.callWithoutLogin("GetTitle");
     const systemTitle = outcome.cfgResult.ReadString("", "Title");
     fnCb?.call(scope, outcome.bOk, systemTitle, outcome.stErrId, outcome.stErrMsg);
     return systemTitle;
   }
 
   async VerifySession(fnCb?: ServerAnswerCallback | null, scope: unknown = this): Promise<boolean> {
-    const outcome = await this.sendQuery("VerifySession");
+    const outcome = await this.callWithoutLogin("VerifySession");
     fnCb?.call(scope, outcome.bOk, outcome.stErrId, outcome.stErrMsg);
     return outcome.bOk;
   }
 
-  private sendQuery(callName: string) {
+  private callWithoutLogin(callName: string) {
     return this.Ajax({ stUrl: `/KVB/CLI/${callName}`, stMethod: "GET", bShowLoadMask: false, bLoginInvoke: true });
   }
 }

@@ -4,7 +4,7 @@ import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
-import { exchange } from "./exchange.ts";
+import { callServer } from "./exchange.ts";
 
 /** `upTo` is the time of the last read message, in events that mark messages as read. */
 export type PushedEvent = [unused: string, payload: string, upTo?: string];
@@ -91,7 +91,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     cfgSendData.WriteQWord("", "Last", this.lastEventNumber);
     const url = "/KVB/LCore/Wait";
     const startTime = Date.now();
-    const outcome = await exchange({
+    const outcome = await callServer({
       url,
       method: "POST",
       cfgSendData,

@@ -8,7 +8,7 @@ import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { loadHostSettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
-import { exchange } from "./exchange.ts";
+import { callServer } from "./exchange.ts";
 import { CLoginMgr, loginWithSavedLogin } from "./login.ts";
 import { forgetLogin, readSavedLogin, readSavedSession } from "./saved-login.ts";
 import { relogin, setRelogin } from "./session.ts";
@@ -157,7 +157,7 @@ describe("requests", () => {
     const outcomes: boolean[] = [];
     // the last header can't be sent
     for (const name of ["a", "a", "中"]) {
-      outcomes.push((await exchange({ url: "/x", header: { "X-A": name } })).bOk);
+      outcomes.push((await callServer({ url: "/x", header: { "X-A": name } })).bOk);
     }
     expect(outcomes).toEqual([true, false, false]);
     await vi.waitFor(() => expect(counts.length).toBe(7));
@@ -342,7 +342,7 @@ describe("login", () => {
 describe("a missing or foreign response", () => {
   const model = new CBaseModel();
   const usual = timeouts.beforeRetry;
-  const send = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
+  const send = (o = {}) => callServer({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
   beforeEach(() => {
     timeouts.idle = 150;
   });

@@ -11,7 +11,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { findProxyErrorId } from "./proxy-page.ts";
 import { sessionCookieName } from "./session.ts";
-import { networkErrorReply, type Reply, sendUnchecked, setRequestBlocker, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, sendEvenIfBlocked, setRequestBlocker, timeoutReply } from "./transport.ts";
 
 let checkedSessionId = "";
 
@@ -27,29 +27,31 @@ function readUserId(reply: Reply): number {
 }
 
 /** Returns null if the session belongs to `user`. Otherwise requests must not be sent, and get the returned reply. */
-const checkUser = shareInFlight(async (userId: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
-  while (!isOwnSession()) {
-    const currentSessionId = readSessionId();
-    const url = serverUrl("/KVB/LCore/Self/Get") + makeCacheBustingQuery();
-    const reply = await retryOnTimeout((attempt) =>
-      sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
-    );
-    if (currentSessionId !== readSessionId()) continue;
-    // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
-    if (reply === timeoutReply) return networkErrorReply;
-    if (reply.status !== 200 || findProxyErrorId(reply)) return reply;
-    const loggedInUserId = readUserId(reply);
-    if (loggedInUserId !== userId) {
-      onOtherUser(loggedInUserId);
-      return new Promise(() => {});
+const checkUserOfSession = shareInFlight(
+  async (userId: number, onOtherUser: (user: number) => void): Promise<Reply | null> => {
+    while (!isOwnSession()) {
+      const currentSessionId = readSessionId();
+      const url = serverUrl("/KVB/LCore/Self/Get") + makeCacheBustingQuery();
+      const reply = await retryOnTimeout((attempt) =>
+        sendEvenIfBlocked({ method: "GET", url, headers: { Accept: MIMETYPE.INI }, ...attempt }),
+      );
+      if (currentSessionId !== readSessionId()) continue;
+      // not `timeoutReply`, which means that a request may have been executed: the actual request wasn't even sent
+      if (reply === timeoutReply) return networkErrorReply;
+      if (reply.status !== 200 || findProxyErrorId(reply)) return reply;
+      const loggedInUserId = readUserId(reply);
+      if (loggedInUserId !== userId) {
+        onOtherUser(loggedInUserId);
+        return new Promise(() => {});
+      }
+      checkedSessionId = currentSessionId;
     }
-    checkedSessionId = currentSessionId;
-  }
-  return null;
-});
+    return null;
+  },
+);
 
 /** Blocks all requests if another user has logged in. `onOtherUser` gets that user's id, and must reload the page. */
 export function bindPageToUser(userId: number, onOtherUser: (user: number) => void): void {
   checkedSessionId = readCookie(globalThis.prefetchCookies ?? document.cookie, sessionCookieName);
-  setRequestBlocker(() => (isOwnSession() ? null : checkUser(userId, onOtherUser)));
+  setRequestBlocker(() => (isOwnSession() ? null : checkUserOfSession(userId, onOtherUser)));
 }

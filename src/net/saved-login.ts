@@ -35,16 +35,16 @@ export async function saveHost(host: string): Promise<void> {
 }
 
 /** The mark of the login at the current host; "" if there is none. */
-async function readSavedLoginMark(): Promise<string> {
-  const savedLoginMark = (await phone()?.readSavedText(loginKey)) ?? "";
-  return savedLoginMark.startsWith(`${environment.serverBaseUrl} `) ? savedLoginMark : "";
+async function readSavedLoginId(): Promise<string> {
+  const savedLoginId = (await phone()?.readSavedText(loginKey)) ?? "";
+  return savedLoginId.startsWith(`${environment.serverBaseUrl} `) ? savedLoginId : "";
 }
 
-export const hasSavedLogin = async (): Promise<boolean> => (await readSavedLoginMark()) !== "";
+export const hasSavedLogin = async (): Promise<boolean> => (await readSavedLoginId()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const [device, savedLoginMark] = [phone(), await readSavedLoginMark()];
-  if (!device || savedLoginMark === "" || (await device.readSecret(loginKey)) !== savedLoginMark) return null;
+  const [device, savedLoginId] = [phone(), await readSavedLoginId()];
+  if (!device || savedLoginId === "" || (await device.readSecret(loginKey)) !== savedLoginId) return null;
   const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
@@ -63,11 +63,11 @@ export async function saveLogin({ user, digest }: SavedLogin, sessionId: string)
   const device = phone();
   if (!device) return;
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
-  const newLoginMark = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: newLoginMark };
+  const newLoginId = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: newLoginId };
   // the mark is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
-  await device.writeSavedText(loginKey, newLoginMark);
+  await device.writeSavedText(loginKey, newLoginId);
   await saveSession(sessionId);
 }
 

@@ -23,7 +23,7 @@ const sessionTracker = new LatestOnly(); // shows whether a new session has begu
 /** Call this before a request. The returned function returns true as long as the session is the same. */
 export const makeSameSessionCheck = sessionTracker.peek;
 
-const loginOnce = shareInFlight(async () => {
+const joinOrStartLogin = shareInFlight(async () => {
   const hasSession = await logInAgain().catch(() => false);
   if (hasSession) sessionTracker.cancel();
   return hasSession;
@@ -31,4 +31,4 @@ const loginOnce = shareInFlight(async () => {
 
 /** Logs in once for all requests that have lost the session. Returns true if there is a new session. */
 export const relogin = async (isSameSession = makeSameSessionCheck()): Promise<boolean> =>
-  !isSameSession() || loginOnce();
+  !isSameSession() || joinOrStartLogin();

@@ -21,14 +21,14 @@ export interface ServerRequest extends AttemptOptions {
 export type Transport = (request: ServerRequest) => Promise<Reply>;
 
 const sendByFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
-  const fetchRequest = new globalThis.Request(new URL(url, globalThis.location?.href), {
+  const browserRequest = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
   // Firefox ignores `keepalive` on the Request object, so pass it to `fetch` as well
   const options = { signal, onData, keepalive: request.keepalive };
-  return fetchText(fetchRequest, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
+  return fetchText(browserRequest, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
 };
 
 /** Used for uploads. `fetch` doesn't report their progress, so slow ones would time out. */
@@ -72,7 +72,7 @@ export const trackInFlight = <T>({ method, url, isLongPoll }: ServerRequest, ste
   method === "GET" || isLongPoll || readOnlyPostPattern.test(url) ? step : workInFlight.add(step);
 
 /** Sends a request without calling the guard that `setRequestBlocker` has set. */
-export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
+export const sendEvenIfBlocked: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
 export type RequestBlocker = () => Promise<Reply | null> | null;
@@ -84,7 +84,7 @@ export const setRequestBlocker = (newGuard: RequestBlocker): void => {
 
 export const send: Transport = async (request) => {
   const refusalReply = requestBlocker();
-  return (refusalReply && (await refusalReply)) ?? sendUnchecked(request);
+  return (refusalReply && (await refusalReply)) ?? sendEvenIfBlocked(request);
 };
 
 /** Sends a GET request that may be sent twice. If the page's inline script has already sent it, uses that response. */

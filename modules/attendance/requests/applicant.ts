@@ -46,7 +46,7 @@ export function addApplicantRules(
     filledFields: [department, ...filledFields],
     fill(employee, ...otherArguments) {
       // fills in the employee's department, and what else the request type fills in
-      department.value ||= form.models.GetUserMgr().GetGroupNameById(employee.stDepartment);
+      department.value ||= form.models.GetUserMgr().getDepartmentPath(employee.stDepartment);
       return fill?.(employee, ...otherArguments);
     },
     ...employeeOptions,

@@ -90,7 +90,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     return [
       ...[stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, row.stTimestamp],
       ...[nLastHandOpState, row.stSubmitTime, row.nFinalScore, row.nFinalGrade],
-      ...[userMgr.GetUserNameById(nEmployee), userMgr.GetGroupNameById(stDepartment)],
+      ...[userMgr.GetUserNameById(nEmployee), userMgr.getDepartmentPath(stDepartment)],
       ...[n1rdManager, n2rdManager].map((id) => userMgr.GetUserNameById(id)),
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];

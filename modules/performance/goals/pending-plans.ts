@@ -83,5 +83,5 @@ addAliases(PendingPlanMgr, {
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();
   const userRow = userMgr.GetUserEntityById(userId);
-  return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
+  return userRow ? userMgr.getDepartmentPath(userRow.stDepartment) : lpk("<Invalid>");
 }

@@ -56,7 +56,7 @@ export class CNamed extends defineRecord({
 }) {}
 
 const contactColumns = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: text("Ext") };
-const recruitmentColumns = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
+const employmentColumns = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
 
 /** Response of POST /KVB/LCore/User/Get. */
 export class CUser extends defineRecord({
@@ -68,7 +68,7 @@ export class CUser extends defineRecord({
   _nMgr: dword("_Manager"),
   iBasic: nested("Basic", {
     iContact: nested("Contact", contactColumns),
-    iRecruitment: nested("Recruitment", recruitmentColumns),
+    iRecruitment: nested("Recruitment", employmentColumns),
   }),
   cfgExt: subtree("Ext."),
   cfgFendOpt: subtree("FendOpt"),

@@ -2,7 +2,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { type Column, dword, nested, text } from "../../core/record.ts";
 
-export const partnerRow = {
+export const partnerColumns = {
   stName: text("Name"),
   stCategory: text("Category"),
   stURL: text("URL"),
@@ -27,7 +27,7 @@ const servicePluginColumn: Column<ServicePlugin> = {
   },
 };
 
-export const partnerDetails = {
+export const partnerDetailColumns = {
   stCharacteristics: text("Characteristics"),
   stRemarks: text("Remarks"),
   iContact: nested("Contact", {

@@ -6,7 +6,7 @@ import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { toXhrMembers } from "../../net/base-model.ts";
-import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
+import { callServer, type ServerCallOptions } from "../../net/exchange.ts";
 
 /**
  * Shows the state of the client's own request in `request`, because third-party code reads the response from there. The
@@ -33,14 +33,14 @@ export function getRequestOfQueue(queue: CTaskQueue): XMLHttpRequest {
 }
 
 export class RequestQueue extends CTaskQueue {
-  Ajax(options: Partial<ExchangeOptions>): void {
+  Ajax(options: Partial<ServerCallOptions>): void {
     const { url } = options;
     if (!url) return;
     const request = getRequestOfQueue(this);
     const controller = new AbortController();
     const { signal } = controller;
     overrideRequestMembers(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });
-    void exchange({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
+    void callServer({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
       if (signal.aborted) return;
       overrideRequestMembers(request, toXhrMembers(reply));
       this.SetVar("nRetryWaitTime", 0);

@@ -7,7 +7,7 @@ import { recordSessionEnd } from "../../app/session-end.ts";
 import { waitUntilTypingAndRequestsEnd } from "../../app/typing.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
-import { exchange } from "../../net/exchange.ts";
+import { callServer } from "../../net/exchange.ts";
 import { bindPageToUser, isOwnSession } from "../../net/page-account.ts";
 import { backForwardCacheRules } from "../boot/bfcache.ts";
 import { leavePageWhenSent } from "./leave-when-sent.ts";
@@ -27,7 +27,7 @@ function reloadForOtherUser(otherUserId: number): void {
 /** Called when the page becomes visible. If another tab has changed the session, a request checks whose session it is. */
 function recheckSession(): void {
   if (document.visibilityState === "visible" && !isOwnSession())
-    void exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
+    void callServer({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
 }
 
 export function watchAccountChange(): void {

@@ -2,7 +2,7 @@ import { reloadPage } from "../../app/leave-page.ts";
 import { retryUntilDone } from "../../app/retry.ts";
 import { waitUntilTypingAndRequestsEnd } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
-import { exchange } from "../../net/exchange.ts";
+import { callServer } from "../../net/exchange.ts";
 
 const longSleepMs = 90 * 60_000;
 
@@ -28,7 +28,7 @@ export async function reloadOnTimeZoneChange(canRestoreView: () => boolean): Pro
   const isReloadDue = () => getTimeZone() !== initialZone && canRestoreView();
   do {
     while (!isReloadDue()) await pause(zoneCheckIntervalMs);
-    if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
+    if (!(await retryUntilDone(() => callServer({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
     await waitUntilTypingAndRequestsEnd(30_000);
     // the user may have opened another view in the meantime
   } while (!isReloadDue());

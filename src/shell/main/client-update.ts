@@ -45,7 +45,7 @@ function makeUpdateScreen(isRequestedByUser: boolean): UpdateScreen {
 }
 
 export function startClientUpdate(): void {
-  const modules = models().getLoggedInUserMgr().GetBModList();
+  const modules = models().getLoggedInUserMgr().getInstalledModules();
   const isRequestedByUser = checkAndClearUpdateRequest();
   const moduleNames = modules.map(({ stBModName }) => stBModName);
   void updateClient(moduleNames, makeUpdateScreen(isRequestedByUser), isRequestedByUser);

@@ -155,7 +155,7 @@ async function runModules(
 
 /** Calls `loadGlobals`, which creates the globals for third-party code, only if there is a third-party module. */
 export async function loadModules(loadGlobals: () => Promise<void>): Promise<void> {
-  const modules = models().getLoggedInUserMgr().GetBModList();
+  const modules = models().getLoggedInUserMgr().getInstalledModules();
   const modulesBuiltWithClient = modules.filter(isBuiltWithClient);
   const thirdPartyModules = modules.filter((module) => !isBuiltWithClient(module));
   const { isHandledElsewhere } = errorHandlerOptions;

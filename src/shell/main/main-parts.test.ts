@@ -133,7 +133,7 @@ describe("logging out", () => {
     ["the page is hidden", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
   ])("waits for a pending request until %s", async (_, end) => {
     const reply = delayNextResponse(server);
-    const saving = models().getUserSettingsMgr().SetBrowserCfg("CUST");
+    const saving = models().getUserSettingsMgr().saveUserSettings("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
     await reply.whenHandled;
     void new MainPanel({}).logOut();

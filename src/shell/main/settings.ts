@@ -61,7 +61,7 @@ export class SettingPanel implements ViewPanel {
     let requestResult = await userSettingsMgr.loadUserSettings();
     if (requestResult.bOk) {
       changeSettings(userSettingsMgr);
-      requestResult = await userSettingsMgr.SetBrowserCfg(group);
+      requestResult = await userSettingsMgr.saveUserSettings(group);
     }
     if (requestResult.bOk) await leavePageWhenSent(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", requestResult);

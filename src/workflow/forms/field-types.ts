@@ -210,7 +210,7 @@ export const jobPosition = makeRecordIdFieldFactory(
 
 export const department: FieldTypeFactory<string> = (label, options) => {
   // a form field for a department. The ids of departments are texts
-  const departmentPathOf = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
+  const departmentPathOf = (value: string) => models().GetUserMgr().getDepartmentPath(value) || lpk("<Invalid>");
   return makeFieldType({ control: "department", ...codecs.text, show: departmentPathOf, none: "0" }, label, {
     savedText: true,
     ...options,

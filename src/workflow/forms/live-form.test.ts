@@ -266,7 +266,7 @@ describe("rules", () => {
   class Tables extends TablesMgr {
     apiPath = "T";
     name = "";
-    BatchRetriveList = this.loadAllTables({
+    BatchRetriveList = this.defineAllTablesRequest({
       Row: (row) => {
         this.name = row.ReadString("", "Name");
       },
