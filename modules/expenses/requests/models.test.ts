@@ -1,7 +1,7 @@
 /** Form models as desktop pages and third-party modules use them. */
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { describeFields } from "../../../src/workflow/forms/field-entries.ts";
+import { describeFields } from "../../../src/workflow/forms/field-descriptions.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense } from "./claim.ts";
 import { CWftLoan, loanRequestType } from "./loan.ts";

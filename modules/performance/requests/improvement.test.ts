@@ -6,7 +6,7 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { FormContext } from "../../../src/workflow/forms/field.ts";
-import { describeFields } from "../../../src/workflow/forms/field-entries.ts";
+import { describeFields } from "../../../src/workflow/forms/field-descriptions.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvementRequestType } from "./improvement.ts";
