@@ -74,12 +74,15 @@ export function CalcDistanceOnMap(o?: {
 }): number {
   if (!o) return 0;
   const [first, second] = [o.fDegLAT1 * radiansPerDegree, o.fDegLAT2 * radiansPerDegree];
-  const latitudeSine = Math.sin((first - second) / 2);
-  const longitudeSine = Math.sin(((o.fDegLONG1 - o.fDegLONG2) * radiansPerDegree) / 2);
+  const sineOfHalfLatitudeDifference = Math.sin((first - second) / 2);
+  const sineOfHalfLongitudeDifference = Math.sin(((o.fDegLONG1 - o.fDegLONG2) * radiansPerDegree) / 2);
   return (
     2 *
     Math.asin(
-      Math.sqrt(latitudeSine * latitudeSine + Math.cos(first) * Math.cos(second) * longitudeSine * longitudeSine),
+      Math.sqrt(
+        sineOfHalfLatitudeDifference * sineOfHalfLatitudeDifference +
+          Math.cos(first) * Math.cos(second) * sineOfHalfLongitudeDifference * sineOfHalfLongitudeDifference,
+      ),
     ) *
     earthRadiusMetres
   );

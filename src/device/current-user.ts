@@ -8,4 +8,4 @@ export function setCurrentUser(id: number): void {
 }
 
 /** Needed when a notification is tapped, because another user may have logged in since it was shown. */
-export const isOwnedByCurrentUser = (owner = currentUser.key): boolean => owner === currentUser.key;
+export const isOwnedByCurrentUser = (ownerKey = currentUser.key): boolean => ownerKey === currentUser.key;

@@ -68,7 +68,7 @@ export class ActiveConversation {
     return (this.state.conversation?.giMsgs ?? []).filter((message) => !this.state.hiddenMessages.has(message));
   }
 
-  get readFlagByMessage(): Map<CImMsg, ReadFlag> {
+  get readOrUnreadByMessage(): Map<CImMsg, ReadFlag> {
     const { conversation } = this.state;
     return computeReadFlags(conversation?.giMsgs ?? [], conversation?.nDstUnread ?? 0, this.userId);
   }

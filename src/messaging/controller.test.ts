@@ -319,7 +319,7 @@ describe("the notification", () => {
 
 it("read marks show for both sides, also for messages sent from another device", async () => {
   await client.panel.OnSessionConJItemClick(hr);
-  const flags = () => [...client.panel.activeConversation.readFlagByMessage.values()].slice(-2);
+  const flags = () => [...client.panel.activeConversation.readOrUnreadByMessage.values()].slice(-2);
   client.panel.activeConversation.state.typedMarkup = "mine";
   await client.panel.activeConversation.sendTypedText();
   await write(employee, "from elsewhere", hr);

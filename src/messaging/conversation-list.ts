@@ -79,7 +79,7 @@ export class ConversationList {
     return bOk;
   }
 
-  loadQuietly(options: LoadOptions): void {
+  loadWithoutMask(options: LoadOptions): void {
     void this.load({ ...options, bShowLoadMask: false });
   }
 

@@ -116,7 +116,7 @@ export class PageList<R> {
   }
 
   /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
-  loadQuietly(options: LoadOptions): void {
+  loadWithoutMask(options: LoadOptions): void {
     const quietOptions = { ...options, ...optionsWithoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
     void this.loadOrRefresh(
@@ -147,7 +147,7 @@ export class PageList<R> {
   /** Called by the view when the user reaches or leaves the top of the list. */
   onTopChanged(isAtTop: boolean): void {
     this.isScrolledToTop = isAtTop;
-    if (isAtTop && this.areRowsOutdated) this.loadQuietly({});
+    if (isAtTop && this.areRowsOutdated) this.loadWithoutMask({});
   }
 
   private async loadOrRefresh(options: LoadOptions, onFailure: OnFailure): Promise<boolean> {

@@ -10,7 +10,7 @@ const minReadingTimeMs = 600;
 /** Replaces `minReadingTimeMs` if a "Back" button has appeared where the user tapped another "Back" button. */
 const minMsBetweenBackTaps = 350;
 /** Each ignored tap prolongs the block, but at most until this many ms after the control appeared. */
-const maxTapBlockMs = 1500;
+const maxMsIgnoringTaps = 1500;
 /** Time in ms after which the last tap is forgotten, unless something has changed under the finger. */
 const tapMemoryMs = 10_000;
 /** Largest distance in px between the two halves of a double tap. */
@@ -76,7 +76,7 @@ function hasControlJustAppearedUnderTap({ clientX, clientY, timeStamp }: MouseEv
   const waitMs = isBackButton(control) && isBackButton(currentControl) ? minMsBetweenBackTaps : minReadingTimeMs;
   // `timeStamp` is the time of the tap itself; a busy page handles the event later
   if (timeStamp >= Math.max(changedAt + waitMs, blockedUntil)) return false;
-  lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxTapBlockMs);
+  lastTap.blockedUntil = Math.min(timeStamp + waitMs, changedAt + maxMsIgnoringTaps);
   return true;
 }
 
