@@ -112,6 +112,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
   };
   const [advancedOptions, schemeCtl] = [{}, new CWfsCtl()];
   const membersOfGlobalAppImpl = {
+    // third-party code reads these members from `app.IMPL`
     ...pageStateFunctions,
     ggDAYS_IN_MONTH,
     GetPageNav: getPageNav,
