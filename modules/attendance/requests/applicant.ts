@@ -10,7 +10,7 @@ import {
   type PrecursorQuery,
   precursorPicker,
   readOnlyText,
-  user,
+  userField,
 } from "#forms";
 
 /** The field for the precursor. It offers rejected requests of the same type. */
@@ -18,7 +18,7 @@ export const makePrecursorField = (nWfType: number): FieldType<Picker<PrecursorQ
   precursorPicker("hr_am.wf.Precursor:", nWfType);
 
 export const applicantFields = {
-  Employee: user("usr.Name:", { required: true }),
+  Employee: userField("usr.Name:", { required: true }),
   "!Dpt": alwaysSaved(
     readOnlyText("hr_am.wf.Department:", { with: "Employee", legacyNames: "~UserDptSaveRawValue", name: "_UserDpt" }),
   ),

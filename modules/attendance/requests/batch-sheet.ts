@@ -15,7 +15,7 @@ import {
   rowList,
   textArea,
   timeOfDay,
-  user,
+  userField,
 } from "#forms";
 import { addAliases, CConfig, dayToMicroseconds, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
@@ -47,7 +47,7 @@ const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
 );
 
 const requiredCellTypes = {
-  Employee: user(columnLabelKeyOf(0), { required: true, savedText: false }),
+  Employee: userField(columnLabelKeyOf(0), { required: true, savedText: false }),
   "Begin Offset": timeOfDay(columnLabelKeyOf(1), { required: true }),
   "End Offset": timeOfDay(columnLabelKeyOf(2), { required: true }),
   Duration: rowDurationField,

@@ -15,7 +15,7 @@ import {
   precursorPicker,
   readOnlyText,
   textArea,
-  user,
+  userField,
 } from "#forms";
 
 const appealTypeId = 65808;
@@ -29,7 +29,7 @@ type PersonAndDepartmentFields<W extends string> = Record<W, FieldType<Field<num
 
 const makePersonAndDepartmentFields = <W extends string>(who: W, label: string) =>
   ({
-    [who]: user(label),
+    [who]: userField(label),
     [`!${who}_Dpt`]: alwaysSaved(
       readOnlyText("hr_cmn.appeal.Department:", {
         with: who,

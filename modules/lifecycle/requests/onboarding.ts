@@ -7,20 +7,20 @@ import {
   choice,
   date,
   defineWorkflow,
-  department,
+  departmentField,
   type Form,
   type FormContext,
   fieldSet,
   formModel,
-  jobPosition,
+  jobPositionField,
   makeChoicesFromRows,
-  managerOfDepartment,
+  managerNameOfDepartment,
   number,
   readOnlyText,
-  site,
+  siteField,
   textBox,
-  user,
-  userType,
+  userField,
+  userTypeField,
 } from "#forms";
 import { makeChecklistGetters, makeChecklistSections } from "./checklists.ts";
 import {
@@ -77,8 +77,8 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
     choices: makeBooleanChoices("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
-  Branch: department("hr_em.user.Branch:", { required: true }),
-  Department: department("hr_em.user.Department:", { required: true }),
+  Branch: departmentField("hr_em.user.Branch:", { required: true }),
+  Department: departmentField("hr_em.user.Department:", { required: true }),
   "As Manager": alwaysSaved(
     checkBox("hr_em.wf.The new employee is the manager of above department", { with: "Department" }),
   ),
@@ -89,7 +89,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
       name: "Recruitment_Department_Manager",
     }),
   ),
-  Type: userType({ required: true }),
+  Type: userTypeField({ required: true }),
   "Account Set": choice("id", "hr_cmn.user.Account Set:", {
     required: true,
     none: true,
@@ -103,7 +103,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
   // id of the new employee: the server sets it, so the form neither shows nor saves it
   UID: { ...number("dword", "", { hidden: true }), write() {} },
   Number: textBox("hr_em.check_in.Former UID:", { hint: "<Auto-Generate>" }),
-  Site: site("hr_em.user.Site:", { required: true }),
+  Site: siteField("hr_em.user.Site:", { required: true }),
   Status: choice("dword", "usr.Status:", {
     required: true,
     optionalColumn: true,
@@ -113,7 +113,7 @@ const recruitmentSection = fieldSet("hr_em.check_in.Recruitment", {
 });
 
 const jobSection = fieldSet("hr_em.check_in.Job", {
-  "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
+  "Job Position": jobPositionField("hr_em.user.Position:", { required: true }),
   "Salary Type": choice("dword", "hr_cmn.user.jobpos.Salary Type:", {
     with: "Salary",
     name: "Salary Type",
@@ -134,8 +134,8 @@ const contractSection = fieldSet("hr_em.wf.Contract Info", {
   "Prob End": probationEndField,
   Period: makeMonthsField("hr_em.user.cntr.Period:"),
   "End Date": contractEndField,
-  Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
-  Specialist: user("hr_em.check_in.Contract Specialist:"),
+  Employer: departmentField("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
+  Specialist: userField("hr_em.check_in.Contract Specialist:"),
 });
 
 const makeOnboardingSections = (context?: FormContext) => ({
@@ -161,7 +161,7 @@ export class CWftCheckIn extends formModel(makeOnboardingSections, {
 function updateManagerOnChange({ fields: { Recruitment }, on }: OnboardingForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
-    manager.value = managerOfDepartment(Department.value, isManager.value);
+    manager.value = managerNameOfDepartment(Department.value, isManager.value);
   });
 }
 

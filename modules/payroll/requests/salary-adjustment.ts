@@ -2,7 +2,7 @@
  * Salary adjustment of one employee. Only third-party code on desktop pages uses this request type: no form of this client
  * shows the fields, so they have no labels.
  */
-import { date, fieldSet, formModel, number, readOnlyText, requestPicker, textArea, user } from "#forms";
+import { date, fieldSet, formModel, number, readOnlyText, requestPicker, textArea, userField } from "#forms";
 
 const sectionName = "Salary Adj.";
 const employeeDetailField = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
@@ -10,7 +10,7 @@ const employeeDetailField = (legacyName: string) => readOnlyText("", { legacyNam
 export class CWftSalaryAdj extends formModel({
   [sectionName]: fieldSet("hr_pr.Salary Adjustment WF", {
     Precursor: requestPicker("", {}, { optionalColumn: true }),
-    UID: user(""),
+    UID: userField(""),
     "Current Salary": number("double", ""),
     "After Adj.": number("double", ""),
     "Benefits Changes": textArea("", { optionalColumn: true }),

@@ -5,13 +5,13 @@ import {
   choice,
   date,
   defineWorkflow,
-  employeeDetail,
+  employeeDetailField,
   fieldSet,
   formModel,
   makeChoicesFromTexts,
   precursorPicker,
   textArea,
-  user,
+  userField,
 } from "#forms";
 import { addAliases } from "#records";
 
@@ -21,14 +21,14 @@ const presentWithEmployee = { with: "Indictee" };
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
     Precursor: precursorPicker("hr_pe.wf.Precursor:", improvementPlanRequestTypeId),
-    Indictee: user("hr_pe.pip.Employee:"),
-    "!JobPosition": employeeDetail("position", "hr_cmn.user.jobhis.Position:", presentWithEmployee),
-    "!Dpt": employeeDetail("department", "hr_pe.pip.Department:", {
+    Indictee: userField("hr_pe.pip.Employee:"),
+    "!JobPosition": employeeDetailField("position", "hr_cmn.user.jobhis.Position:", presentWithEmployee),
+    "!Dpt": employeeDetailField("department", "hr_pe.pip.Department:", {
       ...presentWithEmployee,
       // the first legacy name is also the field's name for third-party code
       legacyNames: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
     }),
-    "!Manager": employeeDetail("manager", "Report Manager:", {
+    "!Manager": employeeDetailField("manager", "Report Manager:", {
       ...presentWithEmployee,
       name: "_UserDptManager",
       legacyNames: "~DptManagerSaveRawValue",

@@ -6,23 +6,23 @@ import {
   checkBox,
   choice,
   codecs,
-  costCenter,
+  costCenterField,
   date,
   defineWorkflow,
-  department,
+  departmentField,
   type Field,
   type Form,
   fieldSet,
   formModel,
-  jobPosition,
+  jobPositionField,
   makeChoicesFromTexts,
-  managerOfDepartment,
+  managerNameOfDepartment,
   number,
   readOnlyText,
   requestPicker,
-  site,
+  siteField,
   textArea,
-  userType,
+  userTypeField,
 } from "#forms";
 import { addAliases, CSV } from "#records";
 import { requestTypeIds } from "../request-types.ts";
@@ -65,7 +65,7 @@ const makeHireSections = () => ({
         { with: "Department" },
       ),
     ),
-    Department: department("hr_stf.wfjr.Department:", {
+    Department: departmentField("hr_stf.wfjr.Department:", {
       ...readOnlyFieldOptions,
       savedText: ["!Department", "~DptPath"],
     }),
@@ -76,15 +76,15 @@ const makeHireSections = () => ({
         name: "Hire Info_Department_Manager",
       }),
     ),
-    Site: site("hr_stf.wfjr.Site:", { ...readOnlyFieldOptions, savedText: ["!Site", "~SitePath"] }),
-    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", requiredFieldOptions),
-    Branch: department("hr_stf.wfhi.Branch:", requiredFieldOptions),
-    Employer: department("hr_stf.wfhi.Employer:", requiredFieldOptions),
+    Site: siteField("hr_stf.wfjr.Site:", { ...readOnlyFieldOptions, savedText: ["!Site", "~SitePath"] }),
+    "Cost Center": costCenterField("hr_stf.wfhi.Cost Center:", requiredFieldOptions),
+    Branch: departmentField("hr_stf.wfhi.Branch:", requiredFieldOptions),
+    Employer: departmentField("hr_stf.wfhi.Employer:", requiredFieldOptions),
     Status: choice("dword", "usr.Status:", {
       ...requiredFieldOptions,
       choices: () => makeChoicesFromTexts("list.basic.user.status", 2),
     }),
-    Type: userType(requiredFieldOptions),
+    Type: userTypeField(requiredFieldOptions),
     "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
   }),
   "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
@@ -97,7 +97,7 @@ const makeHireSections = () => ({
     Score: number("double", "hr_stf.wfhi.Score:", { ...requiredFieldOptions, ...readOnlyFieldOptions }),
   }),
   "Job Info": fieldSet("hr_stf.wfhi.Job Info", {
-    "Job Position": jobPosition("hr_stf.wfhi.Job Position:", {
+    "Job Position": jobPositionField("hr_stf.wfhi.Job Position:", {
       ...readOnlyFieldOptions,
       savedText: ["!Job Position", "~JobPositionName"],
     }),
@@ -126,7 +126,7 @@ addAliases(CWftHire, {
 
 function showManager({ fields }: HireForm): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
-  setIfPresent(manager, managerOfDepartment(Department.value, isManager.value));
+  setIfPresent(manager, managerNameOfDepartment(Department.value, isManager.value));
 }
 
 const copyField = <V>(to: Field<V>, { value, text }: Field<V>): void => setIfPresent(to, value, text);

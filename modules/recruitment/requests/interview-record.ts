@@ -9,7 +9,7 @@ import {
   type Form,
   type FormContext,
   fieldSet,
-  jobPosition,
+  jobPositionField,
   number,
   textArea,
   textBox,
@@ -84,7 +84,7 @@ export function makeInterviewRecordSection(context?: FormContext) {
         name: makeNumberedFieldName("Suggestion"),
       }),
     ),
-    "!Suitable Job": jobPosition("hr_stf.wfiv.Other suitable jobs:", {
+    "!Suitable Job": jobPositionField("hr_stf.wfiv.Other suitable jobs:", {
       saved: false,
       savedText: false,
       hidden: !isEditable,

@@ -6,17 +6,17 @@ import {
   choice,
   date,
   defineWorkflow,
-  department,
+  departmentField,
   type Field,
   type Form,
   type FormContext,
   fieldSet,
   formModel,
-  jobPosition,
+  jobPositionField,
   jobPostings,
   paged,
   readOnlyText,
-  site,
+  siteField,
   textArea,
 } from "#forms";
 import { addAliases, CConfig } from "#records";
@@ -49,8 +49,8 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
     { nStatus: postingState.submitted },
     { ...requiredFieldOptions, savedText: true },
   ),
-  Department: department("hr_stf.wfiv.Department:", { ...requiredFieldOptions, savedText: "Dpt. Path" }),
-  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...requiredFieldOptions, savedText: "JobName" }),
+  Department: departmentField("hr_stf.wfiv.Department:", { ...requiredFieldOptions, savedText: "Dpt. Path" }),
+  JobPos: jobPositionField("hr_stf.wfiv.Job Position:", { ...requiredFieldOptions, savedText: "JobName" }),
   JobGrade: alwaysSaved(
     choice("dword", "hr_stf.ejp.Job Grade:", {
       ...jobDetailOptions,
@@ -68,7 +68,7 @@ const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
       show: returnEmptyText,
     }),
   ),
-  Site: site("hr_stf.wfjr.Site:", { ...requiredFieldOptions, savedText: "Site Path" }),
+  Site: siteField("hr_stf.wfjr.Site:", { ...requiredFieldOptions, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });
 

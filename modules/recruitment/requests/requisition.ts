@@ -2,15 +2,15 @@
 import { lpk, models, postToThirdPartyPages } from "#client";
 import {
   defineWorkflow,
-  department,
+  departmentField,
   type Form,
   fieldSet,
   formModel,
-  jobPosition,
+  jobPositionField,
   number,
   precursorPicker,
   readOnlyText,
-  site,
+  siteField,
   textArea,
 } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
@@ -22,10 +22,10 @@ const requiredFieldOptions = { required: true };
 const requisitionSections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
     Precursor: precursorPicker("hr_stf.wf.Precursor:", requisitionTypeId),
-    Department: department("hr_stf.wfjr.Department:", requiredFieldOptions),
+    Department: departmentField("hr_stf.wfjr.Department:", requiredFieldOptions),
     "Hire Count": number("count", "hr_stf.wfjr.Hire count:", requiredFieldOptions),
-    JobPos: jobPosition("hr_stf.wfjr.Job Position:", requiredFieldOptions),
-    Site: site("hr_stf.wfjr.Site:", requiredFieldOptions),
+    JobPos: jobPositionField("hr_stf.wfjr.Job Position:", requiredFieldOptions),
+    Site: siteField("hr_stf.wfjr.Site:", requiredFieldOptions),
     "!Unscheduled": readOnlyText("hr_stf.wfjr.Above quota:", {
       saved: false,
       hidden: true,

@@ -1,6 +1,14 @@
 /** Section in which the applicant chooses interviewers: one for each approval step whose approver the scheme leaves open. */
 import { lpk } from "#client";
-import { alwaysPresent, type Field, type FieldSet, type FieldType, type FormContext, fieldSet, user } from "#forms";
+import {
+  alwaysPresent,
+  type Field,
+  type FieldSet,
+  type FieldType,
+  type FormContext,
+  fieldSet,
+  userField,
+} from "#forms";
 import type { CConfig } from "#records";
 
 const sectionName = "Special Interviewer";
@@ -34,7 +42,9 @@ export function makeSpecialInterviewersSection(context?: FormContext) {
       const savedTextNames = [`!ItemValue${stepKey}`, `~RawValue${stepKey}`] as const;
       return [
         stepKey,
-        alwaysPresent(user(label, { savedText: savedTextNames, name: `nameInterviewSpecialInterviewer_${stepKey}` })),
+        alwaysPresent(
+          userField(label, { savedText: savedTextNames, name: `nameInterviewSpecialInterviewer_${stepKey}` }),
+        ),
       ];
     },
   );

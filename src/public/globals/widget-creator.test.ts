@@ -4,7 +4,7 @@ import { type Models, setModels } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { fieldSet, jobPosition } from "../../workflow/forms/field-types.ts";
+import { fieldSet, jobPositionField } from "../../workflow/forms/field-types.ts";
 import { defineFormModel } from "../../workflow/forms/form-model.ts";
 import { isTimeOfDay, pickerFactory } from "./widget-creator.ts";
 
@@ -44,7 +44,7 @@ it("without the module for job positions there are no choices, and a stored one 
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);
-  const model = new (defineFormModel({ A: fieldSet("A", { Job: jobPosition("Job") }) }))(form);
+  const model = new (defineFormModel({ A: fieldSet("A", { Job: jobPositionField("Job") }) }))(form);
   expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 

@@ -6,7 +6,7 @@ import { startPracticeClient, tree } from "../../../server/for-tests/try-forms.t
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
 import { autofill } from "./autofill.ts";
-import { bindFieldsToEmployee, type EmployeeOptions, employeeDetail } from "./employee.ts";
+import { bindFieldsToEmployee, type EmployeeOptions, employeeDetailField } from "./employee.ts";
 import type { Form } from "./field.ts";
 import * as k from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
@@ -43,9 +43,9 @@ const pages: PagedList<{ nStatus?: number; nOffset?: number | null }> = {
 class CWftVisit extends defineFormModel({
   A: k.fieldSet("A", {
     Precursor: k.requestPicker("P", { nState: 4 }),
-    Employee: k.user("E"),
-    "!Dpt": employeeDetail("department", "D"),
-    "!Telephone": employeeDetail("telephone", "T"),
+    Employee: k.userField("E"),
+    "!Dpt": employeeDetailField("department", "D"),
+    "!Telephone": employeeDetailField("telephone", "T"),
     Lesson: pagedPicker("L", pages, { nStatus: 2 }, { none: true }),
     Host: k.readOnlyText("H"),
   }),

@@ -139,7 +139,7 @@ const duration = (label: string, o: object) =>
 
 class CWftShift extends defineFormModel({
   Employee: k.fieldSet("Now", {
-    UID: k.user("Employee"),
+    UID: k.userField("Employee"),
     Position: k.readOnlyText("Position", { with: "UID", name: "_Position", group: "Current State" }),
     Date: k.date("Date"),
     Begin: k.timeOfDay("Begin", { with: "Date", start: () => 540 }),

@@ -5,16 +5,16 @@ import { CConfig } from "../../core/config.ts";
 import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldSet, FieldType, FieldTypes, FormContext, RequestType, Sections } from "./field.ts";
-import { costCenter, department, fieldSet, number, site, user } from "./field-types.ts";
+import { costCenterField, departmentField, fieldSet, number, siteField, userField } from "./field-types.ts";
 import { makeFieldType } from "./form-field.ts";
 import { defineFormModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
 
 const fieldTypeByName = new Map<string, (label: string, options: { required: boolean }) => FieldType<Field>>([
-  ["User", user],
-  ["Department", department],
-  ["Site", site],
-  ["CostCenter", costCenter],
+  ["User", userField],
+  ["Department", departmentField],
+  ["Site", siteField],
+  ["CostCenter", costCenterField],
 ]);
 
 /** Declares a field for a value of the tree. The field saves its value in the same type. */

@@ -47,7 +47,7 @@ export const employeeDetailOf = (detail: EmployeeDetail, person: Person): string
  * Returns the name of the manager to whom a member of the department reports. `isHead` is true if that member becomes the head
  * of the department.
  */
-export function managerOfDepartment(department: string, isHead: boolean, user = 0): string {
+export function managerNameOfDepartment(department: string, isHead: boolean, user = 0): string {
   const userMgr = models().GetUserMgr();
   return userMgr.GetUserNameById(userMgr.findManagerIdOfUser(user, department, isHead ? 2 : undefined));
 }
@@ -55,10 +55,10 @@ export function managerOfDepartment(department: string, isHead: boolean, user = 
 const detailByField = new WeakMap<object, EmployeeDetail>();
 
 /**
- * Declares a read-only text that `bindFieldsToEmployee` fills: `"!Branch": employeeDetail("branch", "usr.Branch:")`. It shows if the
+ * Declares a read-only text that `bindFieldsToEmployee` fills: `"!Branch": employeeDetailField("branch", "usr.Branch:")`. It shows if the
  * section has "Employee"; for another column use the option `with`.
  */
-export function employeeDetail(
+export function employeeDetailField(
   detail: EmployeeDetail, // what the form field shows, such as the employee's department
   label: Label,
   options?: FieldOptions<string>,

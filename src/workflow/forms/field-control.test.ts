@@ -52,8 +52,8 @@ it.each([
     () => find(".choice-sheet button").click(),
     ["focus", "input", "blur"],
   ],
-  ["picked", k.user("Field"), () => find(".pick-page li button").click(), ["focus", "input", "blur"]],
-  ["looked at", k.user("Field"), () => find(".pick-page .pick-ok").click(), ["focus", "blur"]],
+  ["picked", k.userField("Field"), () => find(".pick-page li button").click(), ["focus", "input", "blur"]],
+  ["looked at", k.userField("Field"), () => find(".pick-page .pick-ok").click(), ["focus", "blur"]],
 ])(
   "a field whose value is %s emits focus, input and blur once, also after a double tap",
   async (_, type, act, expected) => {
@@ -97,7 +97,7 @@ it("a text that isn't a number stays in the text field with an error, and gives 
 
 it.each<[string, FieldType<unknown>, unknown, () => HTMLElement[]]>([
   ["choices", k.choice("text", "Field", { choices }), "a", () => findAll(".choice-sheet [aria-current=true]")],
-  ["people", k.user("Field"), 1, () => findAll(".pick-page li button")],
+  ["people", k.userField("Field"), 1, () => findAll(".pick-page li button")],
   ["days", k.date("Field"), "2024-03-01", () => findAll(".van-picker__confirm")],
 ])(
   "picking the current value again isn't a change: %s",
@@ -117,7 +117,7 @@ it("people with the same name can be distinguished in the list", async () => {
   const users = models().GetUserMgr();
   const name = users.GetUserNameById(1);
   users.GetUserEntityById(2)!.stName = name;
-  show(k.user("Field") as FieldType<Field<never>>);
+  show(k.userField("Field") as FieldType<Field<never>>);
   find(".van-field button").click();
   const rows = () =>
     findAll(".pick-page li").flatMap(({ textContent }) => (textContent!.includes(name) ? textContent : []));

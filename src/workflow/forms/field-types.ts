@@ -192,23 +192,23 @@ function makeRecordIdFieldFactory(
   return (label, options) => makeFieldType(codec, label, { savedText: true, ...options });
 }
 
-export const user = makeRecordIdFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
-export const site = makeRecordIdFieldFactory("site", (root, value) =>
+export const userField = makeRecordIdFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
+export const siteField = makeRecordIdFieldFactory("site", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
-export const place = makeRecordIdFieldFactory("place", (root, value) =>
+export const placeField = makeRecordIdFieldFactory("place", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
-export const costCenter = makeRecordIdFieldFactory("costCenter", (root, value) =>
+export const costCenterField = makeRecordIdFieldFactory("costCenter", (root, value) =>
   root.GetCostCenterMgr().GetNameById(value),
 );
 
-export const jobPosition = makeRecordIdFieldFactory(
+export const jobPositionField = makeRecordIdFieldFactory(
   "jobPosition", // a form field for a job position
   (_, value) => jobPositionMgr()?.GetNameById(value) ?? "",
 );
 
-export const department: FieldTypeFactory<string> = (label, options) => {
+export const departmentField: FieldTypeFactory<string> = (label, options) => {
   // a form field for a department. The ids of departments are texts
   const departmentPathOf = (value: string) => models().GetUserMgr().getDepartmentPath(value) || lpk("<Invalid>");
   return makeFieldType({ control: "department", ...codecs.text, show: departmentPathOf, none: "0" }, label, {
@@ -240,7 +240,7 @@ export function selectOnlyChoice(field: Field<string>): void {
 export const makeChoicesFromRows = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
-export const userType = (options?: FieldOptions<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
+export const userTypeField = (options?: FieldOptions<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
   // a form field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet
   const choices = () => makeChoicesFromRows(models().GetUserMgr().listEmployeeTypes());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });

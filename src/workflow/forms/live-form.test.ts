@@ -26,7 +26,7 @@ const lines = k.rowList(
 class CWftClaim extends defineFormModel({
   "Claim Info": k.fieldSet("Claim", {
     Precursor: k.requestPicker("Precursor", { nState: 4 }, { optionalColumn: true }),
-    Employee: k.user("Employee", { savedText: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
+    Employee: k.userField("Employee", { savedText: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
     "!Dpt": k.readOnlyText("Department", { with: "Employee" }),
     Date: k.date("Date", { required: true, legacyNames: "Old_Date" }),
     Length: k.number("dword", "Length", { unit: 60 }),

@@ -7,7 +7,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScriptRunner, type ScriptRunner, ScriptTimeout } from "../scripts/scripts.ts";
 import type { Field, Form, FormContext, Rows } from "./field.ts";
-import { fieldSet, rowList, user } from "./field-types.ts";
+import { fieldSet, rowList, userField } from "./field-types.ts";
 import { asFormField } from "./form-field.ts";
 import { defineFormModel } from "./form-model.ts";
 import { makeSchemeScriptInputs, resultText, schemeFields, schemeFieldType } from "./scheme-fields.ts";
@@ -18,7 +18,7 @@ const columnsOf = (at?: FormContext) => schemeFields(at?.options.getSubkeyOrEmpt
 const model = defineFormModel((at?: FormContext) => ({
   Sheet: fieldSet("Sheet", {
     Grid: rowList({
-      Employee: user("Employee", { required: true }),
+      Employee: userField("Employee", { required: true }),
       ...Object.fromEntries(columnsOf(at).map((one) => [`Vars\\${one.name}`, schemeFieldType(one, one.name)])),
     }),
   }),

@@ -40,7 +40,13 @@ describe("a value", () => {
     ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
     ["the end of a day", k.endTime("V"), "V:DWORD=1440", 1440, "V:DWORD=1440"],
     ["a time beside a number of that name", k.timeOfDay("V"), "!V:DWORD=540\nV:DWORD=0", 0, "V:DWORD=0"],
-    ["an employee with a large id", k.user("V", { savedText: false }), "V:DWORD=-294967296", 4e9, "V:DWORD=4000000000"],
+    [
+      "an employee with a large id",
+      k.userField("V", { savedText: false }),
+      "V:DWORD=-294967296",
+      4e9,
+      "V:DWORD=4000000000",
+    ],
     ["an unanswered field", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
     ['"<None>"', k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
   ])("%s is read and saved", async (_, type, stored, value, written) => {
@@ -72,7 +78,7 @@ it("unanswered fields of a draft are still unanswered when the draft is opened a
     Amount: k.number("double", "A", o),
     Begin: k.timeOfDay("B", o),
     End: k.endTime("E", o),
-    Who: k.user("W", o),
+    Who: k.userField("W", o),
     Course: k.choice("qword", "C", { ...o, none: true }),
     Size: k.choice("dword", "S"),
   };
@@ -121,7 +127,7 @@ it("the scheme's values are the initial values, except lists, 0 and missing days
 
 it("fields with the option `with` need that column, and optional columns aren't saved if the scheme lacks them", async () => {
   const fields = {
-    Who: k.user("W", { optionalColumn: true }),
+    Who: k.userField("W", { optionalColumn: true }),
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
     Note: k.textBox("N"),
   };
@@ -146,7 +152,10 @@ it("fields that a scheme defines keep their order, and can be in a subkey", asyn
 });
 
 it("cells of a row can be in a subkey", async () => {
-  const lines = k.rowList({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
+  const lines = k.rowList({
+    Employee: k.userField("E", { required: true }),
+    "Vars\\Employee": k.number("double", "Own"),
+  });
   const stored = "Employee:DWORD=0\n[A\\0000]\nEmployee:DWORD=2\n[A\\0000\\Vars]\nEmployee:FLOAT=1.5";
   const { fields, sent } = await open({ Grid: lines }, stored);
   const [first, next] = fields.Grid.rows;
@@ -180,7 +189,7 @@ it("the text of a value is that of its choice, or what `show` returns", async ()
 it("a model can read a section without its request, and given texts have priority over looked-up ones", () => {
   const model = new (defineFormModel({
     A: k.fieldSet("A", {
-      Who: k.user("W"),
+      Who: k.userField("W"),
       Kind: k.choice("text", "K", { choices: ({ request }) => [{ value: request.stId, text: "" }] }),
     }),
   }))(tree("Who:DWORD=2\nKind:STRING=k"));
@@ -191,7 +200,7 @@ it("a model can read a section without its request, and given texts have priorit
 
 it("third-party code can fill in a section, with times as texts, and saved texts", () => {
   const A = k.fieldSet("A", {
-    Who: k.user("W"),
+    Who: k.userField("W"),
     "!Dpt": k.readOnlyText("D", { with: "Who" }),
     "Begin Offset": k.timeOfDay("B"),
   });
@@ -210,7 +219,7 @@ it("third-party code can fill in a section, with times as texts, and saved texts
 it("a section that third-party code fills in without reading it has the columns of the current request", () => {
   const A = k.fieldSet("A", {
     Keep: k.choice("bool", "K", { optionalColumn: true, start: () => true }),
-    Payer: k.department("P", { optionalColumn: true }),
+    Payer: k.departmentField("P", { optionalColumn: true }),
     Other: k.textBox("O", { optionalColumn: true }),
   });
   models()
@@ -253,9 +262,9 @@ it("third-party code gives rows as a tree, also for hidden sections", () => {
 it("people are picked from the whole company, or from the field's own choices", async () => {
   const { fields } = await open(
     {
-      Any: k.user("Any", { none: true }),
-      Two: k.user("Two", { choices: () => [{ value: 2, text: "Two" }] }),
-      Nobody: k.department("Nobody", { choices: () => [] }),
+      Any: k.userField("Any", { none: true }),
+      Two: k.userField("Two", { choices: () => [{ value: 2, text: "Two" }] }),
+      Nobody: k.departmentField("Nobody", { choices: () => [] }),
     },
     "Any:DWORD=0\nTwo:DWORD=2\nNobody:STRING=",
   );
