@@ -8,6 +8,7 @@ import { addOnboardingScheme } from "./practice/onboarding.ts";
 import { seedContracts } from "./practice/people.ts";
 
 export default function createLifecycleRoutes(company: Company): Routes {
+  // the general routes handle all requests, so this only adds sample data and schemes
   seedContracts(company);
   addOnboardingScheme(company);
   addEmploymentSchemes(company);

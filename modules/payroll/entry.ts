@@ -5,7 +5,7 @@ import module from "./module.json";
 class CPayRollCtl {
   /** Third-party code calls it, but there is nothing to prepare. */
   doNothing(): void {}
-  getModuleLoadingStatus = () => payrollModule.getLoadingStatus();
+  getViewLoadingStatus = () => payrollModule.getLoadingStatus(); // tells whether the module's view has loaded
   get iStatus() {
     return payrollModule.getLoadingStatus();
   }
@@ -13,7 +13,7 @@ class CPayRollCtl {
 
 addAliases(CPayRollCtl, {
   Init: "doNothing",
-  GetContainerStatus: "getModuleLoadingStatus",
+  GetContainerStatus: "getViewLoadingStatus",
 });
 
 const payrollModule = defineModule({

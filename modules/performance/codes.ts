@@ -29,7 +29,7 @@ export const evaluationStates = {
   nCLOSED: 0xd04,
 };
 export const phaseOf = (state: number): number => (state >> 8) & 255;
-export const overallStateOf = (state: number): number => state & 255;
+export const overallStateOf = (state: number): number => state & 255; // preparing, approving, ongoing or closed
 /** All states with a phase, in the order of the phases. */
 export const statesWithPhase = Object.values(evaluationStates).filter(phaseOf);
 

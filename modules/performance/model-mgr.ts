@@ -21,8 +21,8 @@ export class CHRPEModelMgr extends TablesMgr {
   apiPath = "HR/PE";
   periodMgr = new CPePrdMgr(); // evaluation periods
   departmentTargetMgr = new CDptPeTargetMgr();
-  goalTemplateMgr = new CPersonPeTargetMgr();
-  goalSampleMgr = new CGoalModelMgr();
+  goalTemplateMgr = new CPersonPeTargetMgr(); // templates of single goals
+  goalSampleMgr = new CGoalModelMgr(); // samples of all goals for a job
   departmentEvaluationMgr = new CDptCheckMgr();
   feedbackMgr = new C360CheckMgr(); // 360-degree feedback
   employeeGoalMgr = new CEmpGoalMgr();
@@ -37,7 +37,7 @@ export class CHRPEModelMgr extends TablesMgr {
   getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr;
   getGoalSampleMgr = () => this.goalSampleMgr;
 
-  loadTables = this.loadAllTables({
+  loadTables = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refill(part),
     GoalTmpl: (part) => this.goalTemplateMgr.refill(part),
     EmpSample: (part) => this.goalSampleMgr.refill(part),

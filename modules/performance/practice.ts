@@ -27,7 +27,7 @@ function addImprovementScheme(company: Company): void {
   });
 }
 
-/** Adds a to-do of each type and reason, so that every text can be seen. */
+/** Adds a to-do of each type and cause, so that every text can be seen. */
 function seedTodos(company: Company): void {
   const causeCountByTodoType = { 66064: 4, 66065: 1, 66066: 6 };
   const latestTime = Date.now() - 90 * 86_400_000;

@@ -61,9 +61,9 @@ function applyTransfer(company: Company, request: StoredRequest): void {
 
 export function addEmploymentSchemes(company: Company): void {
   const requestStore = requestStoreOf(company);
-  const mayApply = (person: Person) =>
+  const isHrOrDepartmentManager = (person: Person) =>
     mayEditHrData(person) || company.departments.some(({ managerId }) => managerId === person.id);
-  const commonSchemeOptions = { mayApply, targetIdOf: employeeIdIn, steps: hrApprovalSteps };
+  const commonSchemeOptions = { mayApply: isHrOrDepartmentManager, targetIdOf: employeeIdIn, steps: hrApprovalSteps };
   const requireEmployee = (request: StoredRequest) => void findEmployee(company, request);
   const makeOffboardingHandler = (type: number) => (request: StoredRequest, push: Push) =>
     createOffboardingRequest(company, request, type, push);

@@ -48,8 +48,9 @@ export function makeChecklistSections(
 ): Record<ChecklistDepartment, FieldSet> {
   const latestForm = context?.trees.at(-1);
   const sections = Object.entries(itemsByDepartment).map(([section, items]) => {
-    const formValues = latestForm?.getSubkeyOrEmpty(section).listValueNames(false) ?? [];
-    const namesInForm = formValues.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
+    const namesInForm = (latestForm?.getSubkeyOrEmpty(section).listValueNames(false) ?? [])
+      .map(({ stValue }) => stValue)
+      .filter((name) => !/^[~!]/.test(name));
     const fieldTypes = [...new Set([...namesInForm, ...Object.keys(items)])].map(
       (name): [string, FieldTypes[string]] => {
         const labelOrType = items[name] ?? name;

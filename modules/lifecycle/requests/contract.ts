@@ -1,5 +1,15 @@
 /** End of a contract: a manager proposes to renew it or to let it end. */
-import { date, defineWorkflow, department, type Form, fieldSet, formModel, textArea, textBox, userType } from "#forms";
+import {
+  date,
+  defineWorkflow,
+  departmentField,
+  type Form,
+  fieldSet,
+  formModel,
+  textArea,
+  textBox,
+  userTypeField,
+} from "#forms";
 import { contractEndField, formatMonths, linkEndDateAndMonths, makeMonthsField, showMonths } from "./contract-dates.ts";
 import { autofillEmployeeSection, omitBranchFromDepartment } from "./employee-section.ts";
 import { makeManagerSuggestionField, scoreFields, scoreGetters } from "./scores.ts";
@@ -37,8 +47,8 @@ const renewalSections = {
   Contract: fieldSet("hr_em.wf.Contract Info", {
     Number: textBox("hr_em.user.cntr.Number:", { required: true }),
     "Begin date": date("hr_em.user.cntr.Begin Date:"),
-    Type: userType({ required: true }),
-    Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
+    Type: userTypeField({ required: true }),
+    Employer: departmentField("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
     Period: makeMonthsField("hr_em.user.cntr.Period:"),
     "End Date": contractEndField,
   }),
@@ -63,9 +73,9 @@ function autofillEmployeeAndContract(form: RenewalForm): void {
   const { Employer, Type } = form.fields.Contract;
   autofillEmployeeSection(form, form.fields.Employee, {
     filledFields: [Employer, Type],
-    fill({ stBranch, iBasic }) {
-      if (Employer.value === "") Employer.value = stBranch;
-      if (Type.text === "") Type.value = iBasic.iRecruitment.nType;
+    fill(employee) {
+      if (Employer.value === "") Employer.value = employee.stBranch;
+      if (Type.text === "") Type.value = employee.iBasic.iRecruitment.nType;
     },
   });
 }

@@ -13,15 +13,14 @@ import {
 } from "#forms";
 import { type CConfig, departmentPathInBranch } from "#records";
 
-/**
- * Makes `GetCurUserExt` return this person's data, because third-party code reads the data there. Returns the person's
- * contracts and exits.
- */
+/** Returns a person's records. `GetCurUserExt` returns them from now on, because third-party code reads them there. */
 export function selectHrRecordsOf(person: Person) {
-  models().mdlHRCMNMgr?.getUserHrDataMgr().selectExtension(person);
-  return models().mdlHREMMgr!.getContractAndExitMgr().selectExtension(person);
+  const hrData = models().mdlHRCMNMgr?.getUserHrDataMgr().selectExtension(person);
+  const contractsAndExits = models().mdlHREMMgr!.getContractAndExitMgr().selectExtension(person);
+  return { hrData, contractsAndExits };
 }
-const contractEndOf = (person: Person): string => selectHrRecordsOf(person).GetLastContractEndDate() ?? "";
+const contractEndOf = (person: Person): string =>
+  selectHrRecordsOf(person).contractsAndExits.GetLastContractEndDate() ?? "";
 
 /** Functions that read the details from the employee's record, by key of the field. */
 const detailReaders: Record<string, (person: Person) => string | number> = {

@@ -2,7 +2,7 @@
 import { choice, type Field, type FieldType, makeChoicesFromTexts } from "#forms";
 import { makeBooleanChoices } from "./snapshot-fields.ts";
 
-/** Field for the manager's proposal. The initial value is true, which is in favour of the employee. */
+/** Field for the manager's suggestion. The initial value is true, which is in favour of the employee. */
 export const makeManagerSuggestionField = (label: string, textsKey: string): FieldType<Field<boolean | null>> =>
   choice("bool", label, {
     required: true,

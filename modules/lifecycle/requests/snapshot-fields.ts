@@ -8,8 +8,8 @@ import {
   type PrecursorQuery,
   precursorPicker,
   readOnlyText,
-  user,
-  userType,
+  userField,
+  userTypeField,
 } from "#forms";
 
 export const makeEmployeeStatusChoices = (count = 9) => makeChoicesFromTexts("list.basic.user.status", count);
@@ -25,9 +25,9 @@ export const makePrecursorField = (query: Partial<PrecursorQuery>) => precursorP
 export const employmentRequestsQuery = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x00010304" };
 
 export const makeEmployeeField = (options?: FieldOptions<number | null>) =>
-  user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...options });
+  userField("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...options });
 
-/** How the employee's details are named. This differs between the request types. */
+/** How the fields with the employee's details are named. This differs between the request types. */
 export interface EmployeeDetailFieldNaming {
   /** The form only has the details if this value exists in their section. */
   with: string;
@@ -58,7 +58,7 @@ const makeNumberFieldOptions = (naming: EmployeeDetailFieldNaming, detail: strin
   savedText: ["", naming.legacyNameOf(detail)],
 });
 export const makeUserTypeField = (naming: EmployeeDetailFieldNaming, options?: FieldOptions<number | null>) =>
-  alwaysSaved(userType({ ...makeNumberFieldOptions(naming, "Type"), ...options }));
+  alwaysSaved(userTypeField({ ...makeNumberFieldOptions(naming, "Type"), ...options }));
 export const makeUserStatusField = (naming: EmployeeDetailFieldNaming) =>
   alwaysSaved(
     choice("dword", "usr.Status:", {

@@ -8,23 +8,23 @@ import {
   choice,
   date,
   defineWorkflow,
-  department,
+  departmentField,
   type EmployeeDetail,
-  employeeDetail,
+  employeeDetailField,
   type Field,
   type FieldOptions,
   type Form,
   fieldSet,
   formModel,
-  jobPosition,
+  jobPositionField,
   makeChoicesFromRows,
-  managerOfDepartment,
+  managerNameOfDepartment,
   type Person,
   readOnlyText,
   requestPicker,
-  site,
+  siteField,
   textArea,
-  user,
+  userField,
 } from "#forms";
 import { applyTransferWhenDue } from "./apply-transfer.ts";
 import { fillEmptyDetails, hideUntilEmployeeChosen, selectHrRecordsOf } from "./employee-section.ts";
@@ -55,7 +55,14 @@ const makeCurrentPositionField = (
   name: string,
   label: string,
   options?: FieldOptions<string>,
-) => employeeDetail(detail, label, { ...currentPositionFieldOptions, with: "UID", name, legacyNames: [], ...options });
+) =>
+  employeeDetailField(detail, label, {
+    ...currentPositionFieldOptions,
+    with: "UID",
+    name,
+    legacyNames: [],
+    ...options,
+  });
 const makeLinkedRequestField = (label: string, nWfType: number, link?: "always") =>
   requestPicker(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, link });
 const managerCheckBoxLabelKey = "hr_em.wf.The new employee is the manager of above department";
@@ -64,7 +71,7 @@ const transferSections = {
   Employee: fieldSet("hr_em.wf.Employee", {
     Precursor: makeLinkedRequestField("hr_em.wf.Precursor:", transferTypeId),
     Interview: makeLinkedRequestField("hr_em.transfer.Interview:", 67105, "always"),
-    UID: user("usr.Name:"),
+    UID: userField("usr.Name:"),
     Type: choice("dword", "hr_em.transfer.Type:", {
       required: true,
       start: () => 0,
@@ -103,9 +110,9 @@ const transferSections = {
     ),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
-    "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
-    Branch: department("hr_em.user.Branch:"),
-    Department: department("hr_em.user.Department:", { required: true }),
+    "Job Position": jobPositionField("hr_em.user.Position:", { required: true }),
+    Branch: departmentField("hr_em.user.Branch:"),
+    Department: departmentField("hr_em.user.Department:", { required: true }),
     "As Manager": alwaysSaved(checkBox(managerCheckBoxLabelKey, { with: "Department" })),
     "!Manager": alwaysSaved(
       readOnlyText("Report Manager:", {
@@ -114,7 +121,7 @@ const transferSections = {
         name: "Transfer_Department_Manager",
       }),
     ),
-    Site: alwaysPresent(site("hr_em.user.Site:", { required: true })),
+    Site: alwaysPresent(siteField("hr_em.user.Site:", { required: true })),
     "Effective Day": alwaysPresent(date("hr_em.wf.Effective Day:", { required: true })),
   }),
 };
@@ -128,10 +135,9 @@ export class CWftTransfer extends formModel(transferSections, {
 
 /** Start of the current position: the end of the previous one, or the day of hiring if that is later. */
 function currentPositionStartOf(person: Person): string {
-  selectHrRecordsOf(person);
+  const { hrData } = selectHrRecordsOf(person);
   const hireDay = person.iBasic.iRecruitment.stLastrehireday;
-  const previousPositionEnd =
-    models().mdlHRCMNMgr?.getUserHrDataMgr().getSelectedExtension()?.gJobHisList[0]?.EndDate ?? "";
+  const previousPositionEnd = hrData?.gJobHisList[0]?.EndDate ?? "";
   return [hireDay, previousPositionEnd].sort().at(-1)!;
 }
 
@@ -185,7 +191,7 @@ function updateNewManagerOnChange({ fields, on }: TransferForm): void {
   const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
   const { UID } = fields.Employee;
   on([Department, Branch, asManager, UID], () => {
-    manager.value = managerOfDepartment(Department.value, asManager.value, UID.value ?? 0);
+    manager.value = managerNameOfDepartment(Department.value, asManager.value, UID.value ?? 0);
   });
 }
 

@@ -12,7 +12,7 @@ import {
 } from "../tables/records.ts";
 
 const apiPath = "/KVB/DAPI/HR/PR";
-const deprecationTimeOfSampleRows = "1609459200000000";
+const deprecationTimeOfSampleRows = "1609459200000000"; // 1 January 2021, in microseconds
 const [allMonths, onlyDecember] = [4095, 2048];
 
 export const standardFormulaSetName = localize("标准账套|Standard Scheme");

@@ -20,12 +20,12 @@ const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: 
 export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAliases) {
   private sectionTree: CConfig | undefined;
 
-  override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
-    // clear the values that were read from the previous section
+  override ResetSalaryAdjustment = ({ cfgGrad: newSection }: { cfgGrad?: CConfig }): void => {
+    // replaces the section, so the values that were read from the previous one are cleared
     const emptyForm = new CConfig();
     emptyForm.GainSubkey(salaryPlanSectionName);
     this.Import(emptyForm);
-    this.sectionTree = cfgGrad;
+    this.sectionTree = newSection;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {
     if (this.sectionTree) form.Replace(salaryPlanSectionName, this.sectionTree);

@@ -35,7 +35,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  loadFeedbackWithoutSelecting = this.loadSeparately("iOut360", "stId"); // loads feedback into the query's member `iOut360`
+  loadFeedbackWithoutSelecting = this.loadSeparately("iOut360", "stId"); // loads feedback, but doesn't make it current
 
   createFeedback = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),

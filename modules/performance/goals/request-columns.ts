@@ -7,14 +7,16 @@ import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 export const evaluationIdColumns = { stWorkFlowId: qword("ID") };
 export const goalIdColumns = { ...evaluationIdColumns, nGoalID: dword("GoalID") };
 export const planIdColumns = { ...evaluationIdColumns, nSchdID: dword("SchdID") };
-export const rightsOptionColumns = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
+export const rightsOptionColumns = {
+  bWithPermInfo: withDefault(bool("WithPermInfo"), true), // should the response contain the user's rights?
+};
 
 export interface GoalReference {
-  stWorkFlowId: string;
+  stWorkFlowId: string; // id of the evaluation
   nGoalID: number;
 }
 export interface PlanReference {
-  stWorkFlowId: string;
+  stWorkFlowId: string; // id of the evaluation
   nSchdID: number;
 }
 

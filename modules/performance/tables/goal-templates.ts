@@ -13,8 +13,8 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   makeTemplateTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makePathTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
   mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
-  mayImportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE); // may the user import templates?
-  mayExportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ); // may the user export templates?
+  mayImportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE);
+  mayExportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
 
   loadDefaultOptionsForNewTemplate = this.loadDefaultOptions(module.name, "goal_tmpl");
 }
