@@ -12,7 +12,7 @@ import {
   readOnlyText,
   requestPicker,
   rowList,
-  user,
+  userField,
 } from "#forms";
 import { type CConfig, defineFullRecord, defineRecord, dword, ownId, sentIfNonZero, text } from "#records";
 import type { Company } from "../server/company.ts";
@@ -75,14 +75,14 @@ export declare class CGradeMgr extends SettingTable<CPartCourse, CCourse> {
   recordClass: typeof CCourse;
 }
 
-export class CWftVisit extends formModel({ "Visit Info": fieldSet("", { Host: user("") }) }) {}
+export class CWftVisit extends formModel({ "Visit Info": fieldSet("", { Host: userField("") }) }) {}
 export const visit = defineWorkflow({ id: 70001, title: "", model: CWftVisit });
 
 /** Of which the samples show single rules and events. */
 export class SampleForm extends formModel({
   "Visit Info": fieldSet("", {
     Precursor: requestPicker("", {}),
-    Host: user(""),
+    Host: userField(""),
     "!Dpt": readOnlyText(""),
     Lesson: paged("", lessons),
     Place: readOnlyText(""),

@@ -54,7 +54,11 @@ export { markComponentRaw as panelComponent, viewport } from "../ui/viewport.ts"
 export { autofill } from "../workflow/forms/autofill.ts";
 export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";
-export { bindFieldsToEmployee as bindEmployee } from "../workflow/forms/employee.ts";
+export {
+  bindFieldsToEmployee as bindEmployee,
+  employeeDetailField as employeeDetail,
+  managerNameOfDepartment as managerOfDepartment,
+} from "../workflow/forms/employee.ts";
 export type {
   AwaitResponse as Ask,
   DataLoadTask as Task,
@@ -64,9 +68,16 @@ export type {
 export * from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field-types.ts";
 export {
+  costCenterField as costCenter,
+  departmentField as department,
+  jobPositionField as jobPosition,
   makeChoicesFromRows as rowChoices,
+  placeField as place,
   precursorPicker as precursorRequest,
   requestPicker as request,
+  siteField as site,
+  userField as user,
+  userTypeField as userType,
 } from "../workflow/forms/field-types.ts";
 export { makeFieldType as fieldType } from "../workflow/forms/form-field.ts";
 export { defineFormModel as formModel } from "../workflow/forms/form-model.ts";

@@ -192,7 +192,7 @@ function makeRecordIdFieldFactory(
   return (label, options) => makeFieldType(codec, label, { savedText: true, ...options });
 }
 
-export const userField = makeRecordIdFieldFactory("user", (_, value) => userNameOf(value)); // a form field for a person
+export const userField = makeRecordIdFieldFactory("user", (_, value) => userNameOf(value));
 export const siteField = makeRecordIdFieldFactory("site", (root, value) =>
   root.getSiteAndPlaceMgr().getSiteOrPlacePath(value),
 );
@@ -204,12 +204,12 @@ export const costCenterField = makeRecordIdFieldFactory("costCenter", (root, val
 );
 
 export const jobPositionField = makeRecordIdFieldFactory(
-  "jobPosition", // a form field for a job position
+  "jobPosition",
   (_, value) => jobPositionMgr()?.GetNameById(value) ?? "",
 );
 
 export const departmentField: FieldTypeFactory<string> = (label, options) => {
-  // a form field for a department. The ids of departments are texts
+  // the ids of departments are texts
   const departmentPathOf = (value: string) => models().GetUserMgr().getDepartmentPath(value) || lpk("<Invalid>");
   return makeFieldType({ control: "department", ...codecs.text, show: departmentPathOf, none: "0" }, label, {
     savedText: true,
@@ -241,7 +241,7 @@ export const makeChoicesFromRows = <V>(rows: readonly (readonly [V, string, stri
   rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
 
 export const userTypeField = (options?: FieldOptions<NumberOrNone>): FieldType<Field<NumberOrNone>> => {
-  // a form field for the type of an employee. In some companies 0 is a type; in others it means that there is none yet
+  // in some companies 0 is a type; in others it means that there is none yet
   const choices = () => makeChoicesFromRows(models().GetUserMgr().listEmployeeTypes());
   return choice("dword", "usr.Type:", { choices, unlistedIsEmpty: true, ...options });
 };
