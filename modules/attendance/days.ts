@@ -39,7 +39,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
-  findAttendanceDays = this.query(); // searches with conditions
+  findAttendanceDays = this.query();
 
   computeAttendanceDays = this.defineRequest("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them

@@ -32,7 +32,7 @@ export class CDefaultCheckTypeMgr extends Service {
   loadAdvancedOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
-  getAdvancedOptions = () => this.advancedOptions; // the loaded advanced options
+  getAdvancedOptions = () => this.advancedOptions;
   saveAdvancedOptions = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
   mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }

@@ -9,7 +9,7 @@ import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  getViewLoadingStatus = () => attendanceModule.getLoadingStatus();
+  getViewLoadingStatus = () => attendanceModule.getLoadingStatus(); // tells whether the module's view has loaded
 }
 
 addAliases(CHrAmCtl, {

@@ -10,7 +10,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   recordClass = CAmPrd;
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
-  getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState); // text of a period's state
+  getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
   mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
   makePeriodDetailCells(id: Id) {
@@ -65,7 +65,7 @@ function formatScope(scope: string): string {
   if (scope === "D,") return lpk("<Any>");
   const [code, id = ""] = scope.split(",");
   const scopeTypes = [
-    { code: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
+    { code: "D", name: () => models().GetUserMgr().getDepartmentPath(id) },
     { code: "G", name: () => models().getSiteAndPlaceMgr().getSiteOrPlaceName(Number(id)) },
   ];
   const scopeTypeIndex = scopeTypes.findIndex((one) => one.code === code);

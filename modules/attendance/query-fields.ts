@@ -30,7 +30,7 @@ const timeOfDayFieldOptions = {
 } as const;
 const durationFieldOptions = { ...timeOfDayFieldOptions, editor: makeTimeEditor("12:00") };
 
-function toMinutesForQuery(time: string): readonly [number] {
+function toMinutesForQuery(time: string): readonly [minutes: number] {
   return [GetMinutes(time)];
 }
 

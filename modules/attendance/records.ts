@@ -67,6 +67,7 @@ export const vacationUseRuleColumns = {
   nPrecursor: dword("Precursor"),
 };
 export const partialVacationGrantColumns = {
+  // for vacations of which a part is granted every few months
   nStepMonth: dword("Step Month"),
   nReleaseDay: dword("Release Day"),
   nAlgorithm: dword("Algorithm"),

@@ -9,11 +9,12 @@ import { getTablesForRequestSummaries } from "./start-tables.ts";
 const firstRequestIdWithDayLength = 727415193600000000n;
 
 interface SummaryFormat {
+  /** Makes the summary's text from the cells. */
+  format(cells: SummaryCells): string;
   /** Index of the cell with the request's day. */
   dayIndex: number;
   /** Index of the cell with the description, in current and in earlier requests. */
   descriptionIndexes?: readonly [current: number, earlier: number];
-  format(cells: SummaryCells): string;
 }
 
 class SummaryCells {
@@ -55,10 +56,9 @@ const mealAllowanceTypeTitleAt = (cells: SummaryCells, index: number): string =>
   cells.translatedCodeAt(index, "hr_am.wf.matype_list");
 
 function summarizeAdjustment(cells: SummaryCells): string {
-  const adjustmentText = cells.durationTextAt(1, cells.hoursPerDayOf(cells.textAt(0), 3));
   const placeholderValues = {
     VaType: vacationTypeNameOf(cells.textAt(0)),
-    AdjDuration: adjustmentText,
+    AdjDuration: cells.durationTextAt(1, cells.hoursPerDayOf(cells.textAt(0), 3)),
     AdjTimes: cells.numberAt(2),
   };
   return lpk(cells.hasValueAt(2) ? "hr_am.vaadj.extinfo" : "hr_am.vaadj.extinfo.withoutat", placeholderValues);

@@ -4,16 +4,16 @@ import {
   choice,
   comboBox,
   date,
-  department,
+  departmentField,
   type Field,
   type FieldOptions,
   type FieldType,
   formatNumber,
   number,
-  place,
-  site,
+  placeField,
+  siteField,
   textArea,
-  user,
+  userField,
   valueMustBeAmongChoices,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
@@ -82,16 +82,16 @@ function fieldTypeForEditor(
     choice: () =>
       open ? comboBox(label, choiceOptions) : valueMustBeAmongChoices(choice("text", label, choiceOptions)),
     date: () => date(label, options),
-    employee: () => user(label, recordFieldOptions),
-    department: () => department(label, recordFieldOptions),
-    site: () => site(label, recordFieldOptions),
-    place: () => place(label, recordFieldOptions),
+    employee: () => userField(label, recordFieldOptions),
+    department: () => departmentField(label, recordFieldOptions),
+    site: () => siteField(label, recordFieldOptions),
+    place: () => placeField(label, recordFieldOptions),
   };
   if (!Object.hasOwn(fieldTypeMakers, kind)) throw new Error(`${lpk("gen_cwf.err.editor")} ${kind}`);
   return fieldTypeMakers[kind]();
 }
 
-export const fieldKeyOf = (name: string): string => `Vars\\${name}`;
+export const fieldKeyOf = (fieldName: string): string => `Vars\\${fieldName}`;
 
 export function makeFieldType(
   definition: FieldDefinition,

@@ -7,6 +7,7 @@ import type { Routes } from "../../server/routes.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
 export default function createCompanyFormsRoutes(company: Company): Routes {
+  // adds a sample form, which needs no routes of its own
   const requestStore = requestStoreOf(company);
   const scheme = requestStore.addScheme({
     name: localize("活动申请|Company Event"),

@@ -12,7 +12,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   recordClass = CDoc;
 
   loadDocuments = this.defineListRequest({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
-  findDocuments = this.query(); // searches with conditions
+  findDocuments = this.query();
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
   private readonly convertEditedDocumentToTree = () => this.getEditedDocument().Export();
@@ -27,7 +27,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
-  passGridRowsAndClearPage({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
+  takeGridRows({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
@@ -57,7 +57,7 @@ addAliases(CDocMgr, {
   RemoveTblById: "removeListRow",
   GetCurDoc: "getCurrent",
   AddOrUpdateTbl: "updateListRow",
-  GetMobileListInfoByTreeNode: "passGridRowsAndClearPage",
+  GetMobileListInfoByTreeNode: "takeGridRows",
   GetListInfo: "listGridRows",
   GetEntityById: "findLoadedDocument",
   DocCanManage: "mayManageDocuments",

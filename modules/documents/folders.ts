@@ -59,8 +59,8 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   /** True once the folders have loaded, even if the company has none. */
   isLoaded = false;
 
-  override refill(response: CConfig, bWithContent?: boolean): void {
-    super.refill(response, bWithContent); // replaces all folders with those of the response
+  override refill(newFolders: CConfig, bWithContent?: boolean): void {
+    super.refill(newFolders, bWithContent); // replaces all folders
     this.isLoaded = true;
   }
 

@@ -118,7 +118,7 @@ it("lists show a request's total", () => {
   }
 });
 
-it("DisplayDayByMinutes counts 24 hours per day by default", () => {
+it("formatMinutesAsDaysAndHours counts 24 hours per day by default", () => {
   for (const [minutes, hours, text] of [
     [90, undefined, "1.5 hours"],
     [1440, 0, "1 Days"],

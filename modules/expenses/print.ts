@@ -20,6 +20,7 @@ export function addPrintButton(type: number, pageName: string): void {
     hidden: true,
     fnCanShow: updateButtonVisibility,
     handler() {
+      // opens the page for printing
       const moduleVersion = encodeURIComponent(models().getLoggedInUserMgr().getModuleVersion(module.name));
       const pagePath = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${pageName}`;
       window.open(

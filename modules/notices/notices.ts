@@ -39,7 +39,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
     { take: () => {} },
   );
-  findNotices = this.query(); // searches with conditions
+  findNotices = this.query();
 
   // ---- writing ----
 

@@ -74,8 +74,8 @@ export class CInfo extends withRights(NoticeRecord, {
   Basic: "#gen.ipub.msg.basic.",
   Further: "#gen.ipub.msg.further.",
 }) {
-  /** Writes nothing: notices are saved by requests with `draftColumns`. */
   override Export(tree = new CConfig()): CConfig {
+    // writes nothing: notices are saved by requests with `draftColumns`
     return tree;
   }
 

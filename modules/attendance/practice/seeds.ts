@@ -10,7 +10,7 @@ import type { CSchdRule } from "../schedule-rule.ts";
 import { siteRecordSections, userRecordSections } from "../sections.ts";
 import type { CVacationType } from "../vacation-type.ts";
 
-type WeekDaySchedule = [string, string, string, string, string];
+type WeekDaySchedule = [weekDay: string, workStart: string, breakStart: string, breakEnd: string, workEnd: string];
 
 /** The same hours on the first `workingDayCount` days of the week, Monday first. */
 const makeWeekSchedule = (workingDayCount: number, ...hours: [string, string, string, string]): WeekDaySchedule[] =>

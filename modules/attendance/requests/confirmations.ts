@@ -81,7 +81,7 @@ export const makeHrConfirmSection = (
 };
 
 type ConfirmationForm = Pick<Form, "on" | "task" | "editable" | "trees">;
-/** Requests the number of minutes between two times of a day. */
+/** Requests the number of working or overtime minutes between two times of a day. */
 export type WorkMinutesCounter = (
   ask: AwaitResponse,
   requested: { UID: number; day: number; BeginOffset: number; EndOffset: number },

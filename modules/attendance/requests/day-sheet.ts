@@ -12,7 +12,7 @@ import {
   rowList,
   type Sections,
   textArea,
-  user,
+  userField,
 } from "#forms";
 import { CConfig, dayToMicroseconds, dword, rows, subtree, text } from "#records";
 import { makePrecursorField } from "./applicant.ts";
@@ -46,7 +46,7 @@ const makeDaySheetHeaderFields = ({ requestTypeId, dayLabel }: DaySheetDefinitio
 function makeRowListField(context?: FormContext) {
   const sheetColumns = readSheetColumns(context);
   const cellTypes = {
-    Employee: user(columnLabelKeyOf(0), { required: true, savedText: false }),
+    Employee: userField(columnLabelKeyOf(0), { required: true, savedText: false }),
     ...Object.fromEntries(sheetColumns.map((one) => [one.key, fieldTypeOf(one)])),
     Remarks: textArea(columnLabelKeyOf(1)),
   };
@@ -73,8 +73,9 @@ const storedRowsColumn = rows("", {
 });
 
 export function createDaySheetClass(definition: DaySheetDefinition) {
+  // a day sheet has one day's data of several employees, with a row for each employee
   const removeSpace = (name: string) => name.replace(" ", "");
-  return class extends formModel(makeSectionsFactory(definition)) {
+  return class extends formModel(makeSectionsFactory(definition), { GetDay: "getDayInMicroseconds" }) {
     /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */
     private thirdPartyRowsTree: CConfig | null = null;
 
@@ -95,8 +96,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
     }
     GetDptTxt = () => this.info["!Dpt"]!.value;
     GetSiteTxt = () => this.info["!Site"]!.value;
-    GetDay = () => {
-      // microseconds, as text
+    getDayInMicroseconds = (): string => {
       const { value, present } = this.info.Day!;
       return present ? String(dayToMicroseconds(value)) : "0";
     };
@@ -126,6 +126,7 @@ function fillApplicantInfo({ fields, models, level, request }: Form, section: st
 }
 
 export const makeDaySheetRequestOptions = (definition: DaySheetDefinition) => ({
+  // for requests with one day's data of several employees
   revocable: true,
   load: loadFormulaInterpreter,
   rules: { [definition.infoSection]: (form: Form) => fillApplicantInfo(form, definition.infoSection) },

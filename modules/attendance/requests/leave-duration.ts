@@ -5,8 +5,7 @@ import { attendanceModel } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { minutesPerDay, type SpanFields } from "./time-span.ts";
 
-/** The value of `nHolidayAlgorithm` if the leave's scheme decides how holidays count. */
-const decidedBySchemeMarker = -1;
+const decidedBySchemeMarker = -1; // in `nHolidayAlgorithm`: the leave's scheme decides how holidays count
 
 export async function countLeaveMinutes(
   ask: AwaitResponse,

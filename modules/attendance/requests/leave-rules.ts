@@ -36,10 +36,10 @@ function allowsTypesWithoutBalance({ scheme }: LeaveForm): boolean {
 }
 
 /**
- * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may also take it. Returns a
- * function that waits for the employee's record and returns their day length, or null if the record can't be loaded.
+ * Updates the offered types when the employee changes. Keeps the chosen type if the new employee may also take it. The
+ * returned `loadHoursPerDay` waits for the employee's record. It returns null if the record can't be loaded.
  */
-function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
+function addLeaveApplicantRules(form: LeaveForm): { loadHoursPerDay(): Promise<number | null> } {
   const leaveFields = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type } = leaveFields;
   let previousTypeId: number | null = null;
@@ -67,16 +67,18 @@ function addLeaveApplicantRules(form: LeaveForm): () => Promise<number | null> {
     },
   });
   form.on([type], ensureEmployeeLoaded, "focus");
-  return async () => {
-    await ensureEmployeeLoaded();
-    return hoursPerDay;
+  return {
+    async loadHoursPerDay() {
+      await ensureEmployeeLoaded();
+      return hoursPerDay;
+    },
   };
 }
 
 export function addLeaveRules(form: LeaveForm): void {
   const leaveFields = form.fields["Leave Info"];
   const { Employee: employee, "Vacation Type": type, "!Duration": duration } = leaveFields;
-  const loadHoursPerDay = addLeaveApplicantRules(form);
+  const { loadHoursPerDay } = addLeaveApplicantRules(form);
   addVacationTypeRules(form);
   clearInvalidEndOnChange(form, leaveFields);
 

@@ -59,7 +59,7 @@ export class FolderPanel implements Panel {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(withoutLoadMask); // when the view opens: loads the first page
+  LoadFirst = () => this.documents.load(withoutLoadMask); // loads the view's first data
 
   reload(): Promise<boolean> {
     if (this.isTopLevel) documentModel().getFolderMgr().isLoaded = false;
@@ -74,6 +74,7 @@ export class FolderPanel implements Panel {
 
   /** Loads the folders if that failed at start-up. */
   private async loadFoldersIfMissing({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
+    // returns no documents, because the top level has only folders
     const folderMgr = documentModel().getFolderMgr();
     if (!folderMgr.isLoaded) {
       const result = await folderMgr.RetriveList(null, { bShowLoadMask });

@@ -1,9 +1,9 @@
 /** The first section of all expense requests: applicant and paying department. */
 import {
   bindFieldsToEmployee,
-  costCenter,
-  department,
-  employeeDetail,
+  costCenterField,
+  departmentField,
+  employeeDetailField,
   type Field,
   type Form,
   type Label,
@@ -13,7 +13,7 @@ import {
   precursorPicker,
   telephoneOf,
   textBox,
-  user,
+  userField,
 } from "#forms";
 
 /** Options of required fields that a scheme may leave out. */
@@ -24,24 +24,24 @@ export const precursorField = (query: number | Partial<PrecursorQuery>) =>
   precursorPicker("fin_exp.wf.Precursor", query);
 
 export const payingDepartmentField = (label: Label = "fin_exp.wf.Pay Department:") =>
-  department(label, requiredFieldOptions);
+  departmentField(label, requiredFieldOptions);
 
 /** Third-party code reads the manager's name with `GetManageTxt`. The generated getter is `GetManagerTxt`. */
 export const getterNameByOldName = { GetManageTxt: "GetManagerTxt" };
 
 export const applicantFields = {
-  Employee: user("usr.Name:", { readOnly: true }),
-  "!Branch": employeeDetail("branch", "fin_exp.user.Branch:"),
-  "!Department": employeeDetail("department", "fin_exp.user.Department:"),
-  "!Manager": employeeDetail("manager", "fin_exp.user.Manager:"),
-  "!Site": employeeDetail("site", "fin_exp.user.Site:"),
+  Employee: userField("usr.Name:", { readOnly: true }),
+  "!Branch": employeeDetailField("branch", "fin_exp.user.Branch:"),
+  "!Department": employeeDetailField("department", "fin_exp.user.Department:"),
+  "!Manager": employeeDetailField("manager", "fin_exp.user.Manager:"),
+  "!Site": employeeDetailField("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
-  "Cost Center": costCenter("fin_exp.wf.Cost Center:", requiredFieldOptions),
+  "Cost Center": costCenterField("fin_exp.wf.Cost Center:", requiredFieldOptions),
 };
 
 /** The telephone number as a read-only field that is saved with the request. */
 export const readOnlyTelephoneField = (section: string) =>
-  employeeDetail("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
+  employeeDetailField("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 interface ApplicantSection {
   readonly Employee: Field<number | null>;
@@ -71,6 +71,7 @@ export function fillApplicantFields(
     defaultsToUser: true,
     requests: [section.Precursor],
     fill(person) {
+      // fills in the employee's telephone number, department and cost center
       const employeeDepartment = form.models.GetUserMgr().findDepartment(person.stDepartment);
       fillIfEmpty(section.Telephone, telephoneOf(person));
       fillIfEmpty(payingDepartment, person.stDepartment);

@@ -46,7 +46,7 @@ export class NoticesPanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
-    // when the view opens: loads the first page of notices, and one unread notice
+    // loads the view's first data: a page of notices, and one unread notice
     void this.unreadNotices.load();
     return this.notices.load({ bShowLoadMask: false });
   }

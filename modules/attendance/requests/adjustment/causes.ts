@@ -37,6 +37,7 @@ function fillFieldsFromPickedRequest<M>(
     filledFields,
     revertOnFailure: true,
     fill(request) {
+      // fills the form from the picked request
       if (request.nSchemeType !== type) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;

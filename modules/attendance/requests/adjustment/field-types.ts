@@ -75,13 +75,15 @@ export function makeEnteredDurationField(
 
 /** Requests of earlier versions have the duration after the adjustment only as a text. This computes its minutes. */
 export const withMinutesComputedForOldRequests = (
-  type: FieldType<Field<Duration | null>>,
-  beforeName: string,
-  changeName: string,
+  durationType: FieldType<Field<Duration | null>>,
+  minutesBeforeKey: string,
+  addedMinutesKey: string,
 ) =>
-  withSetup(type, (field, { tree }) => {
+  withSetup(durationType, (field, { tree }) => {
     if (!tree || field.value?.text === undefined) return;
-    const [oldMinutes, addedMinutes] = [beforeName, changeName].map((name) => codecs.dword.read(tree, name) ?? 0);
+    const [oldMinutes, addedMinutes] = [minutesBeforeKey, addedMinutesKey].map(
+      (key) => codecs.dword.read(tree, key) ?? 0,
+    );
     field.value = { ...field.value, minutes: oldMinutes! + addedMinutes! };
   });
 

@@ -102,7 +102,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   }
   getEmployeeId = () => this.info.Employee.value ?? 0;
   GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
-  getVacationTypeId = () => this.info["Vacation Type"].value ?? 0; // the type's id
+  getVacationTypeId = () => this.info["Vacation Type"].value ?? 0;
   GetReason = () => this.info.Reason.value;
 
   private get balance() {
@@ -131,7 +131,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get leave() {
     return this.fields["Leave Info"];
   }
-  getAdjustedLeaveRequestId = () => this.leave.Precursor.value || 0; // id of the adjusted leave request
+  getAdjustedLeaveRequestId = () => this.leave.Precursor.value || 0;
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
   getPlannedLeaveBeginTimeText = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;

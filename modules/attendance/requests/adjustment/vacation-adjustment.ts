@@ -26,6 +26,7 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
   });
   addApplicantRules(form, vacationFields, {
     async fill(person, isSaved, ask) {
+      // shows the employee's balance, and offers their vacation types
       if (isSaved) return;
       balance.setEmployee(person);
       const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
@@ -49,6 +50,7 @@ export const vacationAdjustmentRequestType = defineWorkflow({
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
   rules(form) {
+    // returns a function for each section, which fills in its fields and keeps them consistent
     const balance = new AdjustedBalance(form, () => computeAdjustmentMinutes(form));
     const compensationField = form.fields["Compensation Info"]["Comp. Minutes"];
     const onTypeChange = () => {
