@@ -15,7 +15,7 @@ describe("vacation balances", () => {
     await models().getLoggedInUserMgr().loadLoggedInUser();
     models().getLoggedInUserMgr().applyUserRights();
     await attendanceModel().loadTables();
-    await models().GetUserMgr().GetUserById(1);
+    await models().GetUserMgr().loadUser(1);
     return attendanceModel().getEmployeeAttendanceMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
   }
 

@@ -54,7 +54,7 @@ describe("the data of users and sites", () => {
   });
 
   it("is loaded with the user and the site", async () => {
-    await models().GetUserMgr().GetUserById(1);
+    await models().GetUserMgr().loadUser(1);
     const extensions = new CHRPRUserExtMgr();
     extensions.selectExtension(models().GetUserMgr().getLastLoadedUser());
     expect(extensions.getSelectedExtension()!.getAmountsBySalaryItem()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });

@@ -155,7 +155,7 @@ describe("permissions", () => {
   it("managers can't read the salaries of their employees", async () => {
     const sectionsOf = async (reader: number) => {
       server.userId = reader;
-      const { cfgExt } = await resultOf(models().GetUserMgr().GetUserById(employee));
+      const { cfgExt } = await resultOf(models().GetUserMgr().loadUser(employee));
       return cfgExt.IsSubkeyExist("#user.hr.pr.ssob.");
     };
     expect([await sectionsOf(employee), await sectionsOf(manager), await sectionsOf(hr)]).toEqual([true, false, true]);

@@ -402,6 +402,8 @@ export interface CConfig {
   m_iKey: CConfig["rootNode"];
   ObtainSubkeyIfExist: CConfig["getSubkeyOrEmpty"];
   EnumSubkey: CConfig["forEachSubkey"];
+  GetAllSubkeys: CConfig["listSubkeyNames"];
+  Equals: CConfig["isSameNode"];
   EnumValue: CConfig["forEachValue"];
   GetAllValues: CConfig["listValueNames"];
   Export: CConfig["copySubtree"];

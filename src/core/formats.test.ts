@@ -4,7 +4,7 @@ import { copyValue, readDisplayValue } from "./config-values.ts";
 import * as time from "./date-time.ts";
 import { FormatBigId, roundDecimals, ToFixedStr } from "./numbers.ts";
 import { departmentPathInBranch } from "./record-paths.ts";
-import { HtmlDecode, IsEmpty, linkWebAddresses, ParseJson } from "./text.ts";
+import { IsEmpty, linkWebAddresses, markupToPlainText, ParseJson } from "./text.ts";
 
 describe("dates and times", () => {
   const day = 1709596800000000;
@@ -101,9 +101,9 @@ describe("texts and values", () => {
   });
 
   it("removes tags and decodes entities once", () => {
-    expect(HtmlDecode("&amp;lt;")).toBe("&lt;");
-    expect(HtmlDecode("&amp;lt;&#39;", { bUseRegExp: true })).toBe("&lt;'");
-    expect(HtmlDecode("<b>a&#x41;</b> < b")).toBe("aA < b");
+    expect(markupToPlainText("&amp;lt;")).toBe("&lt;");
+    expect(markupToPlainText("&amp;lt;&#39;", { bUseRegExp: true })).toBe("&lt;'");
+    expect(markupToPlainText("<b>a&#x41;</b> < b")).toBe("aA < b");
   });
 
   it("turns web addresses into links and escapes the rest", () => {
@@ -115,7 +115,7 @@ describe("texts and values", () => {
   it("handles long texts without an address or tag quickly", () => {
     const started = performance.now();
     linkWebAddresses("a".repeat(100_000));
-    HtmlDecode("<a".repeat(50_000));
+    markupToPlainText("<a".repeat(50_000));
     expect(performance.now() - started).toBeLessThan(500);
     expect(linkWebAddresses("xhttp://a.b")).toContain('href="http://a.b"');
   });

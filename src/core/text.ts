@@ -62,7 +62,7 @@ function decodeEntity(whole: string, name: string): string {
 }
 
 /** Removes tags and decodes each entity once: "&amp;lt;" becomes "&lt;". */
-export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): string {
+export function markupToPlainText(text?: string | null, { bUseRegExp = false } = {}): string {
   if (!text) return "";
   if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => charactersByEntity[entity]!);
   const tagsEnd = text.lastIndexOf(">") + 1;

@@ -4,7 +4,7 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { shareInFlight } from "../core/shared-work.ts";
-import { fetchServerVersion, readVersion } from "../net/server-version.ts";
+import { fetchVersionReply, readVersion } from "../net/server-version.ts";
 
 const twoHoursMs = 7_200_000;
 let lastVersionCheckTime: number | undefined;
@@ -14,7 +14,7 @@ export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promi
   lastVersionCheckTime ??= now;
   if (now - lastVersionCheckTime < twoHoursMs) return;
   try {
-    const version = readVersion(await fetchServerVersion());
+    const version = readVersion(await fetchVersionReply());
     if (version === 0) return;
     lastVersionCheckTime = now;
     // if the page couldn't load its version when it started, assume that it has the server's current one

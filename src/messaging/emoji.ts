@@ -2,7 +2,7 @@
 import { clientFileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { loadClientFile } from "../app/page.ts";
-import { escapeHtml, HtmlDecode, linkWebAddresses, ParseJson } from "../core/text.ts";
+import { escapeHtml, linkWebAddresses, markupToPlainText, ParseJson } from "../core/text.ts";
 
 /** Finds an emoji. Its length is limited to keep the search fast in long texts. */
 const emojiPattern = /\[##([^\]\r\n]{1,100})\]/;
@@ -33,7 +33,7 @@ export function makeEmojiMarkup(name: string): string {
 
 /** Replaces the emoji in a text that is already escaped. */
 export const replaceEmojiCodesWithPictures = (text: string): string =>
-  text.replace(allEmojiPattern, (_, name: string) => makeEmojiMarkup(HtmlDecode(name)));
+  text.replace(allEmojiPattern, (_, name: string) => makeEmojiMarkup(markupToPlainText(name)));
 
 const picturePattern = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
 
@@ -60,6 +60,6 @@ const lineBreakPattern = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
 
 /** Converts the HTML of the input field to the text that is sent. */
 export function toPlainText(markup: string): string {
-  const text = HtmlDecode(replaceEmojiPicturesWithCodes(markup).replace(lineBreakPattern, "\n"));
+  const text = markupToPlainText(replaceEmojiPicturesWithCodes(markup).replace(lineBreakPattern, "\n"));
   return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");
 }

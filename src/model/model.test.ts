@@ -183,10 +183,10 @@ describe("people", () => {
 
   it("are loaded as the current record, which doesn't change after a failure or with `loadUserWithoutSelecting`", async () => {
     const users = models().GetUserMgr();
-    await users.GetUserById(1);
+    await users.loadUser(1);
     const current = users.getLastLoadedUser();
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
-    expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
+    expect(await users.loadUser(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
     const query = { nId: 2 } as Parameters<typeof users.loadUserWithoutSelecting>[0];
     expect(await users.loadUserWithoutSelecting(query)).toMatchObject({ bOk: true });
     expect([query.iOutUser?.nId, users.getLastLoadedUser()]).toEqual([2, current]);

@@ -203,7 +203,7 @@ export class CUserMgr extends GroupTable {
 
   // ---- the user that is open in a form ----
 
-  GetUserById = this.defineRequest("POST User/Get", userIdColumn, (response, id) => {
+  loadUser = this.defineRequest("POST User/Get", userIdColumn, (response, id) => {
     this.lastLoadedUser = new CUser(id, response);
     return this.lastLoadedUser;
   });
@@ -246,4 +246,5 @@ addAliases(CUserMgr, {
   GetUserDataForAutoCmp: "findMatchingUserRows",
   GetCurUser: "getLastLoadedUser",
   GetUserForTempUse: "loadUserWithoutSelecting",
+  GetUserById: "loadUser",
 });

@@ -9,7 +9,7 @@ const maxRetries = 5;
 let retryCount = 0;
 
 /** Retries immediately while the server is busy (status 600). */
-export async function fetchServerVersion(
+export async function fetchVersionReply(
   host = environment.serverBaseUrl,
   accept: string = MIMETYPE.INI,
   signal?: AbortSignal,
@@ -19,7 +19,7 @@ export async function fetchServerVersion(
   const reply = await (signal ? send({ ...request, signal }) : sendWithRetry(request));
   if (reply.status !== 600 || retryCount >= maxRetries) return reply;
   retryCount += 1;
-  return fetchServerVersion(host, accept, signal);
+  return fetchVersionReply(host, accept, signal);
 }
 
 /** Returns 0 if the response contains no version. It may come from another program, and have any content. */

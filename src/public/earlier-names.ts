@@ -13,5 +13,6 @@ export {
   addTooltip as FormatColumnQTip,
   colourText as MarkGridColumnBg,
   linkWebAddresses as ReplaceStrToURL,
+  markupToPlainText as HtmlDecode,
   truncateText as OmitStr,
 } from "../core/text.ts";

@@ -27,4 +27,5 @@ export {
   schoolColumns as schoolRow,
 } from "../model/records/education.ts";
 export * from "../model/records/partners.ts";
+export { partnerColumns as partnerRow, partnerDetailColumns as partnerDetails } from "../model/records/partners.ts";
 export * from "./earlier-names.ts";

@@ -1,7 +1,7 @@
 /** Converts markdown to HTML. The text may come from other users, so the HTML is sanitized. */
 import MarkdownIt, { type Token } from "markdown-it";
 import { environment } from "../app/address.ts";
-import { escapeHtml, HtmlDecode } from "../core/text.ts";
+import { escapeHtml, markupToPlainText } from "../core/text.ts";
 import { AddServerUrlPrefixForDomEl } from "./links.ts";
 import { sanitize } from "./markup.ts";
 
@@ -79,14 +79,14 @@ function estimateCellCount(text: string): number {
 /** The converter escapes code itself, so text that is already escaped must be decoded there. */
 function decodeEntities(tokens: readonly Token[]): void {
   for (const token of tokens) {
-    if (/^(code_|fence)/.test(token.type)) token.content = HtmlDecode(token.content);
+    if (/^(code_|fence)/.test(token.type)) token.content = markupToPlainText(token.content);
     if (token.children) decodeEntities(token.children);
   }
 }
 
 export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
   if (stStr.length > maxLength || estimateCellCount(stStr) > maxCells) {
-    return `<p class="as-written">${escapeHtml(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
+    return `<p class="as-written">${escapeHtml(bIsEscaped ? markupToPlainText(stStr) : stStr)}</p>`;
   }
   converter ??= makeMarkdownConverter();
   const tokens = converter.parse(stStr, {});

@@ -65,7 +65,7 @@ it("another employee or range clears the list at once, and it stays empty after 
   const form = await begin();
   const fails = { bOk: false, stErrId: "err.network", stErrMsg: "" };
   const users = models().GetUserMgr();
-  vi.spyOn(users, "GetUserById").mockResolvedValueOnce(fails as never);
+  vi.spyOn(users, "loadUser").mockResolvedValueOnce(fails as never);
   head().Employee.input(1);
   expect(sheet()).toEqual([]);
   await form.isReadyToSave();

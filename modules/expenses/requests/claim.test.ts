@@ -92,7 +92,7 @@ describe("a stored claim", () => {
     await open(stored);
     const card = model.fields.Subtotal["Card Info"];
     expect([card.text, card.choices[0]!.value]).toEqual(["Card then", "6222021001000001"]);
-    await models().GetUserMgr().GetUserById(5);
+    await models().GetUserMgr().loadUser(5);
     model.fields.Subtotal["Pay Type"].input(1);
     expect([card.value, card.readOnly, card.required]).toEqual(["", true, false]);
     model.fields.Subtotal["Pay Type"].input(0);
@@ -157,8 +157,8 @@ describe("a stored claim", () => {
 
 it("a new claim starts with the user, and keeps what was typed while their record was loading", async () => {
   const users = models().GetUserMgr();
-  const load = users.GetUserById;
-  vi.spyOn(users, "GetUserById").mockImplementation((...asked) => {
+  const load = users.loadUser;
+  vi.spyOn(users, "loadUser").mockImplementation((...asked) => {
     model.fields["Expense Info"].Telephone.input("my own");
     return load.apply(users, asked);
   });

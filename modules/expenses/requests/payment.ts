@@ -82,7 +82,7 @@ export function bindCardFieldToPaymentMethod(
     const isPaidToApplicant = !employee.present && level === 0;
     const cardOwnerId = isPaidToApplicant ? formModels.getLoggedInUserMgr().GetLoginUserId() : employee.value;
     if (!cardOwnerId) return;
-    const person = await ask(formModels.GetUserMgr().GetUserById(cardOwnerId), "err.basic.user.loadcfg");
+    const person = await ask(formModels.GetUserMgr().loadUser(cardOwnerId), "err.basic.user.loadcfg");
     setCardChoices(fields, person);
   });
   on([method], () => {

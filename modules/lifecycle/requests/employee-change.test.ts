@@ -29,9 +29,9 @@ async function begin([, type, Model]: (typeof types)[number]) {
 /** Holds back loaded users until the returned function is called with their id. */
 function holdResponses(): (id: number) => void {
   const users = models().GetUserMgr();
-  const load = users.GetUserById;
+  const load = users.loadUser;
   const heldResponses = new Map<number, () => void>();
-  vi.spyOn(users, "GetUserById").mockImplementation(async (id) => {
+  vi.spyOn(users, "loadUser").mockImplementation(async (id) => {
     await new Promise<void>((go) => heldResponses.set(Number(id), go));
     return load(id);
   });

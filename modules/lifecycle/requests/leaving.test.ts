@@ -14,7 +14,7 @@ beforeEach(async () => {
 it("a new request shows the current user's details, also if another user is loaded meanwhile", async () => {
   const { model, open, exportColumns } = tryForms(practice, retirementRequestType, CWftRetire);
   const opening = open(exportColumns(), { isBlank: true });
-  await Promise.all([opening, models().GetUserMgr().GetUserById(12)]);
+  await Promise.all([opening, models().GetUserMgr().loadUser(12)]);
   const { Employee } = model.fields;
   const shown = Object.values(Employee).map(({ text }) => text);
   expect(shown.slice(0, 10)).toEqual([

@@ -63,7 +63,7 @@ async function loadCurrentUser(form: FormContext, ask: AwaitResponse): Promise<v
   const { editable, models } = form;
   if (!editable) return;
   const userMgr = models.GetUserMgr();
-  const user = await ask(userMgr.GetUserById(models.getLoggedInUserMgr().GetLoginUserId()), "err.basic.user.loadcfg");
+  const user = await ask(userMgr.loadUser(models.getLoggedInUserMgr().GetLoginUserId()), "err.basic.user.loadcfg");
   await ask(userMgr.loadDepartment(user.stDepartment), "err.basic.dpt.loadcfg");
   userByForm.set(form, user);
 }

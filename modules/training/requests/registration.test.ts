@@ -102,7 +102,7 @@ it("late responses for an earlier choice don't change the details of the latest 
   const { info, lesson, textsOf, whenLoaded } = await openBlankForm();
   const [first, second] = lesson.choices.map(({ value }) => value as string);
   const lessonAnswers = delayCalls(managers.GetLessonMgr(), "read");
-  const userAnswers = delayCalls(models().GetUserMgr(), "GetUserById");
+  const userAnswers = delayCalls(models().GetUserMgr(), "loadUser");
   lesson.input(first!);
   info.Employee!.input(5);
   expect([textsOf(lessonDetails).slice(1), textsOf(employeeDetails).slice(1)]).toEqual([
@@ -129,8 +129,8 @@ it("choosing another employee clears the precursor; an employee without a phone 
   expect(precursor.choices).toHaveLength(1);
   precursor.preset(precursor.choices[0]!.value as string);
   const users = models().GetUserMgr();
-  const ask = users.GetUserById;
-  users.GetUserById = async (id) => {
+  const ask = users.loadUser;
+  users.loadUser = async (id) => {
     const result = await ask(id);
     if (result.bOk) Object.assign(result.value.iBasic.iContact, { stMobile: "", stTel: "", stExt: "" });
     return result;

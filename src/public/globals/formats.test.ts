@@ -3,7 +3,7 @@ import { setModels } from "../../app/models.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, dayToMicroseconds, unsetTime } from "../../core/date-time.ts";
-import { colourText, HtmlDecode, linkWebAddresses } from "../../core/text.ts";
+import { colourText, linkWebAddresses, markupToPlainText } from "../../core/text.ts";
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
@@ -66,7 +66,9 @@ it("computes the age, also for people born before 1970", () => {
 
 it("accepts missing arguments", () => {
   expect(AddUTCMonth("2020-01-15", 12, "", -1)).toBe("2021-01-14");
-  expect([HtmlDecode(), HtmlDecode(null), linkWebAddresses(), colourText(), colourText(0)]).toEqual(Array(5).fill(""));
+  expect([markupToPlainText(), markupToPlainText(null), linkWebAddresses(), colourText(), colourText(0)]).toEqual(
+    Array(5).fill(""),
+  );
   expect(colourText(5)).toContain(">5<");
 });
 

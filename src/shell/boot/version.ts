@@ -2,7 +2,7 @@ import { environment } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { findProxyErrorId } from "../../net/proxy-page.ts";
-import { fetchServerVersion, readVersion } from "../../net/server-version.ts";
+import { fetchVersionReply, readVersion } from "../../net/server-version.ts";
 
 export interface ServerProbeResult {
   version: number;
@@ -11,7 +11,7 @@ export interface ServerProbeResult {
 }
 
 async function probeServer(): Promise<ServerProbeResult> {
-  const reply = await fetchServerVersion();
+  const reply = await fetchVersionReply();
   // the server is busy: a random version keeps caches from returning old files
   if (reply.status === 600) return { version: Math.random() * 10000, isWrongHost: false };
   if (reply.status === 410) {

@@ -4,7 +4,7 @@ import { pageUi } from "../../app/page-ui.ts";
 import { writeLocalStorage } from "../../app/web-storage.ts";
 import { CConfig } from "../../core/config.ts";
 import { hasSavedLogin, readSavedSession } from "../../net/saved-login.ts";
-import { fetchServerVersion } from "../../net/server-version.ts";
+import { fetchVersionReply } from "../../net/server-version.ts";
 import { setSessionCookie } from "../../net/session.ts";
 import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
@@ -17,8 +17,8 @@ export function urlOfHost(host: string, serviceLabel: string): string {
   return (serviceLabel !== "" && host.includes(`.${serviceLabel}.`) ? "https://" : "http://") + host;
 }
 
-export const probeHost = (...args: Parameters<typeof fetchServerVersion>): Promise<Reply> =>
-  fetchServerVersion(...args).catch(() => networkErrorReply);
+export const probeHost = (...args: Parameters<typeof fetchVersionReply>): Promise<Reply> =>
+  fetchVersionReply(...args).catch(() => networkErrorReply);
 
 /** Returns true if the response names this product. An unknown server may return anything, even text that can't be parsed. */
 export function isServerOfThisProduct({ status, text }: Reply): boolean {

@@ -153,7 +153,7 @@ describe("logging out", () => {
 
   it("doesn't wait for requests that only read", async () => {
     const reply = delayNextResponse(server);
-    const reading = models().GetUserMgr().GetUserById(manager);
+    const reading = models().GetUserMgr().loadUser(manager);
     await reply.whenHandled;
     void new MainPanel({}).logOut();
     await soon();

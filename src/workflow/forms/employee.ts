@@ -123,7 +123,7 @@ export function bindFieldsToEmployee(
 
   let isEmployeeSaved = !form.isNew && hadEmployee;
   const { load, ensureLoaded } = autofill(form, employeeField, {
-    load: (id) => form.models.GetUserMgr().GetUserById(id),
+    load: (id) => form.models.GetUserMgr().loadUser(id),
     errorKey: "err.basic.user.loadcfg",
     filledFields: fieldsToFill,
     fill(person, ask) {

@@ -65,7 +65,7 @@ export class AdjustedBalance {
     const { Employee: employee } = this.form.fields["Vacation Info"];
     const employeeId = employee.value ?? 0;
     if (employeeId === 0 || employeeId === this.employeeId) return true;
-    const person = await ask(this.form.models.GetUserMgr().GetUserById(employeeId), "err.basic.user.loadcfg");
+    const person = await ask(this.form.models.GetUserMgr().loadUser(employeeId), "err.basic.user.loadcfg");
     if (employee.value !== employeeId) return false;
     this.setEmployee(person);
     return true;

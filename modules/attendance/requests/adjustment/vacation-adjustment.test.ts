@@ -164,7 +164,7 @@ describe("a manual adjustment", () => {
 
 it("a step can't be approved if the balance could not be loaded; the attempt to approve it loads the balance again", async () => {
   await forms.open("[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1", { editable: false });
-  vi.spyOn(models().GetUserMgr(), "GetUserById").mockResolvedValueOnce({
+  vi.spyOn(models().GetUserMgr(), "loadUser").mockResolvedValueOnce({
     bOk: false,
     stErrId: "",
     stErrMsg: "",
@@ -508,9 +508,9 @@ it("vacation types that arrive late for a previous employee are ignored", async 
 
 it("a balance that arrives late for a previous employee is ignored", async () => {
   const users = models().GetUserMgr();
-  const load = users.GetUserById.bind(users);
+  const load = users.loadUser.bind(users);
   let answer = () => {};
-  vi.spyOn(users, "GetUserById").mockImplementationOnce((async (id: number) => {
+  vi.spyOn(users, "loadUser").mockImplementationOnce((async (id: number) => {
     await new Promise<void>((resolve) => {
       answer = resolve;
     });
@@ -523,7 +523,7 @@ it("a balance that arrives late for a previous employee is ignored", async () =>
     Vacation Type:DWORD=1
     [Vacation Adj.]
     Remaining Minutes Detla:DWORD=120`);
-  await vi.waitFor(() => expect(users.GetUserById).toHaveBeenCalled());
+  await vi.waitFor(() => expect(users.loadUser).toHaveBeenCalled());
   info().Employee.input(2);
   await vi.waitFor(() => expect(shown()[0]).toBe("1 hours"));
   answer();
