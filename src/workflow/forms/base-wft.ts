@@ -22,7 +22,8 @@ const controlsWithNumberValue = ["user", "site", "place", "costCenter", "jobPosi
 
 /**
  * Returns the part of a field that a property name means: the value, the shown text, or one of several parts, such as
- * "nDurationDayLen" for "!Duration". `typePrefix` is "n" or "st", and `nameEnding` an ending such as "SRV", which means the shown text.
+ * "nDurationDayLen" for "!Duration". `typePrefix` is "n" or "st", and `nameEnding` an ending such as "SRV", which means the
+ * shown text.
  */
 function findValuePartByPropertyName(key: string, field: Field, typePrefix: string, nameEnding: string): ValuePart {
   const { partNames } = asFormField(field);

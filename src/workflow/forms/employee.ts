@@ -55,8 +55,8 @@ export function managerNameOfDepartment(department: string, isHead: boolean, use
 const detailByField = new WeakMap<object, EmployeeDetail>();
 
 /**
- * Declares a read-only text that `bindFieldsToEmployee` fills: `"!Branch": employeeDetailField("branch", "usr.Branch:")`. It shows if the
- * section has "Employee"; for another column use the option `with`.
+ * Declares a read-only text that `bindFieldsToEmployee` fills: `"!Branch": employeeDetailField("branch", "usr.Branch:")`.
+ * It shows if the section has "Employee"; for another column use the option `with`.
  */
 export function employeeDetailField(
   detail: EmployeeDetail, // what the form field shows, such as the employee's department

@@ -14,24 +14,14 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 /** The finished steps. If no approver was found for the next step, it is added with an error as its approver. */
 export function approvalStepsOf(request: CWorkFlow): ApprovalStepRow[] {
-  const approvalSteps = [...request.iApr.gApprovals];
+  const approvals = [...request.iApr.gApprovals];
   if (request.nState === requestState.submitted && request.nNextApprover === 0) {
     const approverRuleText = describeApproverCode(request.getPendingApproverRule());
-    const noneText = lpk("<None>");
+    const none = lpk("<None>");
     const errorText = lpk("err.wf.invalid_approver");
-    approvalSteps.push([
-      "waiting",
-      0,
-      0,
-      request.stTimestamp,
-      approverRuleText,
-      noneText,
-      new CConfig(),
-      errorText,
-      noneText,
-    ]);
+    approvals.push(["waiting", 0, 0, request.stTimestamp, approverRuleText, none, new CConfig(), errorText, none]);
   }
-  return approvalSteps;
+  return approvals;
 }
 
 export function involvedPeopleOf({

@@ -101,7 +101,7 @@ class Interpreter {
       JSON.stringify(args),
       JSON.stringify(returnInputs),
     ];
-    const readInputTree = context.newFunction("fetchTree", (number) =>
+    const readInputTree = context.newFunction("readInputTree", (number) =>
       context.newString(JSON.stringify(treesInInputs[context.getNumber(number)]?.rootNode)),
     );
     const argumentHandles = [...argumentTexts.map((text) => context.newString(text)), readInputTree];
