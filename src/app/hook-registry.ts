@@ -146,7 +146,7 @@ export class CBModeWindowMgrCtl {
   private readonly todoEditorHooks = new HookTable<number, IdHook>();
   private readonly todoTextHooks = new HookTable<number, IdHook>();
   private readonly todoTitleByType: Record<number, string> = {};
-  private readonly messageTextHooks = new HookTable<string, IdHook>();
+  private readonly messageTextHooks = new HookTable<string, IdHook>(); // they return the text of a message
 
   addTodoEditor(type: number, editor: IdHook, title = ""): void {
     this.todoEditorHooks.add(type, editor);

@@ -43,6 +43,7 @@ export const lpkList = (keyOfTexts: string, count: number): [index: number, text
   Array.from({ length: count }, (_, index) => [index, lpk(keyOfTexts, null, index)]);
 
 export const lpkTip = (key: string, values?: PlaceholderValues): string =>
+  // the explanation that the pack contains for a key, besides its title
   fillPlaceholders(languagePack.value.GetTip(key), values);
 
 /** Returns the text of a key as markup. If the pack doesn't contain the key, the key itself is returned, escaped. */

@@ -20,5 +20,6 @@ export function models(): Models {
 export const modelsOrNull = (): Models | null => rootManager;
 
 export function setModels(manager: CModelMgr | null): void {
+  // sets what `models()` returns
   rootManager = manager as Models | null;
 }

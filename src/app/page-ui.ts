@@ -57,7 +57,7 @@ export const countEarlierHistoryEntries = (): number => readOwnHistoryState().de
 const loginHashAfterMainPage = "#over-main";
 
 export const pageUi = {
-  // boxes, load mask and navigation. Each page replaces some of these functions
+  // functions that show boxes and the load mask, and navigate. Each page replaces some of them
   loadMask: emptyLoadMask,
   showBox(box: BoxContent): void {
     pageUi.alert(box.title);

@@ -31,8 +31,7 @@ export function isValidFileReply({ status, header, text }: Reply): boolean {
 declare global {
   /** Requests that the page's inline script has sent, by address without query. undefined after the start. */
   var prefetchedReplies: Record<string, PrefetchedReply | undefined> | undefined;
-  /** The page's cookies when these requests were sent. */
-  var prefetchCookies: string | undefined;
+  var prefetchCookies: string | undefined; // the page's cookies when these requests were sent
 }
 
 export interface PrefetchedReply {

@@ -88,6 +88,7 @@ export const signed: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
 export const double: ColumnFactory<number> = defineColumnFactory(
+  // a column whose value is a number that may have decimals
   (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteDouble(path, name, value),
 );
@@ -156,8 +157,8 @@ export const exists = (path: string, isSent = false): Column<boolean> => ({
   },
 });
 
-/** A read-only member that is calculated from the tree. */
 export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T> => ({
+  // a column whose value is calculated from the tree, and never sent
   sent: false,
   has: () => true,
   read,

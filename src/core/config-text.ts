@@ -251,7 +251,7 @@ function fillFromRows(tree: CConfig, rows: readonly unknown[], readItems: (cell:
     if (!valueType) continue;
     const { eType, convertCell } = valueType;
     const cellValue = eType === valueTypeCodes.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
-    const stNameWithCase = String(name);
+    const stNameWithCase = String(name); // the keys of `tblValues` are in lower case
     const { tblValues } = tree.GainSubkey(String(path)).rootNode;
     tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: convertCell(cellValue), stNameWithCase };
   }

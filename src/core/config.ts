@@ -118,7 +118,7 @@ export class CConfig {
     return new CConfig(this.removeNode(path));
   }
 
-  forEachSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+  forEachSubkey<A = undefined>(run: (parent: CConfig, subkeyName: string, arg: A) => void, arg?: A): void {
     const { tblSubkeys } = this.rootNode;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
@@ -169,6 +169,7 @@ export class CConfig {
   }
 
   ReadBlob(path: string, name: string, defaultValue?: string): string {
+    // a string with one byte per character
     return this.readValueOfType<string>("ReadBlob", valueTypeCodes.BLOB, path, name) ?? (defaultValue || "");
   }
 
@@ -232,7 +233,7 @@ export class CConfig {
     if (node) delete node.tblValues[name.toLowerCase()];
   }
 
-  forEachValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+  forEachValue<A = undefined>(run: (tree: CConfig, valueName: string, arg: A) => void, arg?: A): void {
     const { tblValues } = this.rootNode;
     for (const key in tblValues) run(this, tblValues[key]!.stNameWithCase, arg as A);
   }

@@ -11,7 +11,7 @@ const maxDateMicroseconds = 8.64e18;
 export const oneDayMicroseconds = 86400000000;
 
 const makeMonthLengths = (februaryDays: number): number[] => [31, februaryDays, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
-export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const;
+export const ggDAYS_IN_MONTH = [makeMonthLengths(28), makeMonthLengths(29)] as const; // in normal and in leap years
 
 export const TimeFormat = {
   YMDHMS: "yyyy-mm-dd hh:mm:ss",
@@ -91,14 +91,14 @@ export const GetNowDate = (separator = "-"): string =>
   FormatTime(new Date(), TimeFormat.YMD).replaceAll("-", () => separator);
 
 export function GetMinutes(timeOfDay?: string | null): number {
-  // from midnight to a time such as "08:30"
+  // minutes from midnight to a time such as "08:30"
   if (!timeOfDay) return 0;
   const [hour = 0, minute = 0] = timeOfDay.split(":").map((part) => Number.parseInt(part, 10) || 0);
   return hour * 60 + minute;
 }
 
-/** Formats minutes as "hh:mm"; the hours may exceed 24. */
 export const clockOf = (minutes: number): string =>
+  // formats minutes as "hh:mm"; the hours may exceed 24
   `${toTwoDigits(Math.floor(minutes / 60))}:${toTwoDigits(minutes % 60)}`;
 
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
@@ -123,8 +123,8 @@ export const CheckLeapYear = (year: number): boolean => (year % 4 === 0 && year 
 export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
-/** Adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month. */
 export function AddUTCMonth(dayText: string, months: number, separator = "", dayOffset = 0): string {
+  // adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month
   const dateParts = dayText.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = dateParts as [number, number, number];
   const monthsFromJanuary = month - 1 + months;

@@ -48,7 +48,7 @@ export class CLangPack {
 
   GetLpkName = (): string => this.readHeaderValue("Name");
   getEnglishLanguageName = (): string => this.readHeaderValue("AsciiName");
-  getLocaleNames = (): string => this.readHeaderValue("CanonicalName");
+  getLocaleNames = (): string => this.readHeaderValue("CanonicalName"); // a list such as ",en_US,en_GB,"
   // the language files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.readHeaderValue("CodePage     ");
   getOriginalEncoding = (): string => this.readHeaderValue("OriginEncode");

@@ -9,12 +9,12 @@ export class LatestOnly {
   private readonly latestRequestMarker: { value: object };
 
   /** Pass a Vue ref to make the result of `isLatest()` reactive. */
-  constructor(newest = { value: {} }) {
-    this.latestRequestMarker = newest;
+  constructor(latestRequestMarker = { value: {} }) {
+    this.latestRequestMarker = latestRequestMarker;
   }
 
-  /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
+    // makes all earlier requests outdated without starting a new one
     this.latestRequestMarker.value = {};
   };
 

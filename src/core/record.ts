@@ -165,10 +165,11 @@ type PermissionMethodNames<R> = {
 }[keyof R & string];
 
 /**
- * Adds methods that test the user's rights on a record: `{ Basic: "#hr.visit.basic." }` adds `BasicCanRead` and
- * `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` adds `CanClose`.
+ * `{ Basic: "#hr.visit.basic." }` adds `BasicCanRead` and `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }`
+ * adds `CanClose`.
  */
 export function withRights<A extends unknown[], T extends object, const R extends RightsByMethod>(
+  // adds methods to a record class that test the user's rights on a record
   recordClass: new (...args: A) => T,
   rightsByMethod: R,
 ): new (
@@ -193,7 +194,8 @@ export function withRights<A extends unknown[], T extends object, const R extend
   return RecordWithRights as never;
 }
 
-/** Returns a record as the server sends it. For the practice server and tests. */
+/** For the practice server and tests. */
 export function makeServerTree<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
+  // returns a record as the server sends it
   return Object.assign(new row(), values).write(tree, true);
 }

@@ -36,7 +36,7 @@ export class CAppMgr extends Service {
     this.SetPermInfo(rightsByName);
   }
 
-  doNothing(): void {} // does nothing: only third-party code calls it
+  doNothing(): void {} // for a function that only third-party code calls
 
   GetLoginUserId(): number {
     return this.loggedInUser.nId;

@@ -3,6 +3,7 @@ import type { CConfig } from "../core/config.ts";
 import type { Column } from "../core/record.ts";
 
 export interface Condition {
+  // one condition of an advanced query
   stQueryKey?: string;
   cfgQueryExprData: CConfig;
   /** True if this condition's result is limited to one page. */

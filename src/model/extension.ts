@@ -3,10 +3,9 @@ import { CConfig } from "../core/config.ts";
 import { type Columns, makeRecordClass, RecordBase, readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
-/** Data that business modules store with a user or a site, and the rights on it. */
 export interface RecordExtInfo {
-  cfgExt: CConfig;
-  cfgPermInfo: CConfig;
+  cfgExt: CConfig; // what business modules store with a user or a site
+  cfgPermInfo: CConfig; // the logged-in user's rights on it
 }
 
 /** Base class for the data that one business module stores with a user or a site. */
@@ -42,6 +41,7 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   private currentExtension: E | undefined;
 
   selectExtension = (info: RecordExtInfo): E => {
+    // reads the extension of the user or site that is opened now
     this.currentExtension = this.readExtension(info);
     return this.currentExtension;
   };

@@ -6,10 +6,10 @@ import { jobPositionMgr } from "./job-positions.ts";
 import type { PathRow } from "./named-table.ts";
 
 export interface QueryEditor {
+  // a third-party editor for one condition of a query
   m_cmbQueryOpEditor: { store: { loadData(rows: readonly unknown[]): void } };
 }
-/** Returns an editor's options. Gets the code of the condition's operator. */
-export type ValueEditor = (operator: number) => Record<string, unknown>;
+export type ValueEditor = (operatorCode: number) => Record<string, unknown>; // returns the options of a value's editor
 type ChoiceRows = readonly (readonly unknown[])[];
 
 const belongsToOperatorCode = 8;
@@ -31,7 +31,7 @@ export const choiceEditor =
 export const titleChoiceEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
 export const yesOrNoEditor: ValueEditor = titleChoiceEditor("chi.query.value.bool", [true, false]);
-export const hasOrNotEditor: ValueEditor = titleChoiceEditor("chi.query.value.has", [1, 0]);
+export const hasOrNotEditor: ValueEditor = titleChoiceEditor("chi.query.value.has", [1, 0]); // "Has" or "Has Not"
 
 interface ChoiceNode {
   stId: number | string;

@@ -13,8 +13,7 @@ const operatorCodesBySet = {
   text: [0, 1, 2, 3, 4, 5, 6, 7],
   membership: [0, 1, 8],
 };
-/** Codes of operators with titles of their own. */
-const inclusionOperatorCodesBySet = { include: [0], presence: [0, 1] };
+const inclusionOperatorCodesBySet = { include: [0], presence: [0, 1] }; // 0 is "Include", 1 is "Exclude"
 type OperatorSetOrFunction =
   keyof typeof operatorCodesBySet | keyof typeof inclusionOperatorCodesBySet | (() => readonly OperatorRow[]);
 

@@ -83,8 +83,7 @@ function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]
 /** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
 // biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class Service extends CBaseModel {
-  /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
-  abstract apiPath: string;
+  abstract apiPath: string; // path of the manager's calls below "/KVB/DAPI/", or an absolute path if it begins with "/"
 
   /** Earlier name of `defineRequest`, which other repositories use. */
   protected get request(): Service["defineRequest"] {
@@ -153,8 +152,8 @@ export abstract class Service extends CBaseModel {
     }) as never;
   }
 
-  /** Loads a record into the member `target` of the query object. After a failure, that member is an empty record. */
   protected defineLoadIntoMember<F extends Row, const M extends string, const I extends string>(
+    // a request that loads a record into the member `target` of the query object. After a failure, the record is empty
     makeRecord: () => F,
     request: { call: string; idColumn: Column<Id>; id: I; target: M },
   ): Operation<[RecordToLoad<M, F, I>], F> {

@@ -96,8 +96,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.put(row);
   }
 
-  /** Loads a record into the current record, which several screens share. See also `read`. */
   load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
+    // loads a record into the current record, which several screens share. See also `read`
     this.defineRequest("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */

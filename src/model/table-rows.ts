@@ -10,11 +10,9 @@ export interface PageRange {
 
 export type Cell = string | number;
 
-/**
- * Makes a row for third-party grids: id, cells, times, times as text. `greyColumns` are the columns that are grey in
- * deprecated rows.
- */
+/** `greyColumns` are the columns that are grey in deprecated rows. */
 export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: readonly number[]): Cell[] {
+  // makes a row for third-party grids: id, cells, times, times as text
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const displayTimes = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
   const cellsWithTimes = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];

@@ -41,6 +41,10 @@ export abstract class TablesMgr extends Service {
     );
     return this.setTablesLoader((options) => requestTables(null, null, options));
   }
+  /** Earlier name of `defineAllTablesRequest`, which other repositories use. */
+  protected get loadAllTables(): TablesMgr["defineAllTablesRequest"] {
+    return this.defineAllTablesRequest;
+  }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
   protected defineAllTablesRequest(tableFillers: TableFillers, errorKey?: string): LoadTables {
     const loadTables = this.loadAllInOneRequest(tableFillers);
@@ -114,7 +118,7 @@ addAliases(NamedRows, {
 /** Tables that a module loads at start-up. The managers of its view reuse the response. */
 export class StartTables extends TablesMgr {
   apiPath: string;
-  BatchRetriveList: LoadTables;
+  BatchRetriveList: LoadTables; // loads all tables in one request
 
   constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
     super();

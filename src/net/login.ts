@@ -21,8 +21,7 @@ export interface LoginReply {
 }
 
 const maxRetries = 10;
-/** Error id that the server sends if the challenge is unknown or has already been used. */
-const invalidChallengeErrorId = "err.websvo.invalid_session";
+const invalidChallengeErrorId = "err.websvo.invalid_session"; // the challenge is unknown or has already been used
 const failedReply: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
 async function leaveForProductSite(): Promise<LoginReply> {

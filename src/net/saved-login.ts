@@ -2,11 +2,11 @@
  * Host, session and login that the phone app keeps for its next start. Host and session are saved texts. The user's
  * name and the password digest are in the phone's protected storage.
  *
- * Each login has a mark, a random text. The login is valid only if its mark is stored as a saved text and also in the
+ * Each login has an id, a random text. The login is valid only if its id is stored as a saved text and also in the
  * protected storage:
  * - Logging out deletes the saved text, which also works on a full phone.
- * - If the protected storage is full, it still contains the previous login, with another mark.
- * - The mark begins with the host, because the login must never be sent to another one.
+ * - If the protected storage is full, it still contains the previous login, with another id.
+ * - The id begins with the host, because the login must never be sent to another one.
  *
  * Third-party code reads some of the values from the phone's database.
  */
@@ -34,7 +34,7 @@ export async function saveHost(host: string): Promise<void> {
   void device?.writeLocal("qx_islogin", "false");
 }
 
-/** The mark of the login at the current host; "" if there is none. */
+/** The id of the login at the current host; "" if there is none. */
 async function readSavedLoginId(): Promise<string> {
   const savedLoginId = (await phone()?.readSavedText(loginKey)) ?? "";
   return savedLoginId.startsWith(`${environment.serverBaseUrl} `) ? savedLoginId : "";
@@ -65,13 +65,13 @@ export async function saveLogin({ user, digest }: SavedLogin, sessionId: string)
   await Promise.all([loginKey, sessionKey].map((key) => device.writeSavedText(key, "")));
   const newLoginId = `${environment.serverBaseUrl} ${Date.now()}${Math.random()}`;
   const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginKey]: newLoginId };
-  // the mark is stored last, so that an incomplete login isn't valid
+  // the id is stored last, so that an incomplete login isn't valid
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
   await device.writeSavedText(loginKey, newLoginId);
   await saveSession(sessionId);
 }
 
-/** Deleting the mark makes the login invalid, even if the other steps fail. */
+/** Deleting the id makes the login invalid, even if the other steps fail. */
 export async function forgetLogin(): Promise<void> {
   const device = phone();
   await device?.writeSavedText(loginKey, "");

@@ -74,8 +74,8 @@ export const trackInFlight = <T>({ method, url, isLongPoll }: ServerRequest, ste
 /** Sends a request without calling the guard that `setRequestBlocker` has set. */
 export const sendEvenIfBlocked: Transport = (request) => trackInFlight(request, transport(request));
 
-/** Runs before each request. If it returns a reply, the request isn't sent, and its caller gets this reply. */
-export type RequestBlocker = () => Promise<Reply | null> | null;
+/** Runs before each request. */
+export type RequestBlocker = () => Promise<Reply | null> | null; // a reply is returned to the caller instead of sending
 
 let requestBlocker: RequestBlocker = () => null;
 export const setRequestBlocker = (newGuard: RequestBlocker): void => {
