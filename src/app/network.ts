@@ -89,7 +89,7 @@ declare global {
 }
 
 globalThis.sharedNetworkData ??= { files: new Map(), isSlow: false };
-const networkData = globalThis.sharedNetworkData; // loaded files, and whether the network is slow
+const networkState = globalThis.sharedNetworkData; // loaded files, and whether the network is slow
 
 /** Returns false if the server doesn't respond in time. Aborting the request closes its connection. */
 async function respondsWithin(timeout: number): Promise<boolean> {
@@ -155,7 +155,7 @@ export function retryOnTimeout(
 
     const restartRetryTimer = () => {
       clearTimeout(retryTimer);
-      if (retryCount < maxRetries) retryTimer = setTimeout(retry, timeouts.beforeRetry * (networkData.isSlow ? 3 : 1));
+      if (retryCount < maxRetries) retryTimer = setTimeout(retry, timeouts.beforeRetry * (networkState.isSlow ? 3 : 1));
     };
 
     const startAttempt = async () => {
@@ -173,7 +173,7 @@ export function retryOnTimeout(
       if (!abortControllers.delete(abortController)) return;
       // don't report the failure yet, because the connection may be back before the next retry
       if (reply === networkErrorReply && retryCount > 0 && retryCount < maxRetries) return;
-      if (reply.status !== 0) networkData.isSlow = performance.now() - startTime > timeouts.beforeRetry;
+      if (reply.status !== 0) networkState.isSlow = performance.now() - startTime > timeouts.beforeRetry;
       finishWith(reply);
     };
 
@@ -213,7 +213,7 @@ async function requestFile(address: string): Promise<Reply> {
  * also get its response, because the page's inline script requests files before other scripts need them.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
-  const { files } = networkData;
+  const { files } = networkState;
   const earlierReply = await files.get(address);
   if (earlierReply && isValidFileReply(earlierReply)) return earlierReply;
   const request = files.get(address) ?? requestFile(address);
