@@ -10,13 +10,13 @@ import { CWftUsage } from "./requests/usage.ts";
 
 /** Returns "1.5 hours", "2 Days" or "1 Days and 2 hours". */
 export function formatMinutesAsDaysAndHours(minutes: number, hoursPerDay?: number): string {
-  const formatHours = (partMinutes: number) => ToFixedStr(partMinutes / 60, { bAuto: true });
+  const formatMinutesAsHours = (partMinutes: number) => ToFixedStr(partMinutes / 60, { bAuto: true });
   const minutesPerDay = (hoursPerDay || 24) * 60;
-  if (minutes / minutesPerDay < 1) return lpk("fin_exp.{TH} hours", { TH: formatHours(minutes) });
+  if (minutes / minutesPerDay < 1) return lpk("fin_exp.{TH} hours", { TH: formatMinutesAsHours(minutes) });
   const [D, remainingMinutes] = [String(Math.floor(minutes / minutesPerDay)), minutes % minutesPerDay];
   return remainingMinutes === 0
     ? lpk("fin_exp.{D} Days", { D })
-    : lpk("fin_exp.{D} Days and {H} hours", { D, H: formatHours(remainingMinutes) });
+    : lpk("fin_exp.{D} Days and {H} hours", { D, H: formatMinutesAsHours(remainingMinutes) });
 }
 
 interface GridRow {
