@@ -14,6 +14,7 @@ export type TableFillers = Record<string, (part: CConfig) => void>;
 
 type LoadTables = (options?: RequestOptions) => Promise<Result<unknown>>;
 
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class TablesMgr extends Service {
   private reloadAllTables: LoadTables = async () => ({ bOk: true, value: undefined });
   private latestLoadPromise: Promise<Result<unknown>> | undefined;
@@ -41,12 +42,8 @@ export abstract class TablesMgr extends Service {
     );
     return this.setTablesLoader((options) => requestTables(null, null, options));
   }
-  /** Earlier name of `defineAllTablesRequest`, which other repositories use. */
-  protected get loadAllTables(): TablesMgr["defineAllTablesRequest"] {
-    return this.defineAllTablesRequest;
-  }
   /** Returns a module's `BatchRetriveList`, which loads all its tables. Failures are shown only with an `errorKey`. */
-  protected defineAllTablesRequest(tableFillers: TableFillers, errorKey?: string): LoadTables {
+  defineAllTablesRequest(tableFillers: TableFillers, errorKey?: string): LoadTables {
     const loadTables = this.loadAllInOneRequest(tableFillers);
     return asStartUpTask(async (options) => {
       const loadResult = await loadTables(options);
@@ -98,6 +95,12 @@ export abstract class TablesMgr extends Service {
     });
   }
 }
+
+export interface TablesMgr {
+  // earlier name of `defineAllTablesRequest`, which other repositories use
+  loadAllTables: TablesMgr["defineAllTablesRequest"];
+}
+addAliases(TablesMgr, { loadAllTables: "defineAllTablesRequest" });
 
 /** A table from which only names are needed, because the module's view isn't loaded yet. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {
