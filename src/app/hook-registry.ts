@@ -1,5 +1,4 @@
 /** Hooks of business modules, by the type of request, to-do or message. */
-import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import type { CWorkflowCtl } from "../workflow/controllers.ts";
 import type { LiveForm } from "../workflow/forms/live-form.ts";
@@ -166,35 +165,5 @@ export class CBModeWindowMgrCtl {
   messageTextOf = (type: string, id: string): string => String(this.messageTextHooks.run(undefined, type, id) ?? "");
   getMessageTextHook = this.messageTextHooks.get;
 }
-
-addAliases(CBModeWindowMgrCtl, {
-  AddWfsType: "addRequestType",
-  GetWft: "listRequestTypes",
-  AddWfsTypeRenderFormCallback: "addFormBuilder",
-  IsWftExist: "isRequestTypeRegistered",
-  IsSupportWft: "hasPhoneForm",
-  GetFormFieldByWfsType: "runFormBuilder",
-  AddWftEventCb: "addActionHook",
-  GetEventCb: "getActionHook",
-  AddEditWfeFromModelCallback: "addFollowUpRequestHook",
-  DoEditWfeFromModelCallback: "runFollowUpRequestHook",
-  AddEditWfeGetApplicantFormCallBack: "addApplicantFormHook",
-  DoEditWfeGetApplicantFormCallback: "runApplicantFormHook",
-  AddEditWfeGetApproveFormCallBack: "addApproveFormHook",
-  DoEditWfeGetApproveFormCallback: "runApproveFormHook",
-  AddWftExtInfoTransObj: "addSummaryFormatter",
-  GetWftExtInfoTransObj: "getSummaryFormatter",
-  AddCanNotCreateWft: "forbidCreatingRequestsOfType",
-  GetCanNotCreateWft: "getRequestTypesUsersCannotCreate",
-  AddTodoTypeForShowEditor: "addTodoEditor",
-  ShowEditorByTodoType: "openTodoEditor",
-  AddTodoTypeForRetrieveCauseBy: "addTodoTextHook",
-  GetCauseByWithTodoTaskTypeCallback: "todoTextOf",
-  IsTodoTypeExist: "getTodoTextHook",
-  AddIMsgTypeForRetrieveCauseBy: "addMessageTextHook",
-  GetCauseByWithIMsgTypeCallback: "messageTextOf",
-  IsIMsgTypeExist: "getMessageTextHook",
-  GetAllTodoTaskType: "getTodoTitlesByType",
-});
 
 export const moduleHooks = new CBModeWindowMgrCtl();

@@ -1,5 +1,3 @@
-import { addAliases } from "./aliases.ts";
-
 export type MessageProcessor = (this: unknown, message: never) => unknown;
 
 /** A message bus. Messages without a processor are queued until one registers. */
@@ -46,12 +44,3 @@ export class CApiNexus {
     else this.waitingMessagesByApiName.clear();
   }
 }
-
-addAliases(CApiNexus, {
-  m_tblApiProc: "registrationsByApiName",
-  m_tblBufferQueue: "waitingMessagesByApiName",
-  PostCall: "deliverOrQueueMessage",
-  MakeCall: "callApi",
-  ClearBufferQueue: "clearWaitingMessages",
-  RegisterProcessor: "registerMessageProcessor",
-});

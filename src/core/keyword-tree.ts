@@ -1,5 +1,3 @@
-import { addAliases } from "./aliases.ts";
-
 interface KeywordNode<T> {
   value: T | null;
   children: Map<string, KeywordNode<T>>;
@@ -44,7 +42,3 @@ export class CKeywordTree<T = number> {
     return node;
   }
 }
-
-addAliases(CKeywordTree, {
-  Match: "valueOfLongestMatch",
-});

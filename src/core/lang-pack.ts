@@ -1,5 +1,3 @@
-import { addAliases } from "./aliases.ts";
-
 export type LangPackTable = Record<string, unknown>;
 type TextKind = "Title" | "Tip" | "Help" | "Data";
 
@@ -70,14 +68,3 @@ export class CLangPack {
     return item === undefined || item === null ? undefined : String(item);
   }
 }
-
-addAliases(CLangPack, {
-  _: "GetTitle",
-  $: "GetTip",
-  GetData: "readHexData",
-  GetJsonValue: "getAllEntries",
-  GetLpkEnglishName: "getEnglishLanguageName",
-  GetLpkCanonicalNames: "getLocaleNames",
-  GetHelp: "getHelpText",
-  GetLpkOriginEncode: "getOriginalEncoding",
-});

@@ -1,5 +1,3 @@
-import { addAliases } from "./aliases.ts";
-
 /** `args` is the value that was added together with the task. Only the finally callback gets `error`. */
 export type QueueTask<A = unknown> = {
   // declared as a method, because TypeScript checks a method's parameters less strictly: a task may need a subclass of
@@ -96,7 +94,3 @@ export class CTaskQueue {
     if (finallyTask) runTask(finallyTask, this, error);
   }
 }
-
-addAliases(CTaskQueue, {
-  ThrowError: "endWithError",
-});

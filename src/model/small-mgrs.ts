@@ -1,4 +1,3 @@
-import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
@@ -53,16 +52,6 @@ export class CSiteGeoMgr extends Service {
   }
 }
 
-addAliases(CSiteGeoMgr, {
-  ExportCurrentSite: "getLastLoadedSite",
-  GetCityNameById: "getSiteOrPlaceName",
-  GetPathById: "getSiteOrPlacePath",
-  GetSiteById: "loadSite",
-  GetCurSite: "getLastLoadedSite",
-  GetMobileSiteInfo: "listSiteChoices",
-  GetMobileSiteGeoComboInfo: "listPlaceChoices",
-});
-
 class NamedTableMgr extends Service {
   apiPath = "/KVB/LCore";
   protected readonly recordNames = new NamedTable(); // of roles or cost centres
@@ -82,10 +71,6 @@ export class CCostCenterMgr extends NamedTableMgr {
   }
 }
 
-addAliases(CCostCenterMgr, {
-  GetCostCenterInfoForWfeCombo: "listCostCenterChoices",
-});
-
 type ChoiceRows = [value: number, text: string][];
 
 /** Its lists are empty, because only the desktop client loads them. */
@@ -94,11 +79,6 @@ export class CRacePartyMgr extends Service {
   listEthnicGroupChoices = (): ChoiceRows => []; // only the desktop client has the list
   listPoliticalPartyChoices = (): ChoiceRows => []; // only the desktop client has the list
 }
-
-addAliases(CRacePartyMgr, {
-  GetRaceForComboInfo: "listEthnicGroupChoices",
-  GetPartyForComboInfo: "listPoliticalPartyChoices",
-});
 
 export class CTzTpMgr extends Service {
   apiPath = "/KVB/LCore/TzTp";

@@ -1,4 +1,3 @@
-import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
@@ -67,7 +66,3 @@ export class CBaseModel {
     this.userRights = userRights;
   }
 }
-
-addAliases(CBaseModel, {
-  m_xhrReq: "latestResponse",
-});

@@ -1,5 +1,4 @@
 import type { LoadMask } from "../app/page-ui.ts";
-import { addAliases } from "../core/aliases.ts";
 
 /** The page's load mask. It shows while at least one `Show` has no `Hide` yet, but not for short operations. */
 export class CLoadMask implements LoadMask {
@@ -82,8 +81,3 @@ export class CLoadMask implements LoadMask {
     this.domLoadingWrap.classList.toggle("shown", isVisible);
   }
 }
-
-addAliases(CLoadMask, {
-  EnsureHide: "forceHide",
-  nRC: "pendingShowCallCount",
-});

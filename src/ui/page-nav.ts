@@ -1,6 +1,5 @@
 import { watch } from "vue";
 import { countEarlierHistoryEntries, readOwnHistoryState } from "../app/page-ui.ts";
-import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { cancelNavigation, cancelNavigationAndMask } from "./pending-navigation.ts";
@@ -159,12 +158,6 @@ export class CPageNav {
     viewport.active?.GoBack?.();
   }
 }
-
-addAliases(CPageNav, {
-  Push: "ignoreViewRegistration",
-  BatchPush: "ignoreViewRegistration",
-  GoPrePage: "closeTopLayerOrGoBack",
-});
 
 let pageNav: CPageNav | undefined;
 export function getPageNav(): CPageNav {

@@ -1,7 +1,6 @@
 import { moduleHooks } from "../app/hook-registry.ts";
 import { fillPlaceholders, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { addAliases } from "../core/aliases.ts";
 import { readColumns } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { userNameOf } from "../model/user-names.ts";
@@ -64,13 +63,6 @@ export class CWorkflowCtl {
     return loadResult.value;
   }
 }
-
-addAliases(CWorkflowCtl, {
-  GetContainerStatus: "getRequestPanelLoadingStatus",
-  RegistWfeTodoCauseByTrans: "registerRequestTodoType",
-  EditWfeByTodoTaskId: "openRequestOfTodo",
-  ExeOnFinishedCallBack: "reloadRequestAndRunFinishedHook",
-});
 
 /** The text of a message about a new comment on a request. */
 function makeDiscussionReplyText(id: string): string {

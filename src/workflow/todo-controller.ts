@@ -9,7 +9,6 @@ import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
-import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
@@ -163,9 +162,3 @@ export class CTodoTaskCtl {
     moduleHooks.openTodoEditor(stType, stId);
   }
 }
-
-addAliases(CTodoTaskCtl, {
-  TodoRegistUserDetailTopBtn: "addTodoButtonToUserCard",
-  AddTask: "onTodoAddedOnServer",
-  RemoveTask: "onTodoRemovedOnServer",
-});

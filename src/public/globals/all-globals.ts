@@ -37,6 +37,7 @@ import { exposeGlobals } from "../expose-globals.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
+import { addMemberAliases } from "./member-aliases.ts";
 import { CMobileAppCtl, CWfsCtl, makeAppGlobals, notificationGlobals } from "./page-context.ts";
 import { addThirdPartyManagerMethods } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
@@ -121,6 +122,7 @@ interface AppGlobal {
 
 /** `shell` has globals from the files of `src/shell`. `controllers` has functions that return the controllers. */
 export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string, () => unknown>): void {
+  addMemberAliases();
   extendBuiltInPrototypes();
   addThirdPartyManagerMethods();
   addThirdPartyRequestMethods();

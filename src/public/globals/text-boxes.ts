@@ -97,6 +97,7 @@ export {
   isSelectionMultiLine as IsMultiLineExistSelectText,
   isSelectionWrappedInMarkup as IsSelectExist,
   isWholeLineSelected as IsWholeLineSelect,
+  letTextAreaGrow as TextAreaAutoHeight,
   removeMarkupAroundLine as RemoveLineHeadAndEnd,
   replaceSelection as CoverStr,
 } from "../../ui/text-edit.ts";

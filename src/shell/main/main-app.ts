@@ -1,6 +1,5 @@
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { once } from "../../core/shared-work.ts";
 import type { MessagePanelAndController } from "../../messaging/create-panel.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
@@ -155,18 +154,3 @@ export class MainApp {
     void this.viewControllers.user.ShowUserDetail(args);
   }
 }
-
-addAliases(MainApp, {
-  iMain: "mainPanel",
-  ActiveMain: "showMainList",
-  AdvanceLoadMsgPnl: "loadMessagePanel",
-  ActiveMsgPnl: "openMessages",
-  MakeSureHideUnReadMsg: "updateMessageDot",
-  ActiveWorkFlowPnl: "openRequestLists",
-  AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
-  UpdateWorkFlow: "onRequestsChangedOnServer",
-  GoView: "doNothing",
-  MarkHaveNewMsgTip: "setMessageDot",
-  iMsgPnl: "messagePanel",
-  IsMsgPlnActive: "isMessagePanelActive",
-});

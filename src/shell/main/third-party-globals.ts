@@ -1,5 +1,7 @@
 /** Creates the globals by which third-party pages and modules use the client. */
+
 import { mainPage } from "../../app/main-page.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
 import { CConJ, CImMsg } from "../../messaging/conversation.ts";
 import { replaceEmojiCodesWithPictures, replaceEmojiPicturesWithCodes } from "../../messaging/emoji.ts";
@@ -14,6 +16,7 @@ import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { requestServerVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
+import { MainApp } from "./main-app.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
@@ -35,6 +38,23 @@ function exposeMessageGlobals(): void {
 
 export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): void {
   acceptThirdPartyHooks();
+  addAliases(MainApp, {
+    iMain: "mainPanel",
+    ActiveMain: "showMainList",
+    AdvanceLoadMsgPnl: "loadMessagePanel",
+    ActiveMsgPnl: "openMessages",
+    MakeSureHideUnReadMsg: "updateMessageDot",
+    ActiveWorkFlowPnl: "openRequestLists",
+    AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
+    UpdateWorkFlow: "onRequestsChangedOnServer",
+    GoView: "doNothing",
+    MarkHaveNewMsgTip: "setMessageDot",
+    iMsgPnl: "messagePanel",
+    IsMsgPlnActive: "isMessagePanelActive",
+  });
+  addAliases(CMobileUserCtl, {
+    RegistUserTodoCauseByTrans: "registerTodosAboutUsers",
+  });
   exposeMessageGlobals();
   const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
   const getters = {

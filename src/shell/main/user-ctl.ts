@@ -6,7 +6,6 @@ import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { listUserDetailButtons, RegistUserDetailTopBtn } from "../../app/user-buttons.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
@@ -42,7 +41,3 @@ export class CMobileUserCtl {
     });
   }
 }
-
-addAliases(CMobileUserCtl, {
-  RegistUserTodoCauseByTrans: "registerTodosAboutUsers",
-});

@@ -1,5 +1,4 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
-import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
@@ -95,10 +94,3 @@ export class CTodoMgr extends Service {
     return this.lastLoadedRows.map(Object.values);
   }
 }
-
-addAliases(CTodoMgr, {
-  GetTodoTaskObj: "storeTodoFromServer",
-  AddTaskCount: "incrementTodoCount",
-  ReduceTaskCount: "decrementTodoCount",
-  GetTodoInfo: "listLastLoadedRows",
-});
