@@ -1,4 +1,5 @@
 import { mkdir, rename, rm, utimes, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
 import { afterAll, expect, it } from "vitest";
 import { keepEarlierFiles } from "./keep-earlier-files.ts";
 import { listFiles, writeManifests } from "./manifests.ts";
@@ -6,14 +7,17 @@ import { listFiles, writeManifests } from "./manifests.ts";
 const root = `build/keep-${process.pid}`;
 afterAll(() => rm(root, { recursive: true, force: true }));
 
-const view = (build: string) => `DRes/Plugin/BMOD - Try/fend/mobile/js/view-${build}.js`;
-
-/** Makes a build, which replaces the one before some hours later. Returns the builds whose files are there. */
-async function build(name: string, hoursLater: number): Promise<string[]> {
+/**
+ * Makes a build, which replaces the one before some hours later. Returns the modules' view scripts that are there, each
+ * with the name of its build.
+ */
+async function build(name: string, hoursLater: number, modules = ["Try"]): Promise<string[]> {
   const [before, now] = [`${root}/dist`, `${root}/fresh`];
-  await mkdir(`${now}/mobile`, { recursive: true });
-  await mkdir(`${now}/DRes/Plugin/BMOD - Try/fend/mobile/js`, { recursive: true });
-  for (const file of ["mobile/main.html", view(name)]) await writeFile(`${now}/${file}`, name);
+  const viewScripts = modules.map((module) => `DRes/Plugin/${module}/fend/view-${name}.js`);
+  for (const file of ["mobile/main.html", ...viewScripts]) {
+    await mkdir(dirname(`${now}/${file}`), { recursive: true });
+    await writeFile(`${now}/${file}`, name);
+  }
   await writeManifests(now);
   for (const file of await listFiles(before).catch(() => [])) {
     const time = Date.now() / 1000 - hoursLater * 3600;
@@ -24,6 +28,13 @@ async function build(name: string, hoursLater: number): Promise<string[]> {
   await rename(now, before);
   return (await listFiles(before)).flatMap((file) => /view-(\w+)/.exec(file)?.[1] ?? []);
 }
+
+it("a deleted module doesn't come back with later builds", async () => {
+  await build("a", 0, ["Try", "Deleted"]);
+  expect(await build("b", 1)).toEqual(["a", "b"]);
+  expect(await build("c", 1)).toEqual(["a", "b", "c"]);
+  await rm(root, { recursive: true });
+});
 
 it("the files of the previous build stay, and those of older ones if they were replaced on the same day", async () => {
   expect(await build("a", 0)).toEqual(["a"]);

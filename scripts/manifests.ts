@@ -13,6 +13,9 @@ const modulesFolder = "DRes/Plugin";
 /** Files that a company may change after the build. The phone app always downloads them. */
 const changeableFiles = ["mobile/settings.json"];
 
+/** Returns the folder of the module to which a file belongs, or "" for the client's own files. */
+export const moduleFolderOf = (file: string): string => /^DRes\/Plugin\/[^/]+/.exec(file)?.[0] ?? "";
+
 /** Returns the paths of all files in a folder, with slashes and sorted. */
 export async function listFiles(folder: string): Promise<string[]> {
   const folderEntries = await readdir(folder, { recursive: true, withFileTypes: true });
