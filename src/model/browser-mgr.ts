@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { browserSettingsColumns } from "./records/settings.ts";
@@ -53,3 +54,13 @@ export class CBrowserMgr extends Service {
     return this.userSettings.cfgInfo;
   }
 }
+
+addAliases(CBrowserMgr, {
+  GetBrowserCfg: "loadUserSettings",
+  GetCustKey: "getClientSettings",
+  GetCustString: "getClientSettingText",
+  GetCustDWord: "getNumericClientSetting",
+  GetMaxAutoComplete: "getMaxSuggestionCount",
+  GetInfo: "getServerSettings",
+  SetBrowserCfg: "saveUserSettings",
+});

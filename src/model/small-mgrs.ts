@@ -1,3 +1,4 @@
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
@@ -52,6 +53,16 @@ export class CSiteGeoMgr extends Service {
   }
 }
 
+addAliases(CSiteGeoMgr, {
+  ExportCurrentSite: "getLastLoadedSite",
+  GetCityNameById: "getSiteOrPlaceName",
+  GetPathById: "getSiteOrPlacePath",
+  GetSiteById: "loadSite",
+  GetCurSite: "getLastLoadedSite",
+  GetMobileSiteInfo: "listSiteChoices",
+  GetMobileSiteGeoComboInfo: "listPlaceChoices",
+});
+
 class NamedTableMgr extends Service {
   apiPath = "/KVB/LCore";
   protected readonly recordNames = new NamedTable(); // of roles or cost centres
@@ -71,6 +82,10 @@ export class CCostCenterMgr extends NamedTableMgr {
   }
 }
 
+addAliases(CCostCenterMgr, {
+  GetCostCenterInfoForWfeCombo: "listCostCenterChoices",
+});
+
 type ChoiceRows = [value: number, text: string][];
 
 /** Its lists are empty, because only the desktop client loads them. */
@@ -79,6 +94,11 @@ export class CRacePartyMgr extends Service {
   listEthnicGroupChoices = (): ChoiceRows => []; // only the desktop client has the list
   listPoliticalPartyChoices = (): ChoiceRows => []; // only the desktop client has the list
 }
+
+addAliases(CRacePartyMgr, {
+  GetRaceForComboInfo: "listEthnicGroupChoices",
+  GetPartyForComboInfo: "listPoliticalPartyChoices",
+});
 
 export class CTzTpMgr extends Service {
   apiPath = "/KVB/LCore/TzTp";

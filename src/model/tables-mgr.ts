@@ -57,7 +57,7 @@ export abstract class TablesMgr extends Service {
   }
 
   /** Sets the operation that loads all tables. `ensureLoaded` repeats it after a failure. */
-  protected setTablesLoader(send: LoadTables): LoadTables {
+  setTablesLoader(send: LoadTables): LoadTables {
     this.reloadAllTables = (options) => {
       const loadPromise = send(options);
       this.trackLoad(loadPromise);
@@ -100,7 +100,7 @@ export interface TablesMgr {
   // earlier name of `defineAllTablesRequest`, which other repositories use
   loadAllTables: TablesMgr["defineAllTablesRequest"];
 }
-addAliases(TablesMgr, { loadAllTables: "defineAllTablesRequest" });
+addAliases(TablesMgr, { loadAllTables: "defineAllTablesRequest", setFullLoad: "setTablesLoader" });
 
 /** A table from which only names are needed, because the module's view isn't loaded yet. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {

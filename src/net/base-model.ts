@@ -1,3 +1,4 @@
+import { applyOverridesOfAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
@@ -40,6 +41,10 @@ export class CBaseModel {
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
   protected userRights = new CKeywordTree<number>();
+
+  constructor() {
+    applyOverridesOfAliases(new.target);
+  }
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<ServerCallOutcome> {

@@ -1,4 +1,5 @@
 import { type RetryResult, retryUntilDone, waitForRetry } from "../app/retry.ts";
+import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { runSafely } from "../core/rethrow.ts";
@@ -125,3 +126,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
     if (!isLimit) for (const listener of this.responseListeners) runSafely(listener);
   }
 }
+
+addAliases(CLpWaitMessageMgr, {
+  RegistLpCallback: "setEventCallback",
+  RegistLpNormalCb: "addResponseListener",
+  RegistUpLimitCb: "addLostEventsListener",
+  StartLpWaitMsg: "startLongPoll",
+  ReStartLpWaitMsg: "restartLongPoll",
+});

@@ -36,7 +36,7 @@ export {
   yesOrNoEditor as yesOrNo,
 } from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
-export { defineQueryFields as queryFields } from "../model/query-fields.ts";
+export { defineQueryFields as queryFields, type QueryFieldNode as QueryNode } from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
 export { openWhenLoaded } from "../ui/lazy-view.ts";
@@ -72,12 +72,14 @@ export {
   departmentField as department,
   jobPositionField as jobPosition,
   makeChoicesFromRows as rowChoices,
+  makeChoicesFromTexts as languageChoices,
   placeField as place,
   precursorPicker as precursorRequest,
   requestPicker as request,
   siteField as site,
   userField as user,
   userTypeField as userType,
+  valueMustBeAmongChoices as mustBeOffered,
 } from "../workflow/forms/field-types.ts";
 export { makeFieldType as fieldType } from "../workflow/forms/form-field.ts";
 export { defineFormModel as formModel } from "../workflow/forms/form-model.ts";
@@ -93,9 +95,12 @@ export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
   loadScriptRunner,
+  loadScriptRunner as loadScripts,
   type ScriptResult as Outcome,
   type ScriptRunner,
+  type ScriptRunner as Scripts,
   tryLoadScriptRunner,
+  tryLoadScriptRunner as tryLoadScripts,
 } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 

@@ -1,4 +1,5 @@
 import { withLoadMask } from "../app/page-ui.ts";
+import { addAliases } from "../core/aliases.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { runCancellable, showLoadingError } from "./lazy-view.ts";
 import { cancelNavigation } from "./pending-navigation.ts";
@@ -75,3 +76,9 @@ export class CContainerStatus {
     return this.finishLoading();
   }
 }
+
+addAliases(CContainerStatus, {
+  ChangeStatusToWaiting: "runWhenLoaded",
+  IsInit: "isUnopened",
+  IsCompleted: "hasLoaded",
+});

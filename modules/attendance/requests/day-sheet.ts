@@ -110,7 +110,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
-    protected override findFieldByPropertyName(section: string, property: string) {
+    override findFieldByPropertyName(section: string, property: string) {
       return super.findFieldByPropertyName(section, property === "stSiteaveRawValue" ? "stSite" : property);
     }
   };

@@ -1,6 +1,6 @@
 /**
- * Old names of members that only third-party code uses. Those of the public API are beside its classes, because business
- * modules may use them before the main list is shown.
+ * Old names of members that only third-party code uses. Those of the public API, and of managers that `models()`
+ * returns, are beside their classes, because business modules may use them before the main list is shown.
  */
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { addAliases } from "../../core/aliases.ts";
@@ -8,18 +8,10 @@ import { CApiNexus } from "../../core/api-nexus.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { CBrowserMgr } from "../../model/browser-mgr.ts";
-import { CCostCenterMgr, CRacePartyMgr, CSiteGeoMgr } from "../../model/small-mgrs.ts";
 import { CBaseModel } from "../../net/base-model.ts";
-import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
-import { CContainerStatus } from "../../ui/container-status.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
-import { CTodoMgr } from "../../workflow/model/todo-mgr.ts";
-import { CWfs, CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
-import { CWorkFlow } from "../../workflow/model/workflow.ts";
-import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 
 export function addMemberAliases(): void {
@@ -76,45 +68,8 @@ export function addMemberAliases(): void {
   addAliases(CTaskQueue, {
     ThrowError: "endWithError",
   });
-  addAliases(CBrowserMgr, {
-    GetBrowserCfg: "loadUserSettings",
-    GetCustKey: "getClientSettings",
-    GetCustString: "getClientSettingText",
-    GetCustDWord: "getNumericClientSetting",
-    GetMaxAutoComplete: "getMaxSuggestionCount",
-    GetInfo: "getServerSettings",
-    SetBrowserCfg: "saveUserSettings",
-  });
-  addAliases(CSiteGeoMgr, {
-    ExportCurrentSite: "getLastLoadedSite",
-    GetCityNameById: "getSiteOrPlaceName",
-    GetPathById: "getSiteOrPlacePath",
-    GetSiteById: "loadSite",
-    GetCurSite: "getLastLoadedSite",
-    GetMobileSiteInfo: "listSiteChoices",
-    GetMobileSiteGeoComboInfo: "listPlaceChoices",
-  });
-  addAliases(CCostCenterMgr, {
-    GetCostCenterInfoForWfeCombo: "listCostCenterChoices",
-  });
-  addAliases(CRacePartyMgr, {
-    GetRaceForComboInfo: "listEthnicGroupChoices",
-    GetPartyForComboInfo: "listPoliticalPartyChoices",
-  });
   addAliases(CBaseModel, {
     m_xhrReq: "latestResponse",
-  });
-  addAliases(CLpWaitMessageMgr, {
-    RegistLpCallback: "setEventCallback",
-    RegistLpNormalCb: "addResponseListener",
-    RegistUpLimitCb: "addLostEventsListener",
-    StartLpWaitMsg: "startLongPoll",
-    ReStartLpWaitMsg: "restartLongPoll",
-  });
-  addAliases(CContainerStatus, {
-    ChangeStatusToWaiting: "runWhenLoaded",
-    IsInit: "isUnopened",
-    IsCompleted: "hasLoaded",
   });
   addAliases(CLoadMask, {
     EnsureHide: "forceHide",
@@ -130,53 +85,6 @@ export function addMemberAliases(): void {
     RegistWfeTodoCauseByTrans: "registerRequestTodoType",
     EditWfeByTodoTaskId: "openRequestOfTodo",
     ExeOnFinishedCallBack: "reloadRequestAndRunFinishedHook",
-  });
-  addAliases(CTodoMgr, {
-    GetTodoTaskObj: "storeTodoFromServer",
-    AddTaskCount: "incrementTodoCount",
-    ReduceTaskCount: "decrementTodoCount",
-    GetTodoInfo: "listLastLoadedRows",
-  });
-  addAliases(CWfs, {
-    GetApArgsCfgByName: "getApprovalStepArguments",
-    GetColFields: "getFormColumns",
-  });
-  addAliases(CWfsMgr, {
-    GetWfsComboInfo: "listSchemeIdsAndNames",
-    RetriveListForApplicant: "loadSchemesOfferedToUser",
-    GetMobileSelectFieldSchemeInfo: "listSchemeChoices",
-    GetWfsById: "loadAsCurrentScheme",
-    GetCurWfs: "getCurrentScheme",
-    JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
-    GetJudgeCustStringSetFieldCanEditFlag: "getOtherValuesAllowedMarker",
-    GetWfsAp: "getApproverCodesAndNames",
-  });
-  addAliases(CWorkFlowMgr, {
-    GetById: "loadAsCurrentRequest",
-    Approve: "sendDecision",
-    SaveApproveDraft: "saveDecisionDraft",
-    SetRefBy: "linkRequests",
-    GetWorkFlowState: "listStateChoices",
-    GetDivideStringById: "formatIdWithHyphens",
-    SetAddAttInfo: "addUploadedFile",
-    RemoveTblAtt: "removeFileFromList",
-  });
-  addAliases(CWorkFlow, {
-    SelectStateIsPreparing: "isDraft",
-    SelectStateIsApproved: "isApproved",
-    SelectStateIsRejected: "isRejected",
-    SelectStateIsRevoke: "isRevoked",
-    SelectStateCanManage: "canUserDecide",
-    SelectStateCanRead: "canUserSeeApprovals",
-    DizCanEnable: "canBeDiscussed",
-    GetRequestFormInfo: "getRequestForm",
-    GetSelWorkFlowFinishApproveForm: "getFinishedSteps",
-    GetSelWorkFlowApproveWfsTypeCol: "listPendingStepRows",
-    GetSelWorkFlowApproveDefaultsComments: "getDefaultComments",
-    GetApproveDraftComments: "getDraftComments",
-    GetAttInfo: "getAttachmentRows",
-    GetSelWorkFlowRequestWfsAdditionalFields: "getAdditionalFieldDefinitions",
-    GetSelWorkFlowApproveWfsAdditionalFields: "getFieldDefinitionsOfPendingStep",
   });
   addAliases(CTodoTaskCtl, {
     TodoRegistUserDetailTopBtn: "addTodoButtonToUserCard",

@@ -2,7 +2,7 @@
 
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { addAliases } from "../../core/aliases.ts";
+import { addAliases, applyOverridesOfAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { makeDictionary } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
@@ -80,6 +80,10 @@ export class CBaseWft {
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
 
+  constructor() {
+    applyOverridesOfAliases(new.target);
+  }
+
   /** Says which section has the precursor, by its name for third-party code ("iAppeal"), if several sections have one. */
   setPrecursorSectionName(sectionName: string): void {
     this.precursorSectionName = sectionName;
@@ -119,7 +123,7 @@ export class CBaseWft {
   hasPurchasePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
-  protected findSectionTree(section: string): CConfig | null {
+  findSectionTree(section: string): CConfig | null {
     const formWithSection =
       section in this.sectionTrees ? undefined : getCurrentForms().find((one) => one.IsSubkeyExist(section));
     return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
@@ -183,7 +187,7 @@ export class CBaseWft {
       : otherwise;
   }
 
-  protected findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
+  findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>
@@ -214,4 +218,6 @@ addAliases(CBaseWft, {
   IsNeedCol: "hasColumn",
   WriteLpkIndexOrString: "writeNumberOrText",
   ResetAdditionalField: "replaceAdditionalValues",
+  columnsOf: "findSectionTree",
+  findFieldPart: "findFieldByPropertyName",
 });

@@ -98,7 +98,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
-  protected override findFieldByPropertyName(section: string, property: string) {
+  override findFieldByPropertyName(section: string, property: string) {
     const getterNameOrFunction = this.extraThirdPartyGetters[property];
     return super.findFieldByPropertyName(
       section,

@@ -1,4 +1,5 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, readColumns, type ValuesOf } from "../../core/record.ts";
 import { type Operation, type Result, Service } from "../../model/service.ts";
@@ -94,3 +95,10 @@ export class CTodoMgr extends Service {
     return this.lastLoadedRows.map(Object.values);
   }
 }
+
+addAliases(CTodoMgr, {
+  GetTodoTaskObj: "storeTodoFromServer",
+  AddTaskCount: "incrementTodoCount",
+  ReduceTaskCount: "decrementTodoCount",
+  GetTodoInfo: "listLastLoadedRows",
+});

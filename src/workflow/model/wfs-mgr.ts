@@ -1,5 +1,6 @@
 import { lpk } from "../../app/lpk.ts";
 import { retryUntilDone } from "../../app/retry.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { dword, type Id } from "../../core/record.ts";
@@ -28,6 +29,11 @@ export class CWfs extends SchemeRecord {
     return findApprovalStepArguments(this.cfgAp, name);
   }
 }
+
+addAliases(CWfs, {
+  GetApArgsCfgByName: "getApprovalStepArguments",
+  GetColFields: "getFormColumns",
+});
 
 /** The schemes from which users create requests. */
 export class CWfsMgr extends Service {
@@ -116,3 +122,14 @@ export class CWfsMgr extends Service {
     return this.approvalStepNames;
   }
 }
+
+addAliases(CWfsMgr, {
+  GetWfsComboInfo: "listSchemeIdsAndNames",
+  RetriveListForApplicant: "loadSchemesOfferedToUser",
+  GetMobileSelectFieldSchemeInfo: "listSchemeChoices",
+  GetWfsById: "loadAsCurrentScheme",
+  GetCurWfs: "getCurrentScheme",
+  JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
+  GetJudgeCustStringSetFieldCanEditFlag: "getOtherValuesAllowedMarker",
+  GetWfsAp: "getApproverCodesAndNames",
+});

@@ -1,6 +1,7 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
@@ -199,6 +200,17 @@ export class CWorkFlowMgr extends Service {
     this.currentRequest.iAttInfo.RemoveAtt(id);
   }
 }
+
+addAliases(CWorkFlowMgr, {
+  GetById: "loadAsCurrentRequest",
+  Approve: "sendDecision",
+  SaveApproveDraft: "saveDecisionDraft",
+  SetRefBy: "linkRequests",
+  GetWorkFlowState: "listStateChoices",
+  GetDivideStringById: "formatIdWithHyphens",
+  SetAddAttInfo: "addUploadedFile",
+  RemoveTblAtt: "removeFileFromList",
+});
 
 function makeFormBody({ nWfID, cfgFormData, gFormData = [] }: FormSubmission): CConfig {
   const requestBody = new CConfig();

@@ -1,6 +1,7 @@
 import { moduleHooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { AttachmentRow } from "../../attachments/show-attachment.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computed, defineRecord, type ValuesOf } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
@@ -136,3 +137,21 @@ export class CWorkFlow extends defineRecord({
     return this.cfgScheme.getSubkeyOrEmpty(part).getSubkeyOrEmpty(keyOfStep(this.nNextStep));
   }
 }
+
+addAliases(CWorkFlow, {
+  SelectStateIsPreparing: "isDraft",
+  SelectStateIsApproved: "isApproved",
+  SelectStateIsRejected: "isRejected",
+  SelectStateIsRevoke: "isRevoked",
+  SelectStateCanManage: "canUserDecide",
+  SelectStateCanRead: "canUserSeeApprovals",
+  DizCanEnable: "canBeDiscussed",
+  GetRequestFormInfo: "getRequestForm",
+  GetSelWorkFlowFinishApproveForm: "getFinishedSteps",
+  GetSelWorkFlowApproveWfsTypeCol: "listPendingStepRows",
+  GetSelWorkFlowApproveDefaultsComments: "getDefaultComments",
+  GetApproveDraftComments: "getDraftComments",
+  GetAttInfo: "getAttachmentRows",
+  GetSelWorkFlowRequestWfsAdditionalFields: "getAdditionalFieldDefinitions",
+  GetSelWorkFlowApproveWfsAdditionalFields: "getFieldDefinitionsOfPendingStep",
+});

@@ -80,7 +80,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
       }
     };
   }
-  protected override findFieldByPropertyName(section: string, property: string) {
+  override findFieldByPropertyName(section: string, property: string) {
     const field = this.fields[section as "Vacation Adj."]?.[fieldKeyByOldName[property] as "Remarks"];
     return field ? { field: field as Field, part: "value" as const } : super.findFieldByPropertyName(section, property);
   }
