@@ -12,6 +12,9 @@ it("third-party code can call, read and replace members under their earlier name
   const table = new Table() as Table & { GetCount: () => number; nCount: number };
   table.nCount += 1;
   expect([table.GetCount(), table.nCount]).toEqual([3, 3]);
+  const enumeratedMembers = [];
+  for (const name in table) enumeratedMembers.push(name);
+  expect(enumeratedMembers).toEqual(["rowCount", "nCount"]);
   table.GetCount = () => 7;
   expect(table.countRows()).toBe(7);
   expect(new Table().countRows()).toBe(2);

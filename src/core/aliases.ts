@@ -21,6 +21,7 @@ export function addAliases<T extends object>(
     aliasedMembers.set(alias, [...(aliasedMembers.get(alias) ?? []), { prototype, name, overridingPrototypes }]);
     Object.defineProperty(prototype, alias, {
       configurable: true,
+      enumerable: !(name in prototype), // fields, because third-party code copies records with `for…in`
       get(this: T) {
         // if a subclass overrides the alias, only its `super` comes here
         const overridingPrototype = overridingPrototypes.find((one) => inheritsFrom(this, one));

@@ -1,5 +1,6 @@
 /** Runs a scheme's formulas while a form is open. */
 
+import { addAliases } from "../../core/aliases.ts";
 import {
   isScriptTimeout,
   type ScriptRunnerWithCircuitBreaker,
@@ -74,3 +75,5 @@ export class Formulas {
     this.onAllResultsComputed();
   }
 }
+
+addAliases(Formulas, { scripts: "scriptRunner" });
