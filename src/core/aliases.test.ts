@@ -15,6 +15,10 @@ it("third-party code can call, read and replace members under their earlier name
   const enumeratedMembers = [];
   for (const name in table) enumeratedMembers.push(name);
   expect(enumeratedMembers).toEqual(["rowCount", "nCount"]);
+  const { GetCount } = table;
+  expect([GetCount(), GetCount.call({}), GetCount.call(new Table())]).toEqual([3, 3, 2]);
+  const prototype = Table.prototype as typeof table;
+  expect(prototype.GetCount.call({ rowCount: 5 })).toBe(5);
   table.GetCount = () => 7;
   expect(table.countRows()).toBe(7);
   expect(new Table().countRows()).toBe(2);

@@ -8,8 +8,8 @@ interface AliasedMember {
 const aliasedMembers = new Map<string, AliasedMember[]>(); // by alias
 const checkedPrototypes = new WeakSet<object>();
 
-const inheritsFrom = (object: object, prototype: object): boolean =>
-  Object.prototype.isPrototypeOf.call(prototype, object);
+const inheritsFrom = (object: unknown, prototype: object): boolean =>
+  Object.prototype.isPrototypeOf.call(prototype, object as object);
 
 /** Lets third-party code use members of a class under the names that they had in earlier versions. */
 export function addAliases<T extends object>(
@@ -25,7 +25,15 @@ export function addAliases<T extends object>(
       get(this: T) {
         // if a subclass overrides the alias, only its `super` comes here
         const overridingPrototype = overridingPrototypes.find((one) => inheritsFrom(this, one));
-        return overridingPrototype ? Reflect.get(Object.getPrototypeOf(overridingPrototype), name, this) : this[name];
+        const value = overridingPrototype
+          ? Reflect.get(Object.getPrototypeOf(overridingPrototype), name, this)
+          : this[name];
+        const isPrototype = Object.hasOwn(this, "constructor");
+        if (typeof value !== "function" || isPrototype || Object.hasOwn(this, name)) return value;
+        // third-party code may pass the method on without its object, because many were arrow functions
+        return new Proxy(value, {
+          apply: (method, self, args) => Reflect.apply(method, inheritsFrom(self, prototype) ? self : this, args),
+        });
       },
       set(this: T, value: T[keyof T]) {
         this[name] = value;
