@@ -1,4 +1,4 @@
-import { applyOverridesOfAliases } from "../core/aliases.ts";
+import { addAliases, applyOverridesOfAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
@@ -71,3 +71,5 @@ export class CBaseModel {
     this.userRights = userRights;
   }
 }
+
+addAliases(CBaseModel, { m_xhrReq: "latestResponse" });

@@ -8,7 +8,6 @@ import { CApiNexus } from "../../core/api-nexus.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { CBaseModel } from "../../net/base-model.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
@@ -67,9 +66,6 @@ export function addMemberAliases(): void {
   });
   addAliases(CTaskQueue, {
     ThrowError: "endWithError",
-  });
-  addAliases(CBaseModel, {
-    m_xhrReq: "latestResponse",
   });
   addAliases(CLoadMask, {
     EnsureHide: "forceHide",
