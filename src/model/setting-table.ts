@@ -238,7 +238,6 @@ addAliases(SettingTable, {
   RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
   SetAdvOpt: "saveAdvancedOptions",
-  keepFound: "storeFoundRows",
   takeFound: "takeFoundRows",
   queryAt: "queryRowsAtTime",
   IsLoadAdvOpt: "areAdvancedOptionsLoaded",

@@ -206,7 +206,6 @@ export class CBaseWft {
 addAliases(CBaseWft, {
   cfgAdditionalFieldsCust: "storedAdditionalFields",
   SetPrecursorOwnerObjName: "setPrecursorSectionName",
-  GetPrecursor: "getPrecursorId",
   IsExistPrecursor: "hasPrecursor",
   GetPrecursorTxt: "formatPrecursorId",
   GetTravelInfoPrecursorTxt: "formatTravelPrecursorId",
@@ -219,5 +218,4 @@ addAliases(CBaseWft, {
   WriteLpkIndexOrString: "writeNumberOrText",
   ResetAdditionalField: "replaceAdditionalValues",
   columnsOf: "findSectionTree",
-  findFieldPart: "findFieldByPropertyName",
 });
