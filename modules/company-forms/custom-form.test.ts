@@ -164,7 +164,7 @@ it("the model returns the effective day and the precursor to third-party code", 
   );
   expect(model.GetDayTxt()).toBe("2024-03-05");
   (model.ResetBasicInfo as () => void)();
-  expect([model.GetDayTxt(), model.getPrecursorId()]).toEqual(["", "0"]);
+  expect([model.GetDayTxt(), model.GetPrecursor()]).toEqual(["", "0"]);
   model.ResetBasicInfo({ stDay: "2024-03-06", stPrecursor: "18446744073709551615" });
   const tree = new CConfig();
   model.ExportBasicInfo(tree);

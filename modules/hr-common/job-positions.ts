@@ -55,8 +55,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   // ---- queries and past times ----
 
   /** Adds found positions to the table if it lacks them, so that their names can be shown. */
-  override storeFoundRows(response: CConfig): CPartJobPosition[] {
-    const foundPositions = super.storeFoundRows(response);
+  override keepFound(response: CConfig): CPartJobPosition[] {
+    const foundPositions = super.keepFound(response);
     for (const row of foundPositions) this.putIfMissing(row);
     return foundPositions;
   }

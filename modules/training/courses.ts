@@ -78,7 +78,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- queries and past times ----
 
-  keepFoundCourses = (tree: CConfig) => void this.storeFoundRows(tree);
+  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
   takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);
 }

@@ -140,19 +140,19 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // ---- queries: `takeFoundRows` returns the latest result and removes it ----
 
   private foundRows: R[] = [];
-  storeFoundRows(response: CConfig): R[] {
+  keepFound(response: CConfig): R[] {
     this.foundRows = (rows("", this.rowClass).read(response, "") as R[]).sort((a, b) => a.nId - b.nId);
     return this.foundRows;
   }
   query: Operation<[Conditions]> = this.defineRequest(
     "POST Query",
     conditions(""),
-    (response) => void this.storeFoundRows(response),
+    (response) => void this.keepFound(response),
   );
   private readonly requestPastRows = this.defineRequest(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
-    (response) => void this.storeFoundRows(response),
+    (response) => void this.keepFound(response),
   );
   queryRowsAtTime: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
     this.requestPastRows({ list, stToPoint }, ...rest);

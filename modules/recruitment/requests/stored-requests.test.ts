@@ -117,7 +117,7 @@ it("values that third-party code writes can be read at once; id 0 has no name", 
   expect(lines(form.ObtainSubkey("Job Info"))).toEqual(["Job Position:DWORD=3", "!Job Position:STRING=Sales"]);
   hire.ResetInterviewInfo({ stPrecursor: "5", fScore: 4.25 });
   const { stJobPosition, stJobPositionSRV } = hire.iJobInfo;
-  expect([stJobPosition, stJobPositionSRV, hire.getPrecursorId(), hire.iInterviewInfo.stScore]).toEqual([
+  expect([stJobPosition, stJobPositionSRV, hire.GetPrecursor(), hire.iInterviewInfo.stScore]).toEqual([
     ...[3, "Sales"],
     ...["5", "4.25"],
   ]);

@@ -24,7 +24,7 @@ it("third-party form models have their records as ordinary members", () => {
     GetWFSMgr: () => ({ getCurrentScheme: () => ({ getFormColumns: () => columns }) }),
   } as unknown as Models);
   const model = new CWftParking();
-  expect([model.getPrecursorId(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
+  expect([model.GetPrecursor(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
   model.Import(columns);
   expect([model.formatPrecursorId(), model.hasPrecursor()]).toEqual(["1234-5678-9012", true]);
   expect([model._ReadProperty("iParking", "nPlace", 8), model._ReadProperty("iParking", "stCar", "x")]).toEqual([

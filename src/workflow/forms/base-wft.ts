@@ -89,7 +89,7 @@ export class CBaseWft {
     this.precursorSectionName = sectionName;
   }
 
-  getPrecursorId(): string {
+  GetPrecursor(): string {
     if (this.precursorSectionName) return this._ReadProperty(this.precursorSectionName, "stPrecursor", "") ?? "";
     return (
       Object.keys(this.fields)
@@ -98,10 +98,10 @@ export class CBaseWft {
     );
   }
   hasPrecursor(): boolean {
-    return !isNoneId(this.getPrecursorId());
+    return !isNoneId(this.GetPrecursor());
   }
   formatPrecursorId(): string {
-    return formatIdOrNone(this.getPrecursorId());
+    return formatIdOrNone(this.GetPrecursor());
   }
 
   /** True if a form had the section, or third-party code has filled it in. */

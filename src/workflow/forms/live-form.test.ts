@@ -131,9 +131,9 @@ describe("a saved form", () => {
       false,
     ]);
     model.Import(tree("[Claim Info]\nPrecursor:QWORD=7"));
-    expect(model.getPrecursorId()).toBe("7");
+    expect(model.GetPrecursor()).toBe("7");
     model.setPrecursorSectionName("iConfirm");
-    expect([model.getPrecursorId(), model.hasPrecursor()]).toEqual(["", false]);
+    expect([model.GetPrecursor(), model.hasPrecursor()]).toEqual(["", false]);
   });
 
   it("adds and renumbers rows, and doesn't save empty ones", async () => {
