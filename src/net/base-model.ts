@@ -1,4 +1,4 @@
-import { addAliases, applyOverridesOfAliases } from "../core/aliases.ts";
+import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
@@ -41,10 +41,6 @@ export class CBaseModel {
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
   protected userRights = new CKeywordTree<number>();
-
-  constructor() {
-    applyOverridesOfAliases(new.target);
-  }
 
   /** Sends a request. Passes the result to `fnCallBack`, and also returns it. */
   async Ajax(options: AjaxOptions): Promise<ServerCallOutcome> {

@@ -110,8 +110,8 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
       return super._ReadProperty(record, property, otherwise);
     }
     /** Third-party code uses a misspelled name for the site. */
-    override findFieldByPropertyName(section: string, property: string) {
-      return super.findFieldByPropertyName(section, property === "stSiteaveRawValue" ? "stSite" : property);
+    protected override findFieldPart(section: string, property: string) {
+      return super.findFieldPart(section, property === "stSiteaveRawValue" ? "stSite" : property);
     }
   };
 }

@@ -2,7 +2,7 @@
 
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { addAliases, applyOverridesOfAliases } from "../../core/aliases.ts";
+import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { makeDictionary } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
@@ -79,10 +79,6 @@ export class CBaseWft {
   private precursorSectionName = ""; // as third-party code names it: "iAppeal"
   /** These sections have all fields, also those without a column in the form. */
   protected readonly sectionsFilledByThirdParty = new Set<string>();
-
-  constructor() {
-    applyOverridesOfAliases(new.target);
-  }
 
   /** Says which section has the precursor, by its name for third-party code ("iAppeal"), if several sections have one. */
   setPrecursorSectionName(sectionName: string): void {
@@ -181,13 +177,13 @@ export class CBaseWft {
       return this.sectionTrees[sectionName]
         ? ((listWithProperty as Rows).readRowsForThirdParty(this.sectionTrees[sectionName]) as T)
         : otherwise;
-    const fieldAndValuePart = this.findFieldByPropertyName(sectionName, property);
+    const fieldAndValuePart = this.findFieldPart(sectionName, property);
     return fieldAndValuePart
       ? (asFormField(fieldAndValuePart.field).readValueForThirdParty(fieldAndValuePart.part) as T)
       : otherwise;
   }
 
-  findFieldByPropertyName(section: string, property: string): FieldAndValuePart | undefined {
+  protected findFieldPart(section: string, property: string): FieldAndValuePart | undefined {
     const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
     const isNamedLikeProperty = ([name, field]: [string, Field | Rows]) =>

@@ -98,12 +98,9 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
   private addGetters(getters: [string, () => unknown][]): void {
     for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
   }
-  override findFieldByPropertyName(section: string, property: string) {
+  protected override findFieldPart(section: string, property: string) {
     const getterNameOrFunction = this.extraThirdPartyGetters[property];
-    return super.findFieldByPropertyName(
-      section,
-      typeof getterNameOrFunction === "string" ? getterNameOrFunction : property,
-    );
+    return super.findFieldPart(section, typeof getterNameOrFunction === "string" ? getterNameOrFunction : property);
   }
 
   sectionsOf(context?: FormContext): S {
@@ -192,7 +189,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
       else field.value = asFormField(field).noneValue ?? asFormField(field).emptyValue;
     }
     const fieldPartsToSet = Object.entries(values).flatMap(([property, value]) => {
-      const fieldAndValuePart = value === undefined ? undefined : this.findFieldByPropertyName(name, property);
+      const fieldAndValuePart = value === undefined ? undefined : this.findFieldPart(name, property);
       return fieldAndValuePart ? [{ ...fieldAndValuePart, value }] : [];
     });
     const isTextPart = ({ part }: { part: ValuePart }) => part === "text" || part === "stored";

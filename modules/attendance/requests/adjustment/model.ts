@@ -80,9 +80,9 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
       }
     };
   }
-  override findFieldByPropertyName(section: string, property: string) {
+  protected override findFieldPart(section: string, property: string) {
     const field = this.fields[section as "Vacation Adj."]?.[fieldKeyByOldName[property] as "Remarks"];
-    return field ? { field: field as Field, part: "value" as const } : super.findFieldByPropertyName(section, property);
+    return field ? { field: field as Field, part: "value" as const } : super.findFieldPart(section, property);
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -91,8 +91,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
     if (section)
       return toSavedAmountWithUnit(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
     // third-party code expects texts for the days and times of a leave
-    const leaveField =
-      record === "iLeaveInfo" ? this.findFieldByPropertyName("Leave Info", property)?.field : undefined;
+    const leaveField = record === "iLeaveInfo" ? this.findFieldPart("Leave Info", property)?.field : undefined;
     if (leaveField?.control === "day" || leaveField?.control === "time") return leaveField.text as T;
     return super._ReadProperty(record, property, otherwise);
   }
