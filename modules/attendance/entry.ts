@@ -1,5 +1,4 @@
 import { defineModule, models } from "#client";
-import { addAliases } from "#records";
 import module from "./module.json";
 import type { JournalPanel } from "./panels/journal.ts";
 import { punchRangeNotificationId } from "./panels/range-notification.ts";
@@ -9,12 +8,8 @@ import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  getViewLoadingStatus = () => attendanceModule.getLoadingStatus(); // tells whether the module's view has loaded
+  GetContainerStatus = () => attendanceModule.getLoadingStatus(); // tells whether the module's view has loaded
 }
-
-addAliases(CHrAmCtl, {
-  GetContainerStatus: "getViewLoadingStatus",
-});
 
 const attendanceModule = defineModule<JournalPanel>({
   ...module,

@@ -1,20 +1,13 @@
 import { defineModule, models, StartTables } from "#client";
-import { addAliases } from "#records";
 import module from "./module.json";
 
 class CPayRollCtl {
-  /** Third-party code calls it, but there is nothing to prepare. */
-  doNothing(): void {}
-  getViewLoadingStatus = () => payrollModule.getLoadingStatus(); // tells whether the module's view has loaded
+  Init(): void {} // third-party code calls it, but there is nothing to prepare
+  GetContainerStatus = () => payrollModule.getLoadingStatus(); // tells whether the module's view has loaded
   get iStatus() {
     return payrollModule.getLoadingStatus();
   }
 }
-
-addAliases(CPayRollCtl, {
-  Init: "doNothing",
-  GetContainerStatus: "getViewLoadingStatus",
-});
 
 const payrollModule = defineModule({
   ...module,

@@ -43,7 +43,7 @@ type ApplicantFormHook = (argument: { cfgForm: CConfig; cfgCust: CConfig }) => u
 type ApproveFormHook = (argument: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
 type IdHook = (id: string) => unknown;
 
-export interface RequestSummaryFormatter {
+export interface ExtInfoTranslator {
   stCategory: string;
   bAlignRight?: boolean;
   fnTransCb(request: { nWftId: number; stExtInfo: string; stWfeId: string }): { stColTitle: string; stDesc: string };
@@ -78,7 +78,7 @@ export class CBModeWindowMgrCtl {
   private readonly followUpRequestHooks = new HookTable<number, FollowUpRequestHook>();
   private readonly applicantFormHooks = new HookTable<number, ApplicantFormHook>();
   private readonly approvalFormHooks = new HookTable<number, ApproveFormHook>();
-  private readonly summaryFormatters = new Map<string, RequestSummaryFormatter>();
+  private readonly summaryFormatters = new Map<string, ExtInfoTranslator>();
   /** Categories by type. Also has types that aren't registered yet, because the forms of modules load later. */
   private readonly categoryByType = new Map<number, string>();
   private readonly typesUsersCannotCreate: number[] = [];
@@ -127,14 +127,14 @@ export class CBModeWindowMgrCtl {
   runApproveFormHook = (requestType: number, argument: Parameters<ApproveFormHook>[0]): unknown =>
     this.approvalFormHooks.run(null, requestType, argument);
 
-  addSummaryFormatter(formatter: RequestSummaryFormatter, requestTypes: readonly number[] = []): void {
+  addSummaryFormatter(formatter: ExtInfoTranslator, requestTypes: readonly number[] = []): void {
     this.summaryFormatters.set(formatter.stCategory, formatter);
     for (const requestType of requestTypes) this.categoryByType.set(requestType, formatter.stCategory);
   }
-  getSummaryFormatter(category: string): RequestSummaryFormatter | null {
+  getSummaryFormatter(category: string): ExtInfoTranslator | null {
     return this.summaryFormatters.get(category) ?? null;
   }
-  summaryFormatterOf(requestType: number): RequestSummaryFormatter | undefined {
+  summaryFormatterOf(requestType: number): ExtInfoTranslator | undefined {
     return this.summaryFormatters.get(this.categoryByType.get(requestType) ?? "");
   }
 

@@ -36,8 +36,6 @@ export class CAppMgr extends Service {
     this.SetPermInfo(rightsByName);
   }
 
-  doNothing(): void {} // for a function that only third-party code calls
-
   GetLoginUserId(): number {
     return this.loggedInUser.nId;
   }
@@ -114,6 +112,5 @@ addAliases(CAppMgr, {
   EntityCanRead: "canReadRecordsOf",
   PermInfoPropForApp: "getUserRights",
   GetBModVerByName: "getModuleVersion",
-  InitUCLInfo: "doNothing",
   GetBModList: "getInstalledModules",
 });

@@ -5,9 +5,11 @@ import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
 import { GroupRequests } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
+import { CAppMgr } from "../../model/app-mgr.ts";
 import type { Result } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
 import { addPrototypeMethods } from "./add-to-prototype.ts";
+import { doNothing } from "./do-nothing.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Records a voice message. Sets the variables "bIsRecordingOk" and "iRecordingResult". */
@@ -64,6 +66,7 @@ async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: Us
 
 /** Adds methods to the managers that only third-party code calls. */
 export function addThirdPartyManagerMethods(): void {
+  addPrototypeMethods(CAppMgr.prototype, { InitUCLInfo: doNothing });
   addPrototypeMethods(CUserMgr.prototype, {
     RetriveUserPortraitByIds: loadMissingUsers,
     GetUserFendOptValue: loadUserOption,

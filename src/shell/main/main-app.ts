@@ -130,7 +130,6 @@ export class MainApp {
     const itemsPerPage = models().getUserSettingsMgr().GetDefaultItemsPerPage();
     return count >= itemsPerPage ? `${itemsPerPage}+` : String(count);
   }
-  doNothing(): void {} // third-party code calls this as `GoView`
 
   setMessageDot(isShown: boolean): void {
     this.setNewsDot("idListIMsgItem", isShown);

@@ -9,7 +9,9 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { getMessageServices } from "../../messaging/message-services.ts";
 import { messageTypes } from "../../messaging/records.ts";
 import { exposeGlobals } from "../../public/expose-globals.ts";
+import { addPrototypeMethods } from "../../public/globals/add-to-prototype.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
+import { doNothing } from "../../public/globals/do-nothing.ts";
 import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
 import { goToMobilePageOnSmallScreen } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -47,11 +49,11 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     ActiveWorkFlowPnl: "openRequestLists",
     AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
     UpdateWorkFlow: "onRequestsChangedOnServer",
-    GoView: "doNothing",
     MarkHaveNewMsgTip: "setMessageDot",
     iMsgPnl: "messagePanel",
     IsMsgPlnActive: "isMessagePanelActive",
   });
+  addPrototypeMethods(MainApp.prototype, { GoView: doNothing });
   addAliases(CMobileUserCtl, {
     RegistUserTodoCauseByTrans: "registerTodosAboutUsers",
   });

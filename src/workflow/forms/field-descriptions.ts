@@ -3,7 +3,7 @@ import { CConfig } from "../../core/config.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
-import type { FieldDescription } from "./form-panel.ts";
+import type { FormFieldEntry } from "./form-panel.ts";
 import { isRows } from "./getters.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
@@ -20,7 +20,7 @@ function describeFieldWithoutColumn(
   field: Field | Rows,
   stSubKey: string,
   section: CConfig,
-): FieldDescription {
+): FormFieldEntry {
   const fieldName = field.name;
   const [path, name] = splitPath(section, key);
   if (path !== "") {
@@ -35,7 +35,7 @@ function describeFieldWithoutColumn(
   return { stName: thirdPartyFieldName, nType: CConfig.TYPE_STRING, stRealName: fieldName, stSubKey };
 }
 
-export function describeFields(form: LiveForm): FieldDescription[] {
+export function describeFields(form: LiveForm): FormFieldEntry[] {
   const shownFields = new Set(form.fieldGroups.flatMap(({ fields }) => fields));
   const descriptionsOfDeclaredFields = Object.entries(form.fields).flatMap(([section, all]) => {
     const shownSectionFields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) =>

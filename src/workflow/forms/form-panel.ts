@@ -5,7 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import type { CBaseWft } from "./base-wft.ts";
 import type { LiveForm } from "./live-form.ts";
 
-export interface FieldDescription {
+export interface FormFieldEntry {
   stName: string;
   nType: number;
   stRealName: string;
@@ -22,7 +22,7 @@ export interface FilledForm {
 }
 
 export class RequestFormPanel {
-  fieldDescriptions: FieldDescription[] = []; // of the edited form
+  fieldDescriptions: FormFieldEntry[] = []; // of the edited form
   readonly forms: LiveForm[] = shallowReactive([]);
   private readonly sharedFormModel: { model: CBaseWft | null };
   private readFormValue: (() => CConfig | undefined) | null = null;
