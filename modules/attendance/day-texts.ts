@@ -1,6 +1,6 @@
 /** Texts of an attendance day, for our views and for desktop pages. */
 import { lpk } from "#client";
-import { addAliases, FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
+import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
 import { type CPartAttendantLog, detailedDayRecordClass, missingTimeMarker } from "./day-record.ts";
 import { formatMinutesAsHours } from "./durations.ts";
 import { attendanceModel } from "./managers.ts";
@@ -63,7 +63,7 @@ interface RequestFormatters {
 
 /** A day with the requests that affect it. */
 export class CAttendantLog extends detailedDayRecordClass {
-  makeRequestGridRows(formatters: RequestFormatters): (string | number)[][] {
+  GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
       const placeholderValues = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
@@ -77,7 +77,3 @@ export class CAttendantLog extends detailedDayRecordClass {
     });
   }
 }
-
-addAliases(CAttendantLog, {
-  GetWorkflows: "makeRequestGridRows",
-});

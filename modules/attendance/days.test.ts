@@ -35,8 +35,8 @@ describe("attendance days", () => {
       ["Employee:DWORD=1", "Limit:DWORD=20", "Offset:DWORD=0"],
       ["Last Day:QWORD=5", "Limit:DWORD=7", "Offset:DWORD=20", "States:STRING=E"],
     ]);
-    const [today, yesterday, nothing] = days.takeDayGridRows();
-    expect(days.takeDayGridRows()).toEqual([]);
+    const [today, yesterday, nothing] = days.GetAttendantLogInfo();
+    expect(days.GetAttendantLogInfo()).toEqual([]);
     expect([today![0], yesterday![0], nothing![0]]).toEqual([`${ids}03`, `${ids}07`, `${ids}12`]);
     // today isn't over: its states and absent hours are still empty
     expect([today![14], today![15], today![16]]).toEqual([red("0.33 Hours"), "", ""]);
@@ -63,7 +63,7 @@ describe("attendance days", () => {
       Effect Duration:DWORD=90`;
     startInProcessServer([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
     await days.loadAttendanceDayOfEmployee(query);
-    const { nStartAttendant, iPunch, gWorkflows } = days.getCurrentAttendanceDay();
+    const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
       nStartAttendant,
       iPunch.nStartWork,
@@ -75,12 +75,12 @@ describe("attendance days", () => {
     const text = (type: number) => `T${type}`;
     const texts = { GetTypeDisValue: text, GetTimeDisValue: text, GetOperDisValue: text };
     const names = Array(3).fill("T66579");
-    expect(days.getCurrentAttendanceDay().makeRequestGridRows(texts)).toEqual([
+    expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
       ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
     ]);
     startInProcessServer([]).refusedCalls.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
     await days.loadAttendanceDayOfEmployee(query);
-    expect(days.getCurrentAttendanceDay().stStateDesc).toBe("N");
+    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
   it("that are loaded at the same time: the one that was requested last becomes the current record", async () => {
@@ -93,7 +93,7 @@ describe("attendance days", () => {
     await days.loadAttendanceDayOfEmployee({ nUserId: 2, stAttendantDay: "2000-01-03" });
     heldReply.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
-    expect(days.getCurrentAttendanceDay().stStateDesc).toBe("N");
+    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
   it("have search fields for the desktop's query editor", () => {

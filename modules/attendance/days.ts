@@ -34,12 +34,12 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
-  takeDayGridRows() {
+  GetAttendantLogInfo() {
     // returns the latest page and clears it: the next call returns an empty list
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
-  findAttendanceDays = this.query();
+  AdvQuery = this.query();
 
   computeAttendanceDays = this.defineRequest("POST RegardRange", {
     // makes the server compute an employee's days, so that `RetriveList` can list them
@@ -53,32 +53,22 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     this.currentRecord.loadWith((take) =>
       this.defineRequest("POST Get", dayRequestColumns, (response) => take(0, response)),
     );
-  getCurrentAttendanceDay = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
+  GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
-  recalculateAttendanceDay = this.defineRequest("POST Recalculate", employeeAndDayColumns);
-  setScheduleRuleOfAttendanceDay = this.defineRequest("POST ResetSchdRule", {
+  Recalculate = this.defineRequest("POST Recalculate", employeeAndDayColumns);
+  ResetSchdRule = this.defineRequest("POST ResetSchdRule", {
     ...employeeAndDayColumns,
     nSchdRule: dword("SchdRule"),
   });
 
-  mayManageAttendance = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
-  mayChangeAttendance = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
-  maySearchAttendance = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
-  mayReadBasicAttendance = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
-  mayChangeAttendanceDetails = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
+  AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
+  AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
+  AttendantLogCanQuery = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
+  BasicCanRead = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
+  DetailCanWrite = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
 }
 
 addAliases(CAttendantLogMgr, {
-  GetAttendantLogInfo: "takeDayGridRows",
   RegardRange: "computeAttendanceDays",
   GetAttendantLogById: "loadAttendanceDayOfEmployee",
-  ResetSchdRule: "setScheduleRuleOfAttendanceDay",
-  AttendantLogCanManage: "mayManageAttendance",
-  AttendantLogCanWrite: "mayChangeAttendance",
-  AttendantLogCanQuery: "maySearchAttendance",
-  BasicCanRead: "mayReadBasicAttendance",
-  DetailCanWrite: "mayChangeAttendanceDetails",
-  AdvQuery: "findAttendanceDays",
-  GetCurAttendantLog: "getCurrentAttendanceDay",
-  Recalculate: "recalculateAttendanceDay",
 });

@@ -17,10 +17,10 @@ export class CDefaultCheckTypeMgr extends Service {
     this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 
-  listAttendanceTypesByGrade = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
+  GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
   RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
 
-  saveAttendanceTypes(
+  ResetAll(
     rows: GradeAttendanceType[],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
   ) {
@@ -34,14 +34,11 @@ export class CDefaultCheckTypeMgr extends Service {
   });
   getAdvancedOptions = () => this.advancedOptions;
   saveAdvancedOptions = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
-  mayChangeAttendanceTypes = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
+  DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
 
 addAliases(CDefaultCheckTypeMgr, {
   RefreshDefaultCheckTypeTbl: "readAttendanceTypes",
-  GetDefaultCheckTypeInfo: "listAttendanceTypesByGrade",
-  ResetAll: "saveAttendanceTypes",
-  DefaultCheckTypeCanWrite: "mayChangeAttendanceTypes",
   GetAdvOpt: "loadAdvancedOptions",
   GetAdvOptInfo: "getAdvancedOptions",
   SetAdvOpt: "saveAdvancedOptions",

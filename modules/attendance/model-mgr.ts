@@ -25,10 +25,10 @@ export class CHRAMModelMgr extends TablesMgr {
   employeeAttendanceMgr = new CHRAMUserExtMgr();
   siteAttendanceSettingsMgr = new CHRAMSiteExtMgr();
 
-  getVacationPeriodMgr = () => this.vacationPeriodMgr;
+  GetAmPrdMgr = () => this.vacationPeriodMgr;
   getScheduleRuleMgr = () => this.scheduleRuleMgr;
   getVacationTypeMgr = () => this.vacationTypeMgr;
-  getDefaultAttendanceTypeMgr = () => this.defaultAttendanceTypeMgr;
+  GetDefaultCheckTypeMgr = () => this.defaultAttendanceTypeMgr;
   getAttendanceDayMgr = () => this.attendanceDayMgr;
   getEmployeeAttendanceMgr = () => this.employeeAttendanceMgr;
   getSiteAttendanceSettingsMgr = () => this.siteAttendanceSettingsMgr;
@@ -60,10 +60,8 @@ addAliases(CHRAMModelMgr, {
   mdlAttendAntLogMgr: "attendanceDayMgr",
   mdlUserExtMgr: "employeeAttendanceMgr",
   mdlSiteExtMgr: "siteAttendanceSettingsMgr",
-  GetAmPrdMgr: "getVacationPeriodMgr",
   GetSchdRuleMgr: "getScheduleRuleMgr",
   GetVaTypeMgr: "getVacationTypeMgr",
-  GetDefaultCheckTypeMgr: "getDefaultAttendanceTypeMgr",
   GetAttendantLogMgr: "getAttendanceDayMgr",
   GetExtUserMgr: "getEmployeeAttendanceMgr",
   GetExtSiteMgr: "getSiteAttendanceSettingsMgr",

@@ -13,7 +13,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
   mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
-  makePeriodDetailCells(id: Id) {
+  GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     if (!row) return [];
     return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
@@ -55,7 +55,6 @@ addAliases(CAmPrdMgr, {
   RefreshAmPrdTbl: "refill",
   GetComboInfo: "listPeriodChoices",
   PrdCanManage: "mayManagePeriods",
-  GetDetailInfoById: "makePeriodDetailCells",
   GetAmPrdInfo: "makePeriodGridRows",
   GetDefaultPrdCust: "loadDefaultOptionsForNewPeriod",
   GetPrdState: "getPeriodStateText",

@@ -80,22 +80,22 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
-  makeScheduleRuleGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  makeScheduleRuleDetailCells(id: Id) {
+  GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     return row ? [row.nId, row.stName, row.nDayLen, row.stDesc, row.stSp] : [];
   }
 
-  makeScheduleRuleTreeNodes(bWithAny = false) {
+  GetTreeData(bWithAny = false) {
     const ruleChoices: [Id, string, string][] = this.choices();
     if (bWithAny) ruleChoices.push(["", lpk("<Any>"), ""]);
     return ruleChoices.map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true, checked: false }));
   }
 
-  mayManageScheduleRules = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
-  loadDefaultOptionsForNewScheduleRule = this.loadDefaultOptions(module.name, "schd_rule");
+  SchdRuleCanManage = () => this.HasPermission("#hr.am.schdrule.", BIT_MANAGE);
+  GetDefaultSchdRuleCust = this.loadDefaultOptions(module.name, "schd_rule");
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
 }
 
@@ -116,9 +116,4 @@ addAliases(CSchdRuleMgr, {
   ResetSchdRule: "save",
   GetComboInfo: "listScheduleRuleChoices",
   GetComboInfoByIds: "listScheduleRuleChoicesByIds",
-  GetSchdRuleInfo: "makeScheduleRuleGridRows",
-  GetDetailInfoById: "makeScheduleRuleDetailCells",
-  GetTreeData: "makeScheduleRuleTreeNodes",
-  GetDefaultSchdRuleCust: "loadDefaultOptionsForNewScheduleRule",
-  SchdRuleCanManage: "mayManageScheduleRules",
 });

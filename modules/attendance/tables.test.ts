@@ -16,8 +16,8 @@ describe("the tables", () => {
   it("load in one request; a missing part clears its table, an error changes nothing", async () => {
     await attendanceModel().loadTables();
     expect(attendanceModel().getScheduleRuleMgr().GetNameById(2)).toBe("夜班");
-    expect(attendanceModel().getVacationPeriodMgr().listPeriodChoices().at(-1)).toEqual([0, "〈Any〉", ""]);
-    expect(attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade()).toEqual([
+    expect(attendanceModel().GetAmPrdMgr().listPeriodChoices().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
@@ -30,7 +30,7 @@ describe("the tables", () => {
     expect(attendanceModel().getScheduleRuleMgr().GetNameById(1)).toBe("A");
     expect([
       attendanceModel().getVacationTypeMgr().getVacationTypesIndexedById(),
-      attendanceModel().getDefaultAttendanceTypeMgr().listAttendanceTypesByGrade(),
+      attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
     ]).toEqual([[], []]);
   });
 

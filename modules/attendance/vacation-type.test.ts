@@ -46,11 +46,11 @@ describe("a vacation type", () => {
     ]);
     const [pending] = type.iPendingSolution.gRules;
     expect([pending![3], pending![4], pending![10]]).toEqual([120, 0, 3]);
-    expect([type.bEnableStaging, type.bUsePendingSolution, type.formatAlgorithmCodes(type.iPendingStaging)]).toEqual([
-      false,
-      true,
-      "A1/Z",
-    ]);
+    expect([
+      type.bEnableStaging,
+      type.bUsePendingSolution,
+      type.GetAlgorithmAndPAAlgmDisValue(type.iPendingStaging),
+    ]).toEqual([false, true, "A1/Z"]);
 
     const sent = type.Export();
     const minutes = ["Rules\\00", "Rules\\01", "Pending Solution\\Rules\\00"].map((path) =>
@@ -109,6 +109,6 @@ describe("a vacation type", () => {
       "婚假",
       "〈Invalid〉",
     ]);
-    expect(types.listVacationTypeChoices(true)).toEqual([[0, "〈None〉", ""]]);
+    expect(types.GetComboInfo(true)).toEqual([[0, "〈None〉", ""]]);
   });
 });

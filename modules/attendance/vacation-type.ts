@@ -175,7 +175,7 @@ export class CVacationType extends withRights(vacationTypeRecord, {
     return tree;
   }
 
-  formatAlgorithmCodes({ nAlgorithm, nPAAlgm } = this.iStaging): string {
+  GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
     // text such as "B1/X"
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
   }
@@ -183,5 +183,4 @@ export class CVacationType extends withRights(vacationTypeRecord, {
 
 addAliases(CVacationType, {
   bChangeAutoBind: "isGrantedAutomatically",
-  GetAlgorithmAndPAAlgmDisValue: "formatAlgorithmCodes",
 });

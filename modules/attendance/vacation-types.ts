@@ -43,7 +43,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   findVacationTypeLoadedForEmployee = (id: Id): CPartVacationType | null =>
     this.typesLoadedForEmployee.get(Number(id)) ?? null;
 
-  listVacationTypeChoices(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
+  GetComboInfo(bAddNone = false): (VacationTypeRow | [number, string, string])[] {
     const typeRows = this.listActiveRows().map(makeVacationTypeRow);
     return bAddNone ? [...typeRows, [0, this.GetNameById(0), ""]] : typeRows;
   }
@@ -92,18 +92,18 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     ];
     return gridRow(row, [...cells, ...detailCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
-  makeVacationTypeGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  makeVacationTypeDetailCells(id: Id) {
+  GetDetailInfoById(id: Id) {
     const row = super.GetEntityById(id);
     return row ? gridRow(row, makeVacationTypeRow(row).slice(1) as string[], [1, 5]) : [];
   }
 
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
-  loadVacationTypesOfEmployeeWithoutLoadMask = (employeeId: number) =>
+  SynRetriveListByUID = (employeeId: number) =>
     this.loadVacationTypesOfEmployee(employeeId, null, null, { bShowLoadMask: false });
-  loadDefaultOptionsForNewVacationType = this.loadDefaultOptions(module.name, "va_type");
+  GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
   CalcSalaryPercentage = this.defineRequest(
     "PUT CalcSalaryPercentage",
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
@@ -128,14 +128,9 @@ addAliases(CVacationTypeMgr, {
   GetVaTypeById: "load",
   GetVaTypes: "getVacationTypesIndexedById",
   GetAsUIDCacheEntityById: "findVacationTypeLoadedForEmployee",
-  GetComboInfo: "listVacationTypeChoices",
   RetriveListByUID: "loadVacationTypesOfEmployee",
   TransHiddenDisValue: "formatHiddenState",
-  GetVacationInfo: "makeVacationTypeGridRows",
-  GetDetailInfoById: "makeVacationTypeDetailCells",
   VacationTypeCanManage: "mayManageVacationTypes",
-  SynRetriveListByUID: "loadVacationTypesOfEmployeeWithoutLoadMask",
-  GetDefaultVacationTypeCust: "loadDefaultOptionsForNewVacationType",
 });
 
 function makeVacationTypeRow(type: CPartVacationType): VacationTypeRow {

@@ -158,7 +158,7 @@ describe("a company-defined form", () => {
 });
 
 it("the model returns the effective day and the precursor to third-party code", () => {
-  expect([new CWftCustom().GetDay(), new CWftCustom().formatPrecursorId()]).toEqual(["", "〈None〉"]);
+  expect([new CWftCustom().GetDay(), new CWftCustom().GetPrecursorTxt()]).toEqual(["", "〈None〉"]);
   const model = new CWftCustom(
     makeColumnTree({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }),
   );

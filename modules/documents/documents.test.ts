@@ -94,14 +94,14 @@ describe("folders", () => {
       "07",
       [["dpt", "a,b|c"]],
     ]);
-    expect((await folders.renameCurrentFolder(["D"])).bOk).toBe(true);
+    expect((await folders.ResetNameByTreeNode(["D"])).bOk).toBe(true);
     await folders.RetriveList();
     expect(folders.GetNameById(nId)).toBe("D");
   });
 });
 
 it("a third-party start-up task that only refreshes the module completes", async () => {
-  getStartUpQueue().AppendTask(() => void new CDocModelMgr().loadNothing());
+  getStartUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
   await runQueue(getStartUpQueue(), () => {});
 });
 

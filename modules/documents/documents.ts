@@ -12,7 +12,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   recordClass = CDoc;
 
   loadDocuments = this.defineListRequest({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
-  findDocuments = this.query();
+  AdvQuery = this.query();
 
   private readonly getEditedDocument = () => this.getCurrent() ?? this.getCurrent(true)!;
   private readonly convertEditedDocumentToTree = () => this.getEditedDocument().Export();
@@ -45,11 +45,11 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ]);
   }
 
-  findLoadedDocument = (id: Id) => this.find(id) ?? undefined;
+  GetEntityById = (id: Id) => this.find(id) ?? undefined;
 
-  mayManageDocuments = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
-  mayEditDocuments = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);
-  maySearchDocuments = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ);
+  DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
+  DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);
+  DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ);
 }
 
 addAliases(CDocMgr, {
@@ -59,10 +59,5 @@ addAliases(CDocMgr, {
   AddOrUpdateTbl: "updateListRow",
   GetMobileListInfoByTreeNode: "takeGridRows",
   GetListInfo: "listGridRows",
-  GetEntityById: "findLoadedDocument",
-  DocCanManage: "mayManageDocuments",
-  DocCanEdit: "mayEditDocuments",
-  DocCanQuery: "maySearchDocuments",
   RetriveList: "loadDocuments",
-  AdvQuery: "findDocuments",
 });

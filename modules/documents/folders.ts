@@ -108,15 +108,15 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   private readonly requestFolderRename = this.defineRequest("PUT Reset", () => this.getCurrent().Export());
-  renameCurrentFolder: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
+  ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().setPathSegments(steps);
     return this.requestFolderRename(...rest);
   };
-  loadDefaultOptionsForNewFolder = this.loadDefaultOptions(module.name, "doc_tree");
-  mayManageFolders = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
-  mayExportFolders = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "doc_tree");
+  DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
+  DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
-  loadFoldersAtPastTime: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
+  RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
 }
 
@@ -136,9 +136,4 @@ addAliases(CDocTreeMgr, {
   GetTreeData: "makeTreeNodes",
   GetComboInfo: "listChoices",
   GetDirectChildTreeNode: "listSubfolders",
-  ResetNameByTreeNode: "renameCurrentFolder",
-  GetDefaultCust: "loadDefaultOptionsForNewFolder",
-  DocTreeCanManage: "mayManageFolders",
-  DocTreeCanExport: "mayExportFolders",
-  RetriveDocTreeListRev: "loadFoldersAtPastTime",
 });

@@ -18,11 +18,10 @@ export class CDocModelMgr {
   getDocumentMgr = () => this.documentMgr;
 
   /** Third-party code refreshes every module, but here folders load at start-up, and documents when a folder opens. */
-  loadNothing = asStartUpTask(async () => {});
+  RefreshAll = asStartUpTask(async () => {});
 }
 
 addAliases(CDocModelMgr, {
-  RefreshAll: "loadNothing",
   mdlDocTreeMgr: "folderMgr",
   mdlDocMgr: "documentMgr",
   GetDocTreeMgr: "getFolderMgr",

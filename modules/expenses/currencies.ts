@@ -28,12 +28,12 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   private readonly toGridRow = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
-  makeCurrencyGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  mayManageCurrencies = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
-  loadDefaultOptionsForNewCurrency = this.loadDefaultOptions(module.name, "currency");
-  loadCurrencyNameAtTime = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
+  CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
+  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
 }
 
 addAliases(CCurrencyMgr, {
@@ -49,8 +49,4 @@ addAliases(CCurrencyMgr, {
   Add: "add",
   Reset: "save",
   GetComboInfo: "listCurrencyChoices",
-  GetListInfo: "makeCurrencyGridRows",
-  CurrencyCanManage: "mayManageCurrencies",
-  GetCurrencyNameByIdRev: "loadCurrencyNameAtTime",
-  GetDefaultCust: "loadDefaultOptionsForNewCurrency",
 });

@@ -33,12 +33,12 @@ describe("currencies", () => {
       [0, "〈None〉", undefined],
     ]);
     expect([4, 0, 9].map((id) => currencies.GetNameById(id))).toEqual(["[Former] 马克", "〈None〉", "〈Invalid〉"]);
-    expect(currencies.makeCurrencyGridRows().map((row) => row.slice(0, 4))).toEqual([
+    expect(currencies.GetListInfo().map((row) => row.slice(0, 4))).toEqual([
       [1, "人民币", "CNY", 1],
       [2, "美元", "USD", 7.1],
       [3, "日元", "JPY", 0.05],
     ]);
-    expect(currencies.makeCurrencyGridRows(true).length).toBe(4);
+    expect(currencies.GetListInfo(true).length).toBe(4);
   });
 
   it("are saved with their exact rate; lists show two decimals", async () => {
@@ -76,11 +76,11 @@ describe("currencies", () => {
     await new Promise((resolve) => setTimeout(resolve, 2));
     await change(2, { stName: "美金" });
     const past = { nId: 2, stToPoint: before };
-    expect([await currencies.loadCurrencyNameAtTime(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
+    expect([await currencies.GetCurrencyNameByIdRev(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
     await currencies.loadRevision(past);
     expect([currencies.getCurrent().stName, currencies.getCurrent().bRevision]).toEqual(["美元", true]);
     await currencies.loadListAtTime(past);
-    expect(currencies.makeCurrencyGridRows(false, true).map(([, name]) => name)).toContain("美元");
+    expect(currencies.GetListInfo(false, true).map(([, name]) => name)).toContain("美元");
     const revisions: RevisionQuery = { nId: 2 };
     await currencies.listRevisions(revisions);
     const [[, stTime, , , , operator]] = revisions.ggmixResults as [string[]];
@@ -91,7 +91,7 @@ describe("currencies", () => {
 
     practice.server.refusedCalls.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
     await currencies.loadRevision(past);
-    expect([currencies.getCurrent().stName, await currencies.loadCurrencyNameAtTime(past)]).toEqual([
+    expect([currencies.getCurrent().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
       "",
       "〈Invalid〉",
     ]);
@@ -150,7 +150,7 @@ it("desktop grids get the company's currency, and lose totals without rows", () 
   });
   const [used, unused] = [row({ ID: 1 }), row({ ID: 2 })];
   const totals = grid([used, unused]);
-  new CFINCtl().removeTotalsOfUnusedCurrencies(grid([row({ Currency: "1" })]), totals);
+  new CFINCtl().FinWfeTotalGridRemoveUnUseCurrencyRecord(grid([row({ Currency: "1" })]), totals);
   expect(totals.remove.mock.calls).toEqual([[[unused]]]);
 });
 

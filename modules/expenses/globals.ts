@@ -1,6 +1,6 @@
 /** Globals for third-party code. They exist once this module's view has loaded. */
 import { lpk, models } from "#client";
-import { addAliases, ToFixedStr } from "#records";
+import { ToFixedStr } from "#records";
 import { CWftExpense } from "./requests/claim.ts";
 import { CWftLoan } from "./requests/loan.ts";
 import { CWftPayment } from "./requests/payment-request.ts";
@@ -39,7 +39,7 @@ export function fillInCompanyCurrency({ iRecord, dataIndex = "Currency" }: { iRe
 
 export class CFINCtl {
   /** Removes the totals of currencies that no row has. */
-  removeTotalsOfUnusedCurrencies(rows?: GridRows, totals?: GridRows): void {
+  FinWfeTotalGridRemoveUnUseCurrencyRecord(rows?: GridRows, totals?: GridRows): void {
     if (!rows || !totals) return;
     const usedCurrencyIds = new Set<string>();
     rows.each((row) => void usedCurrencyIds.add(String(row.get("Currency"))));
@@ -48,10 +48,6 @@ export class CFINCtl {
     totals.remove(unusedTotals);
   }
 }
-
-addAliases(CFINCtl, {
-  FinWfeTotalGridRemoveUnUseCurrencyRecord: "removeTotalsOfUnusedCurrencies",
-});
 
 export const pageGlobals = {
   "QXMS.MODEL": { CWftExpense, CWftLoan, CWftRepayment, CWftPayment, CWftPurchase, CWftUsage },

@@ -10,16 +10,16 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   recordClass = CBankAcct;
 
   listBankAccountSetChoices = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
-  listCardTypesOfSet = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
-  mayManageBankAccountSets = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
+  GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
+  BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
-  listBanks(): [bank: string][] {
+  GetBanksFromAdvOpt(): [bank: string][] {
     const banks = this.getAdvancedOptions().ReadVStr("", "Banks").filter(Boolean);
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
   /** Passes all card types to the callback. Loads every account set for this, so the last one becomes the current record. */
-  async loadAllCardTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
+  async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();
     for (const { nId } of this.listAllRows()) {
@@ -30,10 +30,10 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   }
 
   private readonly makeGridRow = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
-  makeBankAccountSetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
-  loadDefaultOptionsForNewBankAccountSet = this.loadDefaultOptions(module.name, "bankacct");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct");
 }
 
 addAliases(CHRCMNBankAcctMgr, {
@@ -52,10 +52,4 @@ addAliases(CHRCMNBankAcctMgr, {
   Add: "add",
   Reset: "save",
   GetBankAcctComboInfo: "listBankAccountSetChoices",
-  GetCardsByBankAcctId: "listCardTypesOfSet",
-  BankAcctCanManage: "mayManageBankAccountSets",
-  GetBanksFromAdvOpt: "listBanks",
-  GetAllBankAcctTypes: "loadAllCardTypes",
-  GetBankAcctInfo: "makeBankAccountSetGridRows",
-  GetDefaultCust: "loadDefaultOptionsForNewBankAccountSet",
 });

@@ -21,15 +21,15 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     super.refill(tree);
   }
 
-  competencyTypeOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
-  definitionOf = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
+  GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
+  GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
   titleOfCompetencyType = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
-  listCompetencyTypes = () => lpkList("hr_cmn.ecmp.list.type", 3);
+  GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
   listCompetencyChoices = () =>
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
-  mayManageCompetencies = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
+  HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
 
-  listCompetencyChoicesOfType(type: number | string) {
+  GetCmPmDlInfoByType(type: number | string) {
     const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
     const choices = matchingRows.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
     SortTable(choices, [{ col: 1 }]);
@@ -49,7 +49,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   );
 
   /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
-  async loadCompetencyLevels(id: Id, fnDone?: () => void): Promise<void> {
+  async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
     if (!this.competenciesWithLevels.has(Number(id))) {
       const result = await this.loadCompetency(Number(id));
       this.competenciesWithLevels.set(Number(id), result.bOk ? result.value : this.makePlaceholder(id));
@@ -71,8 +71,8 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return Number(id) ? this.getCompetencyOrPlaceholder(id).gLvList.filter(Boolean) : [];
   }
 
-  listLevelChoices = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
-  levelDescriptionOf = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
+  GetCmpMdlLvById = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
+  GetDescByIdAndLv = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
 
   // ---- grids and the editor ----
 
@@ -80,18 +80,18 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     const { nType, stName, stDef, stSp, stNum } = row;
     return gridRow(row, [nType, stName, stDef, stSp, stNum, this.titleOfCompetencyType(nType)], [2, 3, 5, 6]);
   };
-  makeCompetencyGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  makeGridRowOfCurrentCompetency = () => this.makeGridRow(this.getCurrent());
+  GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultOptionsForNewCompetency = this.loadDefaultOptions(module.name, "cmp");
+  GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp");
 
-  updateCompetencyInList(): void {
+  AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
     this.competenciesWithLevels.set(this.getCurrent().nId, this.getCurrent());
   }
 
-  removeCompetencyFromList(id: Id): void {
+  RemoveCConfigById(id: Id): void {
     this.removeListRow(id);
     this.competenciesWithLevels.delete(Number(id));
   }
@@ -101,7 +101,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return this.getCurrent().bIsDeprecated ? `${name} - ${super.titleOfCurrentRecord()}` : name;
   }
 
-  getCurrentCompetencyValues() {
+  GetCurSelCmpMdlInfo() {
     const { nType, stNum, stName, stDef, gLvList } = this.getCurrent();
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
@@ -122,21 +122,7 @@ addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlDiffBrief: "loadChangeSummary",
   GetCmpMdlNameByIdRev: "loadNameAtTime",
   RefreshCmpMdlTbl: "refill",
-  GetTypeById: "competencyTypeOf",
-  GetDefById: "definitionOf",
   GetCmpMdlTypeById: "titleOfCompetencyType",
-  GetCmpMdlType: "listCompetencyTypes",
   GetCmpMdlLvInfoForCombo: "listCompetencyChoices",
-  HrcmnCmpMdlCanManage: "mayManageCompetencies",
-  GetCmPmDlInfoByType: "listCompetencyChoicesOfType",
-  AddCmpToCache: "loadCompetencyLevels",
   GetCachedCmpById: "getCompetencyOrPlaceholder",
-  GetCmpMdlLvById: "listLevelChoices",
-  GetDescByIdAndLv: "levelDescriptionOf",
-  GetCmpMdlInfo: "makeCompetencyGridRows",
-  GetSelCurCmpMdlDetailInfoForGrd: "makeGridRowOfCurrentCompetency",
-  GetDefaultCmpMdlCust: "loadDefaultOptionsForNewCompetency",
-  AddOrUpdateCmpMdlInfo: "updateCompetencyInList",
-  RemoveCConfigById: "removeCompetencyFromList",
-  GetCurSelCmpMdlInfo: "getCurrentCompetencyValues",
 });

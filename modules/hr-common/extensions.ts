@@ -11,18 +11,13 @@ export class CUserExt extends withRights(defineExtension(userHrColumns), {
   HRCMNJobPosition: "#user.hr.jobpos.",
   BankAcct: "#user.hr.bankacct.",
 }) {
-  sumMonthsInFormerPositions(): number {
+  GetHrcmnSumJobHistoryLoS(): number {
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
-  sumMonthsInOtherCompanies(): number {
+  GetHrcmnSumWorkExpLos(): number {
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
   }
 }
-
-addAliases(CUserExt, {
-  GetHrcmnSumJobHistoryLoS: "sumMonthsInFormerPositions",
-  GetHrcmnSumWorkExpLos: "sumMonthsInOtherCompanies",
-});
 
 type Choices<V> = [value: V, text: string][];
 
@@ -32,10 +27,10 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 
   listLanguages = () => lpkList("hr_cmn.user.list.language", 26);
   listLanguageSkillLevels = () => lpkList("hr_cmn.user.list.skill", 4);
-  listRewardAndPenaltyTypes = () => lpkList("hr_cmn.user.list.rnp_type", 2);
+  GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2);
   listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
 
-  listCertificateCategories(): Choices<string> {
+  GetCertCategory(): Choices<string> {
     const certificateCategories = models().GetUserMgr().getAdvancedOptions().getSubkeyOrEmpty("HR\\Cert. Category");
     return certificateCategories.listValueNames(false).map(({ stValue }) => {
       const certificateNames = certificateCategories.ReadVStr("", stValue).filter(Boolean);
@@ -47,7 +42,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
     });
   }
 
-  listCertificatesOfCategory = (category: string) => this.certificatesByCategory.get(category) ?? [];
+  GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? [];
 }
 
 addAliases(CHRCMNUserExtMgr, {
@@ -57,8 +52,5 @@ addAliases(CHRCMNUserExtMgr, {
   CreateTempUseExtUser: "readExtension",
   GetHRCMNLanguage: "listLanguages",
   GetHRCMNSkill: "listLanguageSkillLevels",
-  GetHRCMNRPNType: "listRewardAndPenaltyTypes",
   GetJobHisType: "listJobChangeTypes",
-  GetCertCategory: "listCertificateCategories",
-  GetCertCategoryName: "listCertificatesOfCategory",
 });

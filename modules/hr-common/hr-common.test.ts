@@ -58,12 +58,12 @@ describe("tables", () => {
         jobs.makeJobPositionGridRows(true, false, { bIncDeprecated: true })[0]?.[5],
         expect.stringMatching(/^<span.*\$&amp; Clerk \[J1\]/),
       ],
-      [jobs.getJobPositionDetails(7, false).Title, "$& Clerk"],
+      [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
       [grades.nameOf(1), "A-3"],
       // a row without a deprecation day counts as deprecated
       [grades.nameOf(2), "[Former] A-3"],
       [
-        [grades.lowestPayOf(2), grades.lowestPayOf(3)],
+        [grades.GetLowById(2), grades.GetLowById(3)],
         [5, 0],
       ],
       [models.GetNameById(2), "[Former] Leadership [P01]"],
@@ -78,7 +78,7 @@ describe("tables", () => {
         ],
       ],
       [accounts.listBankAccountSetChoices(true).length, 2],
-      [accounts.listCardTypesOfSet(5), []],
+      [accounts.GetCardsByBankAcctId(5), []],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
   });
@@ -86,7 +86,7 @@ describe("tables", () => {
   it("load from one response; a failure keeps them, a missing part clears its table", async () => {
     await managers.loadTables({ bShowLoadMask: false });
     expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
-    expect(managers.GetBankAcctMgr().listBanks().length).toBe(3);
+    expect(managers.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
     expect(managers.GetJobPositionMgr().jobTitleOf(7)).toBe("[Former] 打字员");
 
     server.refusedCalls.add(server.calls[0]!);
@@ -103,10 +103,10 @@ describe("tables", () => {
       managers.GetJobPositionMgr().jobTitleOf(1),
       managers.GetBankAcctMgr().listBankAccountSetChoices(true),
     ]).toEqual(["A", []]);
-    expect([managers.GetBankAcctMgr().areAdvancedOptionsLoaded(), managers.GetBankAcctMgr().listBanks()]).toEqual([
-      true,
-      [],
-    ]);
+    expect([
+      managers.GetBankAcctMgr().areAdvancedOptionsLoaded(),
+      managers.GetBankAcctMgr().GetBanksFromAdvOpt(),
+    ]).toEqual([true, []]);
   });
 
   it("refresh one after another until the first failure, which is reported", async () => {
@@ -137,7 +137,7 @@ describe("tables", () => {
         nId: 3,
         stToPoint: before,
       };
-    expect(await jobs.loadJobPositionNameAtTime(past)).toBe("销售代表 [S01]");
+    expect(await jobs.GetJobPositionNameByIdRev(past)).toBe("销售代表 [S01]");
     await jobs.listRevisions(past);
     expect(past.ggmixResults?.length).toBe(2);
     past.stTime = String(past.ggmixResults![0]![1]);
@@ -169,10 +169,10 @@ describe("tables", () => {
     const jobs = managers.GetJobPositionMgr();
     const condition = { stQueryKey: "Base", cfgQueryExprData: parseTree("Expr:STRING=a") };
     await jobs.query([condition]);
-    expect([jobs.takeFoundJobPositionRows().map(([id]) => id), jobs.takeFoundJobPositionRows()]).toEqual([[41], []]);
+    expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
     expect(jobs.jobTitleOf(41)).toBe("Found");
     await jobs.queryRowsAtTime([condition], "5");
-    expect(jobs.takeFoundJobPositionRows({ bIncDeprecated: true }).length).toBe(2);
+    expect(jobs.GetQueryData({ bIncDeprecated: true }).length).toBe(2);
     const [now, past] = bodies;
     expect(now!.ReadString("Base", "Expr")).toBe("a");
     expect([past!.ReadString("Query\\Base", "Expr"), past!.ReadQWord("", "To Point")]).toEqual(["a", "5"]);
@@ -181,15 +181,15 @@ describe("tables", () => {
   it("load levels and card types on demand", async () => {
     const models = managers.getCompetencyMgr();
     let calls = 0;
-    await models.loadCompetencyLevels(1, () => calls++);
-    await models.loadCompetencyLevels(1, () => calls++);
+    await models.AddCmpToCache(1, () => calls++);
+    await models.AddCmpToCache(1, () => calls++);
     expect([calls, server.calls.length]).toEqual([2, 1]);
-    expect(models.listLevelChoices(1)).toEqual([
+    expect(models.GetCmpMdlLvById(1)).toEqual([
       [1, "Lv. 1"],
       [2, "Lv. 2"],
     ]);
-    expect([models.levelDescriptionOf(1, "2"), models.levelDescriptionOf(1, 3)]).toEqual(["能说服他人", ""]);
-    await models.loadCompetencyLevels(77);
+    expect([models.GetDescByIdAndLv(1, "2"), models.GetDescByIdAndLv(1, 3)]).toEqual(["能说服他人", ""]);
+    await models.AddCmpToCache(77);
     expect(models.getCompetencyOrPlaceholder(77).stName).toBe("〈Invalid〉");
 
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
@@ -202,7 +202,7 @@ describe("tables", () => {
     const accounts = managers.GetBankAcctMgr();
     await accounts.RetriveList();
     const kinds: unknown[] = [];
-    await accounts.loadAllCardTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
+    await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
     expect([new Set(kinds), accounts.getCurrent().nId]).toEqual([new Set(["工资卡", "报销卡"]), 2]);
   });
 });
@@ -237,7 +237,7 @@ describe("a user's sections", () => {
       Job Position:DWORD=5
       _Job LoS:FLOAT=12`);
     const user = managers.getUserHrDataMgr().readExtension({ cfgExt, cfgPermInfo: new CConfig() });
-    expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.sumMonthsInFormerPositions()]).toEqual(["", "T", 6]);
+    expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.GetHrcmnSumJobHistoryLoS()]).toEqual(["", "T", 6]);
     user.Export({ cfgExt, cfgPermInfo: new CConfig() });
     const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");
     expect(education.listSubkeyNames(false)).toEqual(["3", "07"]);

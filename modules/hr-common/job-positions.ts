@@ -26,7 +26,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   jobTitleOf = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
   listJobGrades = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1);
   listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
-  listQualificationTypes = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
+  GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 
   listJobPositionChoices() {
     return this.listActiveRows().map((row) => {
@@ -35,18 +35,18 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     });
   }
 
-  mayManageJobPositions = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE);
-  maySearchJobPositions = () => this.HasPermission("#hr.jobpos.query.", BITS_READ);
-  mayEditBasicJobData = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE);
-  maySeeJobHolders = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ);
-  mayImportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE);
-  mayExportJobPositions = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ);
+  HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE);
+  HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ);
+  HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE);
+  HrcmnJobPositionUserListCanRead = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ);
+  HrcmnJobPositionCanImport = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE);
+  HrcmnJobPositionCanExport = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ);
 
   // ---- single records ----
 
-  loadDefaultOptionsForNewJobPosition = this.loadDefaultOptions(module.name, "job");
+  GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job");
 
-  loadJobPositionWithoutSelecting = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
+  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
   loadJobHolderIds = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
@@ -61,11 +61,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return foundPositions;
   }
   /** Returns the result of the last query and clears it. */
-  takeFoundJobPositionRows({ bIncDeprecated = false } = {}) {
+  GetQueryData({ bIncDeprecated = false } = {}) {
     return this.takeFoundRows(bIncDeprecated).map((row) => this.makeGridRow(row, row.stTitle));
   }
 
-  loadJobPositionNameAtTime(
+  GetJobPositionNameByIdRev(
     at: RevisionQuery & {
       bDisplayWithNumber?: boolean;
       bDisplayWithTitle?: boolean;
@@ -103,9 +103,9 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       .map((row) => this.makeGridRow(row, bTitleWithNumber ? this.name(row) : row.stTitle));
   }
 
-  makeGridRowOfCurrentJobPosition = () => this.makeGridRow(this.getCurrent(), this.getCurrent().stTitle);
+  GetSelCurJobPositionDetailInfoForGrd = () => this.makeGridRow(this.getCurrent(), this.getCurrent().stTitle);
 
-  getJobPositionDetails(id: Id, bMark = true): Record<string, unknown> {
+  GetDetailInfoById(id: Id, bMark = true): Record<string, unknown> {
     const row = this.GetEntityById(id);
     if (!row) return {};
     const { nId, nPayGrd, nGrade, stNumber, stCategory, stFunction, stFamily, stTitle, stLevel } = row;
@@ -135,13 +135,13 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     };
   }
 
-  makePromotionTree = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+  GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     makePromotionTreeData(this.listAllRows(), Number(id), bIncDeprecated);
-  makePromotionTreeAtPastTime = (id: Id): JobNode | object =>
+  GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
     makePromotionTreeData(this.listAllRows(true), Number(id), true, true);
-  makePromotionTreemapChart = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+  GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     makePromotionTreemapChartData(this.listAllRows(), Number(id), bIncDeprecated);
-  makePromotionTreemapChartAtPastTime = (id: Id): JobNode | object =>
+  GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
     makePromotionTreemapChartData(this.listAllRows(true), Number(id), true, true);
 }
 
@@ -168,24 +168,7 @@ addAliases(CHRCMNJobPositionMgr, {
   GetTitleById: "jobTitleOf",
   GetGrade: "listJobGrades",
   GetSalaryType: "listSalaryTypes",
-  GetQsQuali: "listQualificationTypes",
   GetJobPositionInfoForCombo: "listJobPositionChoices",
-  HrcmnJobPositionCanManage: "mayManageJobPositions",
-  HrcmnJobPositionCanQuery: "maySearchJobPositions",
-  HrcmnJobPositionBasicCanWrite: "mayEditBasicJobData",
-  HrcmnJobPositionUserListCanRead: "maySeeJobHolders",
-  HrcmnJobPositionCanImport: "mayImportJobPositions",
-  HrcmnJobPositionCanExport: "mayExportJobPositions",
-  GetDefaultJobPositionCust: "loadDefaultOptionsForNewJobPosition",
-  GetJobPositionForTempUse: "loadJobPositionWithoutSelecting",
   QueryUsersTakeJob: "loadJobHolderIds",
-  GetQueryData: "takeFoundJobPositionRows",
-  GetJobPositionNameByIdRev: "loadJobPositionNameAtTime",
   GetJobPositionInfo: "makeJobPositionGridRows",
-  GetSelCurJobPositionDetailInfoForGrd: "makeGridRowOfCurrentJobPosition",
-  GetDetailInfoById: "getJobPositionDetails",
-  GetJobPositionSpaceTreeDataById: "makePromotionTree",
-  GetRevJobPositionSpaceTreeDataById: "makePromotionTreeAtPastTime",
-  GetJobPositionTreeMapDataWidthUserCount: "makePromotionTreemapChart",
-  GetRevJobPositionTreeMapDataWidthUserCount: "makePromotionTreemapChartAtPastTime",
 });

@@ -15,12 +15,12 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return `${stCategory}-${stGrade}`;
   }
 
-  lowestPayOf = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
-  middlePayOf = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
-  highestPayOf = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
+  GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
+  GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
+  GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
   /** How far the lowest and the highest pay of a grade are from the middle one. */
-  getPayRangeAroundMiddleInPercent = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
-  mayManagePayGrades = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
+  GetPayGradAdvMiddleRange = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
+  HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
@@ -28,20 +28,20 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   };
   makePayGradeGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
-  makeGridRowOfCurrentPayGrade = () => this.makeGridRow(this.getCurrent());
+  GetSelCurRecordDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
-  loadDefaultOptionsForNewPayGrade = this.loadDefaultOptions(module.name, "paygrd");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "paygrd");
 
   override titleOfCurrentRecord(): string {
     return markFormer(formatNameWithId(this.getCurrent()), this.getCurrent().bIsDeprecated);
   }
 
-  getCurrentPayGradeValues() {
+  GetCurSelDetailInfo() {
     const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks } = this.getCurrent();
     return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
   }
 
-  loadPayGradeNameAtTime = (at: RevisionQuery) =>
+  GetPayGradNameByIdRev = (at: RevisionQuery) =>
     this.loadNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
 }
 
@@ -62,14 +62,5 @@ addAliases(CHRCMNPayGradMgr, {
   GetPayGradDiffBrief: "loadChangeSummary",
   RefreshPayGrdTbl: "refill",
   GetPayGrdComboInfo: "choices",
-  GetLowById: "lowestPayOf",
-  GetMidById: "middlePayOf",
-  GetHighById: "highestPayOf",
-  GetPayGradAdvMiddleRange: "getPayRangeAroundMiddleInPercent",
-  HrcmnPayGradCanManage: "mayManagePayGrades",
   GetPayGradInfo: "makePayGradeGridRows",
-  GetSelCurRecordDetailInfoForGrd: "makeGridRowOfCurrentPayGrade",
-  GetDefaultCust: "loadDefaultOptionsForNewPayGrade",
-  GetCurSelDetailInfo: "getCurrentPayGradeValues",
-  GetPayGradNameByIdRev: "loadPayGradeNameAtTime",
 });

@@ -13,7 +13,7 @@ export class CInfoPubModelMgr {
   declare noticeMgr: CInfoPubMgr;
   getNoticeMgr = () => this.noticeMgr;
 
-  reloadNotices = asStartUpTask(async () => {
+  RefreshAll = asStartUpTask(async () => {
     // undefined during start-up: the panel then loads the first page itself
     const result = await this.noticeMgr?.loadNotices();
     if (result?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", result);
@@ -23,5 +23,4 @@ export class CInfoPubModelMgr {
 addAliases(CInfoPubModelMgr, {
   mdlInfoPubMgr: "noticeMgr",
   GetInfoPubMgr: "getNoticeMgr",
-  RefreshAll: "reloadNotices",
 });

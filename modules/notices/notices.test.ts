@@ -46,7 +46,7 @@ async function publish(audience: string[][] = []): Promise<string> {
   };
   expect((await notices.Create(notice)).bOk).toBe(true);
   const { stId } = notices.getCurrent()!;
-  expect((await notices.publish({ stId, ...notice })).bOk).toBe(true);
+  expect((await notices.Submit({ stId, ...notice })).bOk).toBe(true);
   return stId;
 }
 
@@ -81,7 +81,7 @@ describe("a notice", () => {
     const notice = { stTitle: "Nobody", stContent: "", stTargetAudienceGrdData: [["nowhere"]], bWithDiz: false };
     await notices.Create(notice);
     const { stId } = notices.getCurrent()!;
-    expect(await notices.publish({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
+    expect(await notices.Submit({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
     expect((await pageOf(hr))[0]).toEqual([stId, 0]);
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(stId);
   });
@@ -107,27 +107,27 @@ it("the server's events update the page of notices that was loaded last", async 
     return tree;
   };
   let handed: unknown;
-  void notices.passRowsAfterLoadingAuthorNames({ fnCb: (rows) => (handed = rows) });
+  void notices.GetMobileListInfo({ fnCb: (rows) => (handed = rows) });
   expect(handed).toEqual([]);
   const shown = await pageOf(employee, { nLimit: 20 });
-  const unread = notices.countUnreadNotices();
-  notices.addOrUpdateNotice(rowOf("77", 1));
-  notices.addOrUpdateNotice(rowOf("77", 1));
-  expect([notices.listGridRows().length, notices.countUnreadNotices(), notices.listFirstPageRows().length]).toEqual([
+  const unread = notices.GetWaitReadMsgCount();
+  notices.AddMsg(rowOf("77", 1));
+  notices.AddMsg(rowOf("77", 1));
+  expect([notices.listGridRows().length, notices.GetWaitReadMsgCount(), notices.GetCacheInfo().length]).toEqual([
     21,
     unread + 1,
     20,
   ]);
   notices.setReadState({ stId: "77", nPendingState: 2 });
   notices.setReadState({ stId: "78", nPendingState: 1 });
-  expect(notices.countUnreadNotices()).toBe(unread);
-  notices.removeNoticeFromPage("77");
-  expect(notices.hasFullyLoadedFirstPage()).toBe(true);
-  notices.removeNoticeFromPage(shown[0]![0]);
-  expect(notices.hasFullyLoadedFirstPage()).toBe(false);
+  expect(notices.GetWaitReadMsgCount()).toBe(unread);
+  notices.RemoveMsgById("77");
+  expect(notices.IsPageCacheValid()).toBe(true);
+  notices.RemoveMsgById(shown[0]![0]);
+  expect(notices.IsPageCacheValid()).toBe(false);
   // removing a row doesn't move the others
-  notices.removeRowAt(0);
-  notices.removeRowAt(1);
+  notices.RemoveCConfigById(0);
+  notices.RemoveCConfigById(1);
   expect(notices.listGridRows().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
   notices.UpdateMsgState(shown[5]![0], 1);
   expect(notices.listGridRows()[2]![5]).toBe(1);
@@ -137,7 +137,7 @@ it("a third-party start-up task that only refreshes the module completes, even i
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
   server.refusedCalls.add(`POST ${path}/RetriveList`);
-  for (const own of [early, later]) getStartUpQueue().AppendTask(() => void own.reloadNotices());
+  for (const own of [early, later]) getStartUpQueue().AppendTask(() => void own.RefreshAll());
   await runQueue(getStartUpQueue(), () => {});
   expect(boxTexts).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
@@ -217,7 +217,7 @@ describe("the panel", () => {
     panel.thread.editor.val("I co");
     server.userId = hr;
     const { stId } = second!;
-    await notices.publish({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
+    await notices.Submit({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
     server.userId = employee;
     await panel.openNotice(stId);
     expect([panel.state.notice?.stTitle, panel.state.tab, panel.thread.editor.GetValue()]).toEqual([

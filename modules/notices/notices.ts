@@ -39,7 +39,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     { nPendingState: withDefault(dword("PendingState"), noticeState.unread) },
     { take: () => {} },
   );
-  findNotices = this.query();
+  AdvQuery = this.query();
 
   // ---- writing ----
 
@@ -51,9 +51,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     ),
   );
   SaveDraft = this.defineRequest("POST SaveDraft", noticeUpdateColumns);
-  publish = this.defineRequest("POST Submit", noticeUpdateColumns);
+  Submit = this.defineRequest("POST Submit", noticeUpdateColumns);
   CloseDiz = this.defineRequest("POST DIZ/Close", qword("ID")); // closes the notice's discussion
-  markUnreadForAll = this.defineRequest("DELETE ResetPendingStatus", qword("ID"));
+  ResetPendingStatus = this.defineRequest("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
   // ---- the latest page ----
@@ -71,7 +71,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   listGridRows = (): NoticeGridRow[] => this.rows.map(this.toGridRow);
 
   /** Passes the latest page to the callback as soon as the authors' names have loaded. */
-  async passRowsAfterLoadingAuthorNames({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
+  async GetMobileListInfo({ fnCb }: { fnCb(rows: NoticeGridRow[]): void }): Promise<void> {
     const noticeRows = this.rows;
     if (noticeRows.length > 0) await this.loadAuthorNames(noticeRows);
     fnCb(noticeRows.map(this.toGridRow));
@@ -82,7 +82,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     await Promise.all([...authorIds].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  countUnreadNotices = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
+  GetWaitReadMsgCount = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
 
   setReadState({ stId = "", nPendingState = noticeState.none as number } = {}): void {
     if (stId === "") return;
@@ -95,7 +95,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   }
 
   /** Removes a row, but leaves a hole in the page, so that the other rows keep their positions. */
-  removeRowAt(position: number): void {
+  RemoveCConfigById(position: number): void {
     delete this.page[position];
   }
 
@@ -114,12 +114,12 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().getUserSettingsMgr().GetDefaultItemsPerPage();
   }
 
-  hasFullyLoadedFirstPage = (): boolean => this.isFirstPageFullyLoaded;
-  setFirstPageFullyLoaded(isFullyLoaded: boolean): void {
+  IsPageCacheValid = (): boolean => this.isFirstPageFullyLoaded;
+  SetPageCacheValid(isFullyLoaded: boolean): void {
     this.isFirstPageFullyLoaded = isFullyLoaded;
   }
 
-  addOrUpdateNotice(tree: CConfig): void {
+  AddMsg(tree: CConfig): void {
     const knownNotice = this.find(tree.ReadQWord("", "ID"));
     if (knownNotice) {
       knownNotice.Import(0, tree);
@@ -129,18 +129,18 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize) this.isFirstPageFullyLoaded = true;
   }
 
-  removeNoticeFromPage(stId: string): void {
+  RemoveMsgById(stId: string): void {
     const row = this.find(stId);
     if (!row) return;
     this.page.splice(this.page.indexOf(row), 1);
     if (this.page.length === this.pageSize - 1) this.isFirstPageFullyLoaded = false;
   }
 
-  listFirstPageRows = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize);
+  GetCacheInfo = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize);
 
-  mayManageNotices = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
-  mayWriteNotices = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);
-  maySearchNotices = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ);
+  MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
+  MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);
+  InfoCanQuery = () => this.HasPermission("#gen.ipub.msg.query.", BITS_READ);
 }
 
 addAliases(CInfoPubMgr, {
@@ -148,21 +148,7 @@ addAliases(CInfoPubMgr, {
   GetCurInfo: "getCurrent",
   AddOrUpdateCConfig: "updateListRow",
   RetriveList: "loadNotices",
-  Submit: "publish",
-  ResetPendingStatus: "markUnreadForAll",
   GetListInfo: "listGridRows",
-  GetMobileListInfo: "passRowsAfterLoadingAuthorNames",
-  RemoveCConfigById: "removeRowAt",
   GetInfoStatus: "listStateChoices",
-  IsPageCacheValid: "hasFullyLoadedFirstPage",
-  SetPageCacheValid: "setFirstPageFullyLoaded",
-  AddMsg: "addOrUpdateNotice",
-  RemoveMsgById: "removeNoticeFromPage",
-  GetCacheInfo: "listFirstPageRows",
-  MsgCanManage: "mayManageNotices",
-  MsgCanWrite: "mayWriteNotices",
-  InfoCanQuery: "maySearchNotices",
-  AdvQuery: "findNotices",
-  GetWaitReadMsgCount: "countUnreadNotices",
   UpdatePendingState: "setReadState",
 });

@@ -101,7 +101,7 @@ export class CInfo extends withRights(NoticeRecord, {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 
-  findAttachment(id: string): AttachmentRow | undefined {
+  GetAttItemById(id: string): AttachmentRow | undefined {
     return this.iAttInfo.GetItemById(id);
   }
 }
@@ -111,6 +111,5 @@ addAliases(CInfo, {
   RemoveTblAtt: "removeAttachment",
   GetCurAddAttInfo: "listNewAttachments",
   GetCurSelAttImg: "getAttachmentImage",
-  GetAttItemById: "findAttachment",
   GetAttInfo: "listAttachments",
 });

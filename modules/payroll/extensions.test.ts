@@ -40,7 +40,7 @@ describe("the data of users and sites", () => {
       ["00000", 0, "a", "", "", true],
     ]);
 
-    ext.getAmountsBySalaryItem().Old = 5;
+    ext.GetSalaryStructure().Old = 5;
     ext.iHrPrSsob.iSalaryStructure.New = 3;
     const record = { Delta: 1, Desc: "d", OccurrenceDay: "2024-03-05" };
     ext.gDailyrecInforce = Array.from({ length: 11 }, () => record);
@@ -57,7 +57,7 @@ describe("the data of users and sites", () => {
     await models().GetUserMgr().loadUser(1);
     const extensions = new CHRPRUserExtMgr();
     extensions.selectExtension(models().GetUserMgr().getLastLoadedUser());
-    expect(extensions.getSelectedExtension()!.getAmountsBySalaryItem()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
+    expect(extensions.getSelectedExtension()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = emptyInfo();
     site.cfgExt = server.company.sites[1]!.sections!;
     expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });

@@ -92,14 +92,10 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
     this.gDailyrecTmp = [];
   }
 
-  getAmountsBySalaryItem(): Record<string, number> {
+  GetSalaryStructure(): Record<string, number> {
     return { ...this.iHrPrSsob.iSalaryStructure };
   }
 }
-
-addAliases(CUserExt, {
-  GetSalaryStructure: "getAmountsBySalaryItem",
-});
 
 export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;

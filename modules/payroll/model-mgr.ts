@@ -28,8 +28,8 @@ export class CPayRollModelMgr extends TablesMgr {
   getPeriodMgr = () => this.periodMgr;
   getSocialSecurityMgr = () => this.socialSecurityMgr;
   getSalaryFormulaMgr = () => this.salaryFormulaMgr;
-  getUserPayDataMgr = () => this.userPayDataMgr;
-  getSitePayDefaultsMgr = () => this.sitePayDefaultsMgr;
+  GetExtUserMgr = () => this.userPayDataMgr;
+  GetExtSiteMgr = () => this.sitePayDefaultsMgr;
 
   loadTables = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refillTable(part),
@@ -59,7 +59,5 @@ addAliases(CPayRollModelMgr, {
   GetPrdMgr: "getPeriodMgr",
   GetSosecMgr: "getSocialSecurityMgr",
   GetSsobMgr: "getSalaryFormulaMgr",
-  GetExtUserMgr: "getUserPayDataMgr",
-  GetExtSiteMgr: "getSitePayDefaultsMgr",
   BatchRetriveList: "loadTables",
 });

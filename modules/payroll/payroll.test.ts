@@ -92,7 +92,7 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
     [() => payslips.BatchCreate(2, 0), "PrPrd=2"],
     [() => payslips.createPayslip(7, 3), "UID=7 CompDays=3"],
     [() => payslips.Recalculate({ ...args, nCompDays: 0 }), adjusted],
-    [() => payslips.adjustPayslip({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
+    [() => payslips.PayAdjust({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
   ];
   for (const [ask, wanted] of cases) {
     await ask();
@@ -106,7 +106,7 @@ describe("lists", () => {
     const received: string[][] = [];
     const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
     const naming = payslips.takeGridRows({ fnCb });
-    payslips.storePage(new CConfig());
+    payslips.RefreshPayRollTbl(new CConfig());
     const second = await resultOf(payslips.loadPayslips({ nOffset: 3, nLimit: 2 }));
     await naming;
     await payslips.takeGridRows({ fnCb });
@@ -132,7 +132,7 @@ describe("lists", () => {
     for (const [name, value] of Object.entries({ Field: 7, Oper: 0 })) query.WriteDWord("Expr\\0000", name, value);
     query.WriteString("Expr\\0000", "Rhs", "1");
     await resultOf(payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }));
-    expect([payslips.listFoundGridRows().length, payslips.listFoundGridRows(0).length]).toEqual([4, 1]);
+    expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
     expect([payslips.listGridRows().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
   });
 });
@@ -171,7 +171,7 @@ describe("permissions", () => {
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
     const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };
     const changes = { stId: id, iSalary, stRemarks: "r" };
-    await resultOf(payslips.adjustPayslip({ ...changes, ggstComments: [["福利", "new"]] }));
+    await resultOf(payslips.PayAdjust({ ...changes, ggstComments: [["福利", "new"]] }));
     const adjusted = await payslip();
     expect(adjusted.iSalary.nFinalNetPay).toBeCloseTo(before.iSalary.nFinalNetPay + 100);
     expect(adjusted.iSalary.nFinalRemitPay).toBeCloseTo(before.iSalary.nFinalNetPay + 80);
@@ -220,9 +220,9 @@ describe("permissions", () => {
   it("the callback of a new salary plan gets the response as its first argument", async () => {
     const callbackArguments: [CConfig, boolean, string][] = [];
     const fnCb = (...given: [CConfig, boolean, string]) => void callbackArguments.push(given);
-    await payslips.createSalaryPlan(new CConfig(), fnCb);
+    await payslips.Create(new CConfig(), fnCb);
     server.userId = hr;
-    await payslips.createSalaryPlan(new CConfig(), fnCb);
+    await payslips.Create(new CConfig(), fnCb);
     const shown = callbackArguments.map(([response, isDone, errorId]) => [
       response.IsValueExist("", "ID"),
       isDone,
@@ -241,7 +241,7 @@ describe("permissions", () => {
     Object.assign(payslip, { nState: 1, nSite: 99 });
     payslips.updateListRow();
     expect(row).toMatchObject({ nState: 1, nSite: 2 });
-    payslips.storePage(new CConfig());
+    payslips.RefreshPayRollTbl(new CConfig());
     payslips.updateListRow();
     expect(payslips.find(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
     for (const nId of ["9", "10"]) {

@@ -101,12 +101,12 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     ...adjustmentRequestColumns,
     nCompDays: sentIfNonZero(dword("Args\\CompDays")),
   });
-  adjustPayslip = this.defineRequest("POST PayAdjust", {
+  PayAdjust = this.defineRequest("POST PayAdjust", {
     ...adjustmentRequestColumns,
     ggstComments: values("Args\\Comments", text),
   });
   /** Callbacks get the response as the first argument. */
-  createSalaryPlan = this.defineRequest(
+  Create = this.defineRequest(
     "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
     wholeTreeColumn,
     (response) => response,
@@ -115,17 +115,17 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- the latest page ----
 
-  storePage = (tree: CConfig): void => {
+  RefreshPayRollTbl = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
-  storeFoundPayslips = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
+  RefreshAdvQuery = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
   private storeQueryResults(rows: CPartPayRoll[]): void {
     this.queryResults = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
   listGridRows = () => toGridRows(this.page);
-  listFoundGridRows = (state?: number | null) =>
+  GetAdvQueryListInfo = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
   async takeGridRows({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
@@ -166,11 +166,11 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- rights ----
 
-  mayManagePayslips = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
-  mayPaySalaries = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
-  maySearchPayslips = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
+  PayRollCanManage = () => this.HasPermission("#hr.pr.payroll.", BIT_MANAGE);
+  PayRollPayCanManage = () => this.HasPermission("#hr.pr.payroll.pay.", BIT_MANAGE);
+  PayRollCanQuery = () => this.HasPermission("#hr.pr.payroll.query.", BITS_READ);
   mayReadBasicPayslipData = () => this.HasPermission("#hr.pr.payroll.basic.", BITS_READ);
-  mayReviewPayslips = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
+  ReviewCanRead = () => this.HasPermission("#hr.pr.payroll.review.", BITS_READ);
 }
 
 addAliases(CPayRollMgr, {
@@ -180,21 +180,12 @@ addAliases(CPayRollMgr, {
   GetEntityById: "find",
   RetriveList: "loadPayslips",
   CreateSinglePayRoll: "createPayslip",
-  Create: "createSalaryPlan",
-  RefreshPayRollTbl: "storePage",
-  RefreshAdvQuery: "storeFoundPayslips",
   GetListInfo: "listGridRows",
-  GetAdvQueryListInfo: "listFoundGridRows",
   GetMobileListInfo: "takeGridRows",
   GetPayRollState: "listStateChoices",
   SubRuleItemPrefix: "removeFormulaSetNames",
   GetSalaryGradeStatisticsModelData: "makeAllowedRaisesTable",
-  PayRollCanManage: "mayManagePayslips",
-  PayRollPayCanManage: "mayPaySalaries",
-  PayRollCanQuery: "maySearchPayslips",
   BasicCanRead: "mayReadBasicPayslipData",
-  ReviewCanRead: "mayReviewPayslips",
-  PayAdjust: "adjustPayslip",
 });
 
 type PayslipGridRow = ReturnType<typeof makeGridRow>;

@@ -67,7 +67,7 @@ describe("the tables", () => {
     record.iRules = { Some: { ...rule, nActiveMonths: [1, 4] }, All: { ...rule, nActiveMonths: 4095 } };
     expect((await books.add()).bOk).toBe(true);
     expect((await books.load(record.nId)).bOk).toBe(true);
-    expect(books.getCurrent().listSalaryItems()).toEqual([["Base", "monthly"]]);
+    expect(books.getCurrent().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
     expect(books.getCurrent().GetRules()).toEqual([
       ["Some", "1", 5, true, "r"],
       ["All", "1", 4095, true, "r"],
@@ -77,7 +77,7 @@ describe("the tables", () => {
       ["Dec", 2048],
       ["〈Any〉", 4095],
     ]);
-    expect(books.makeMonthTreeNodes().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
+    expect(books.GetActiveMonthsTreeData().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
   });
 
   it.each([
@@ -98,14 +98,14 @@ describe("the tables", () => {
     const fnCb = (items: unknown) => {
       found = items;
     };
-    void ruleSets.loadAllRuleNames({ fnCb });
+    void ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual([]);
     await ruleSets.RetriveList();
-    await ruleSets.loadAllRuleNames({ fnCb });
+    await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
     expect(ruleSets.getCurrent().nId).toBe(3);
     server.refusedCalls.add(`POST ${path}/SoSec/Get`);
-    await ruleSets.loadAllRuleNames({ fnCb });
+    await ruleSets.GetAllSosecItems({ fnCb });
     expect(found).toEqual([]);
   });
 

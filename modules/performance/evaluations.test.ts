@@ -34,7 +34,7 @@ const todosOfType = (wanted: number) =>
 it("360-degree feedback: an employee's department scores their competencies", async () => {
   const feedback = managers.getFeedbackMgr();
   const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
-  const begin = () => feedback.createFeedback({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
+  const begin = () => feedback.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
   expect(await as(employee, begin)).toBe("err.websvo.no_right");
   expect(await as(manager, begin)).toBe("");
   const id = feedback.getCurrent()!.stId;
@@ -76,7 +76,7 @@ it("a department's report is rejected, submitted again and approved; then its ta
   const id = departments.getCurrent()!.stId;
   const report = { stDptCheckId: id, stReport: "r" };
   const decide = (nResult: number) => () =>
-    departments.approveOrRejectEvaluation({
+    departments.Approve({
       stDptCheckID: id,
       nResult,
       stComments: "",
@@ -124,8 +124,8 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   }
   expect(await as(clerk, () => employees.createEvaluation({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
   for (const stEmpCheckID of ids.slice(0, 2)) {
-    expect(await as(employee, () => employees.closeEvaluation({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
-    expect(await as(clerk, () => employees.closeEvaluation({ stEmpCheckID, stComments: "left" }))).toBe("");
+    expect(await as(employee, () => employees.CloseProcess({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
+    expect(await as(clerk, () => employees.CloseProcess({ stEmpCheckID, stComments: "left" }))).toBe("");
   }
   const cfgQueryExprData = new CConfig();
   const gQueryCondition = [{ stQueryKey: "ProcessQuery", cfgQueryExprData }];
@@ -149,7 +149,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
     [evaluationStates.nCLOSED, 5],
   ]);
   let grades: CConfig | undefined;
-  await employees.countEvaluationsByGrade(new CConfig(), (response: CConfig) => (grades = response));
+  await employees.SalaryGradeStatistics(new CConfig(), (response: CConfig) => (grades = response));
   expect(grades!.ReadDWord("", "Grade 5")).toBe(1);
   expect(
     await as(clerk, () =>

@@ -29,13 +29,13 @@ export class CHRPEModelMgr extends TablesMgr {
   employeeEvaluationMgr = new CEmpCheckMgr();
 
   getPeriodMgr = () => this.periodMgr;
-  getDepartmentTargetMgr = () => this.departmentTargetMgr;
-  getGoalTemplateMgr = () => this.goalTemplateMgr;
+  GetDptPeTargetMgr = () => this.departmentTargetMgr;
+  GetPersonPeTargetMgr = () => this.goalTemplateMgr;
   getDepartmentEvaluationMgr = () => this.departmentEvaluationMgr;
   getFeedbackMgr = () => this.feedbackMgr;
-  getEmployeeGoalMgr = () => this.employeeGoalMgr;
+  GetEmpGoalMgr = () => this.employeeGoalMgr;
   getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr;
-  getGoalSampleMgr = () => this.goalSampleMgr;
+  GetGoalModelMgr = () => this.goalSampleMgr;
 
   loadTables = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refill(part),
@@ -67,12 +67,8 @@ addAliases(CHRPEModelMgr, {
   m_mdlEmpGoalMgr: "employeeGoalMgr",
   m_mdlEmpCheckMgr: "employeeEvaluationMgr",
   GetPePrdMgr: "getPeriodMgr",
-  GetDptPeTargetMgr: "getDepartmentTargetMgr",
-  GetPersonPeTargetMgr: "getGoalTemplateMgr",
   GetDptCheckMgr: "getDepartmentEvaluationMgr",
   Get360CheckMgr: "getFeedbackMgr",
-  GetEmpGoalMgr: "getEmployeeGoalMgr",
   GetEmpCheckMgr: "getEmployeeEvaluationMgr",
-  GetGoalModelMgr: "getGoalSampleMgr",
   BatchRetriveList: "loadTables",
 });

@@ -71,17 +71,17 @@ it("loading creates the current record at once; separately loaded records don't 
   expect([employees.getCurrent()!.stId, calls[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
 
   const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
-  await managers.getFeedbackMgr().loadFeedbackWithoutSelecting(temporary);
+  await managers.getFeedbackMgr().Get360ForTempUse(temporary);
   expect([temporary.iOut360!.stId, managers.getFeedbackMgr().getCurrent()]).toEqual(["0", undefined]);
 
   calls.length = 0;
-  await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
-  await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.getEmployeeGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
-  await employees.loadEvaluationByUserAndPeriod(5, 2, callback);
-  await employees.findEvaluationIdOfEmployee({ nGoalManager: 5 }, callback);
-  await managers.getEmployeeGoalMgr().loadPlanType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
+  await employees.GetPrePeriodEmpCheckById(5, 2, callback);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, callback);
+  await managers.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, callback);
   expect(calls.map((args) => args.slice(0, 3))).toEqual([
     [false, null, "err.x"],
     ["", false, "err.x"],
@@ -98,7 +98,7 @@ it("loading creates the current record at once; separately loaded records don't 
 it("a report's attachments can be added and removed", () => {
   const departments = managers.getDepartmentEvaluationMgr();
   departments.getCurrent(true);
-  expect(departments.getLastUploadedAttachment()).toEqual(["0", "", ""]);
+  expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
   for (const [id, type] of [
     [7, "text/plain"],
     [8, "image/png"],
@@ -109,7 +109,7 @@ it("a report's attachments can be added and removed", () => {
   expect([
     record.getAttachmentImage("8")?.text,
     record.getAttachmentImage("7"),
-    departments.getLastUploadedAttachment(),
+    departments.GetNewUpdateAttInfo(),
   ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
   departments.removeAttachment("7");
   departments.removeAttachment();
@@ -117,7 +117,7 @@ it("a report's attachments can be added and removed", () => {
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {
-  const goals = managers.getEmployeeGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   answers = { RetriveGoal: "Name:STRING=late" };
   const loading = goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
   const created = goals.GetCurGoal(true)!;
@@ -132,7 +132,7 @@ it("late ids are written into the record that was sent, not into a newer one", a
   const [periods, departments, goals] = [
     managers.getPeriodMgr(),
     managers.getDepartmentEvaluationMgr(),
-    managers.getEmployeeGoalMgr(),
+    managers.GetEmpGoalMgr(),
   ];
   const sent = [departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
@@ -148,12 +148,12 @@ it("late ids are written into the record that was sent, not into a newer one", a
 
 it("creating a goal or plan doesn't create a current record", async () => {
   answers = { CreateGoal: "ID:DWORD=8", CreateProject: "ID:DWORD=9", CreateRoutine: "ID:DWORD=9" };
-  const goals = managers.getEmployeeGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   const out = { nId: 0 };
   await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, out);
   await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
-  await goals.createRoutineTask({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
-  expect([out.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.getCurrentRoutineTask()]).toEqual([
+  await goals.CreateRoutine({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
+  expect([out.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.GetCurRoutine()]).toEqual([
     8,
     undefined,
     undefined,
@@ -162,7 +162,7 @@ it("creating a goal or plan doesn't create a current record", async () => {
 });
 
 it("open plans don't include closed ones, nor routines whose evaluation status is above the warning level", async () => {
-  const goals = managers.getEmployeeGoalMgr();
+  const goals = managers.GetEmpGoalMgr();
   answers = {
     RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
       [Routine\\2]\nState:DWORD=1\nEvalStatus:DWORD=1\n[Routine\\3]\nState:DWORD=0\nEvalStatus:DWORD=0\n[Routine\\5]\nState:DWORD=1`,
@@ -194,11 +194,11 @@ it("the start-up request fills the tables that its response contains; a failure 
   await managers.loadTables();
   answers = {};
   await managers.loadTables({ bShowLoadMask: false });
-  expect([managers.getGoalTemplateMgr().GetNameById(3), managers.getGoalSampleMgr().makeSampleTree(), boxes]).toEqual([
-    "a [3]",
-    [],
-    [],
-  ]);
+  expect([
+    managers.GetPersonPeTargetMgr().GetNameById(3),
+    managers.GetGoalModelMgr().GetGoalModelInfo(),
+    boxes,
+  ]).toEqual(["a [3]", [], []]);
   expect(managers.getEmployeeEvaluationMgr().getEvaluationOptions().ReadDWord("", "Warning Level")).toBe(2);
   await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);

@@ -35,17 +35,13 @@ describe("settings", () => {
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
     );
-    expect([
-      periods.getCurrentPeriodIdForEmployees(),
-      periods.getCurrentPeriodIdForFeedback(),
-      periods.getCurrentPeriodIdForDepartments(),
-    ]).toEqual([5, 2, 0]);
-    expect([
-      periods.getPreviousPeriodId(),
-      periods.GetNameById(3),
-      periods.GetNameById(0),
-      periods.GetNameById(9),
-    ]).toEqual([2, "[Former] Three", "〈None〉", "〈Invalid〉"]);
+    expect([periods.GetCurEmpState(), periods.GetCur360State(), periods.GetCurDptState()]).toEqual([5, 2, 0]);
+    expect([periods.GetLastPeriod(), periods.GetNameById(3), periods.GetNameById(0), periods.GetNameById(9)]).toEqual([
+      2,
+      "[Former] Three",
+      "〈None〉",
+      "〈Invalid〉",
+    ]);
     expect(periods.listPeriodChoices().map(([id, name]) => [id, name])).toEqual([
       [2, "Two"],
       [4, "Four"],
@@ -56,10 +52,10 @@ describe("settings", () => {
     expect([
       periods.makePeriodGridRows()[2]![8],
       periods.getEmployeeEvaluationStateTitle(7),
-      periods.makeGridRowOfPeriod(9),
+      periods.GetDetailInfoById(9),
     ]).toEqual(["First half", "hr_pe.set.prd.emp_state_list", []]);
     periods.refill(parseTree("[2]\nName:STRING=Alone"), false);
-    expect([periods.GetNameById(2), periods.getCurrentPeriodIdForEmployees(), periods.getPreviousPeriodId()]).toEqual([
+    expect([periods.GetNameById(2), periods.GetCurEmpState(), periods.GetLastPeriod()]).toEqual([
       "[Former] Alone",
       0,
       0,
@@ -80,27 +76,27 @@ describe("settings", () => {
   });
 
   it("department targets: numeric categories come first, and each level covers ten points", () => {
-    const targets = managers.getDepartmentTargetMgr();
+    const targets = managers.GetDptPeTargetMgr();
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.refill(
       parseTree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", deprecated), row(6, "__proto__")].join("\n")),
     );
-    expect(targets.listCategories()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
+    expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
     expect([targets.GetTitleById(1), targets.GetTitleById(4), targets.nameOf(4), targets.nameOf(0)]).toEqual([
       "Admin [1]",
       "[Former] 7 [4]",
       "[Former] t4",
       "〈None〉",
     ]);
-    expect(targets.makeTargetGridRows().map((cells) => cells[5])).toEqual([
+    expect(targets.GetDptPeTargetInfo().map((cells) => cells[5])).toEqual([
       "1 - Low",
       "2 - Below Normal",
       "3 - Normal",
       "hr_pe.qualrev.weight_list",
     ]);
     targets.removeListRow(4);
-    expect(targets.listCategories()[0]).toEqual(["12"]);
+    expect(targets.GetType()[0]).toEqual(["12"]);
 
     const record = targets.getCurrent(true);
     record.gCriteria = Array.from({ length: 11 }, (_, index) => ["", `d${index}`, 0]);
@@ -110,7 +106,7 @@ describe("settings", () => {
       1,
       parseTree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
     );
-    expect(again.makeCriteriaLevelRows()).toEqual([
+    expect(again.GetCriteriaLevel()).toEqual([
       [1, "a", "0-9"],
       [11, "k", "90-99"],
     ]);
@@ -136,21 +132,21 @@ describe("templates and samples", () => {
     ["a name with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
     ["a template without a name", ["", "A"], [["A2"]]],
   ])("tree with %s", (_, names, nodes) => {
-    const templates = managers.getGoalTemplateMgr();
+    const templates = managers.GetPersonPeTargetMgr();
     templates.refill(parseTree(names.map((name, index) => named(index + 1, name)).join("\n")));
-    expect(brief(templates.makeTemplateTree() as Node[])).toEqual(nodes);
+    expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
   it("tree nodes tell folders from records, and deprecated records are hidden", () => {
-    const samples = managers.getGoalSampleMgr();
+    const samples = managers.GetGoalModelMgr();
     samples.refill(parseTree(`${named(1, "A\\B", deprecated)}\n${named(2, "A\\C")}`));
-    const [folder] = samples.makeSampleTree();
+    const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
       { bIsGoalModel: true, leaf: true, stNormalText: "B", hidden: true, text: expect.stringContaining("span") },
       { stId: 2, sorttext: "02C", stSp: "sp2" },
     ]);
-    expect(samples.makeSampleTree(true)[0]!.children[0]!.hidden).toBe(false);
+    expect(samples.GetGoalModelInfo(true)[0]!.children[0]!.hidden).toBe(false);
     expect([samples.GetNameById(1), samples.GetNameById(2), samples.GetNameById(0)]).toEqual([
       "[Former] B [1]",
       "C [2]",
@@ -163,7 +159,7 @@ describe("templates and samples", () => {
       { length: 10 },
       (_, index) => `[Schd Tasks\\Project\\${index + 1}]\nName:STRING=p${index + 1}\nNumber:STRING=P${10 - index}`,
     );
-    const template = new (managers.getGoalTemplateMgr().recordClass)(
+    const template = new (managers.GetPersonPeTargetMgr().recordClass)(
       4,
       parseTree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
@@ -185,7 +181,7 @@ describe("templates and samples", () => {
   });
 
   it("a sample's goals and plans are added and removed by key", () => {
-    const sample = managers.getGoalSampleMgr().getCurrent(true);
+    const sample = managers.GetGoalModelMgr().getCurrent(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
     expect([sample.makeProjectRows(1), sample.makeProjectRows(9), sample.addGoal()]).toEqual([[], [], 2]);
@@ -270,7 +266,7 @@ describe("evaluations", () => {
     const cells = managers
       .getDepartmentEvaluationMgr()
       .makeEvaluationCells(new CPartDptCheck("1", parseTree("State:DWORD=5")));
-    expect([cells.length, cells[12], managers.getDepartmentEvaluationMgr().getEvaluatedDepartmentId()]).toEqual([
+    expect([cells.length, cells[12], managers.getDepartmentEvaluationMgr().GetCurEditDptCheckGroupId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
       "",
@@ -293,7 +289,7 @@ describe("evaluations", () => {
       -1,
       false,
     ]);
-    expect(record.makeRowsOfAllGoals().map(([id, , , , , , , , linked]) => [id, linked])).toEqual([
+    expect(record.GetGoals().map(([id, , , , , , , , linked]) => [id, linked])).toEqual([
       ["2", false],
       ["10", true],
     ]);
@@ -303,12 +299,12 @@ describe("evaluations", () => {
       ["3", 7, "Reviews missing"],
       ["9", 0, ""],
     ]);
-    expect([
-      record.listOngoingGoalIds(),
-      record.makeRowsOfClosedGoals()[0]!.length,
-      record.makeRowsOfAllGoals()[0]!.length,
-    ]).toEqual([["2"], 12, 13]);
-    expect([record.findLinkedGoal(10), record.findLinkedGoal(2), record.findLinkedGoal(3)]).toEqual([
+    expect([record.GetOnGoingGoalIds(), record.GetCloseGoals()[0]!.length, record.GetGoals()[0]!.length]).toEqual([
+      ["2"],
+      12,
+      13,
+    ]);
+    expect([record.GetGoalUpLinkById(10), record.GetGoalUpLinkById(2), record.GetGoalUpLinkById(3)]).toEqual([
       { stProcessId: "0", nGoalId: 4 },
       { stProcessId: "0", nGoalId: 0 },
       null,
@@ -318,10 +314,10 @@ describe("evaluations", () => {
       ["b\\c", "b\\c"],
     ]);
     const showsAnyGoal = [1027, 1283, 1795, 2051, 4, 3332].map((nState) =>
-      Object.assign(record, { nState }).areGoalsShownInCurrentPhase(),
+      Object.assign(record, { nState }).ShouldShowAnyGoal(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { getPhaseTitle: title, listEvaluationStates } = managers.getEmployeeEvaluationMgr();
+    const { GetStateDisValueByValue: title, listEvaluationStates } = managers.getEmployeeEvaluationMgr();
     expect([title(0), title(4), title(3074), listEvaluationStates().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
@@ -382,15 +378,15 @@ describe("goals and plans", () => {
   });
 
   it("pending plans are returned only once; unknown states have no title", () => {
-    const goals = managers.getEmployeeGoalMgr();
-    goals.storePlansProcessedByUser(
+    const goals = managers.GetEmpGoalMgr();
+    goals.RefreshProcessedPlan(
       parseTree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
-    expect(goals.takePlanRows().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
+    expect(goals.GetPlanInfo().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
       ["0", "〈Invalid〉", "Processed", "〈None〉"],
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
-    expect([goals.takePlanRows(7), goals.getWeightTitle(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
+    expect([goals.GetPlanInfo(7), goals.TranslateWeight(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
     expect([goals.listWeightChoices()[4], goals.listProjectPriorityChoices()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),

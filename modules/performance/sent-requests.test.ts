@@ -71,7 +71,7 @@ describe("settings at a past time", () => {
 });
 
 describe("goals and plans", () => {
-  const goals = () => managers.getEmployeeGoalMgr();
+  const goals = () => managers.GetEmpGoalMgr();
   const iProject = { stNumber: "P1", nPM: 5, nFocusedOn: 2, stBegin: "2024-03-01", stName: "a", iRation: ration };
   each([
     [
@@ -95,7 +95,7 @@ describe("goals and plans", () => {
       ...["[Project\\Co-workers]", "00:STRING=D,,3", "01:STRING=D,12,5", "[Project\\Ration]", ...rationLines],
     ],
     [
-      () => goals().changeProjectDates({ ...planKeys, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
+      () => goals().ChangeProject({ ...planKeys, iProject: { stBegin: "2024-03-01", stSchdEnd: "" } }),
       ...(["PUT SVO/Emp/ChangeProject", process, plan, "[Project]", `Begin:${march}`, `SchdEnd:${never}`] as const),
     ],
     [
@@ -127,7 +127,7 @@ describe("goals and plans", () => {
     [() => goals().ReOpenProject(planKeys), "PUT SVO/Emp/ReOpenProject", process, plan],
     [
       () =>
-        goals().saveRoutineTask({
+        goals().SaveRoutine({
           ...planKeys,
           iRoutine: { stName: "r", nWeight: 1, iSchdPrd: { nType: 1, nValue: 0, stBeginDay: "2024-03-01" } },
           gReviewers: reviewers,
@@ -137,14 +137,14 @@ describe("goals and plans", () => {
       ...["[Routine\\SchdPrd]", "Type:DWORD=1", `Begin Day:${march}`],
       ...["[Routine\\Reviewers]", "00:STRING=D,,3", "01:STRING=D,12,5"],
     ],
-    [() => goals().closeRoutineTask(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
-    [() => goals().reopenRoutineTask(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
+    [() => goals().CloseRoutine(planKeys), "POST SVO/Emp/CloseRoutine", process, plan],
+    [() => goals().ReOpenRoutine(planKeys), "POST SVO/Emp/ReOpenRoutine", process, plan],
     [
-      () => goals().setRoutineTaskScoresOverwritable({ ...planKeys, bOverwrite: false }),
+      () => goals().ResetRoutineOverwriteMode({ ...planKeys, bOverwrite: false }),
       ...(["POST SVO/Emp/ResetRoutineOverwriteMode", process, plan, "Overwrite:BOOL=no"] as const),
     ],
     [
-      () => goals().evaluateRoutineTask({ ...planKeys, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
+      () => goals().EvaluateRoutine({ ...planKeys, nScoreOrQuantity: 87.5, stPrdEnd: "1709251200000000" }),
       ...(["POST SVO/Emp/EvaluateRoutine", process, plan, "ScoreOrQuantity:FLOAT=87.5", `PrdEnd:${march}`] as const),
     ],
     [
@@ -153,14 +153,14 @@ describe("goals and plans", () => {
       "POST SVO/Emp/AddDetailRecord",
       ...[process, plan, "[Record]", "Delta:FLOAT=-1", "Desc:STRING=d", `Occurrence Day:${march}`],
     ],
-    [() => goals().removePlan(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
-    [() => goals().loadPlanList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
+    [() => goals().RemoveSchedule(planKeys), "DELETE SVO/Emp/RemoveSchedule", process, plan],
+    [() => goals().RetriveScheduleList({ nPeriod: 0 }), "POST SVO/Emp/RetriveScheduleList", "Period:DWORD=0"],
     [
-      () => goals().loadRoutineTaskWithoutSelecting("9007199254740993", 3),
+      () => goals().SynGetRoutineById("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveRoutine", process, plan, "WithPermInfo:BOOL=yes"] as const),
     ],
     [
-      () => goals().loadProjectWithoutSelecting("9007199254740993", 3),
+      () => goals().SynGetProjectById("9007199254740993", 3),
       ...(["POST SVO/Emp/RetriveProject", process, plan, "WithPermInfo:BOOL=no"] as const),
     ],
   ]);
@@ -169,7 +169,7 @@ describe("goals and plans", () => {
 describe("settings", () => {
   each([
     [
-      () => managers.getGoalTemplateMgr().listRevisions({ nId: 4, nLimit: 0 }),
+      () => managers.GetPersonPeTargetMgr().listRevisions({ nId: 4, nLimit: 0 }),
       ...(["POST GoalTmpl/GetRevLst", "ID:DWORD=4", "Offset:DWORD=0", "Limit:DWORD=30"] as const),
     ],
     [
@@ -179,13 +179,13 @@ describe("settings", () => {
       "Offset:DWORD=0",
       "Limit:DWORD=30",
     ],
-    [() => managers.getDepartmentTargetMgr().remove(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
-    [() => managers.getGoalSampleMgr().load(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
+    [() => managers.GetDptPeTargetMgr().remove(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
+    [() => managers.GetGoalModelMgr().load(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
     [
       () => {
-        const samples = managers.getGoalSampleMgr();
+        const samples = managers.GetGoalModelMgr();
         samples.getCurrent(true).nId = 4;
-        return samples.renameOrMove({}, ["a", "b"]);
+        return samples.ResetByTreeNode({}, ["a", "b"]);
       },
       ...(["POST EmpSample/Reset", "ID:DWORD=4", "Name:STRING=a\\b", "Deprecated:QWORD=0", "[Sample]"] as const),
     ],
@@ -206,7 +206,7 @@ describe("evaluations", () => {
       ...(["POST SVO/360/RetriveList", "Limit:DWORD=30", "Period:DWORD=0"] as const),
     ],
     [
-      () => feedback().createFeedback({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
+      () => feedback().Create360Check({ nUID: 5, nJobId: 3, gReviewersApplicant: reviewers }),
       ...(["POST SVO/360/Create", "UID:DWORD=5", "JobPos:DWORD=3", ...Reviewers] as const),
     ],
     [() => feedback().SaveDraft({ st360CheckId: id }), "POST SVO/360/SaveDraft", process],
@@ -239,7 +239,7 @@ describe("evaluations", () => {
     ],
     [
       () =>
-        departments().approveOrRejectEvaluation({
+        departments().Approve({
           ...{ stDptCheckID: id, nResult: 0, stComments: "c", stTargetCategory: "t", gReviewersApplicant: reviewers },
         }),
       ...(["POST SVO/Dpt/Approve", process, "Result:DWORD=0", "Comments:STRING=c", "TargetCategory:STRING=t"] as const),
@@ -258,11 +258,11 @@ describe("evaluations", () => {
       ...(["POST SVO/Emp/RetriveList", "Offset:DWORD=0"] as const),
     ],
     [
-      () => employees().loadEvaluationByUserAndPeriod(5, 2),
+      () => employees().GetPrePeriodEmpCheckById(5, 2),
       ...(["POST SVO/Emp/Get", "ID:QWORD=0", "[UIDPRD]", "UID:DWORD=5", "PRD:DWORD=2"] as const),
     ],
     [
-      () => employees().findEvaluationIdOfEmployee({ nGoalManager: 5 }),
+      () => employees().GetProcessByGoalManagerId({ nGoalManager: 5 }),
       ...(["POST SVO/Emp/Query", "[ProcessQuery]", "Offset:DWORD=0", "Limit:DWORD=1"] as const),
       ...[
         "[ProcessQuery\\Expr]",
@@ -276,13 +276,13 @@ describe("evaluations", () => {
       "Rhs:STRING=5",
     ],
     [
-      () => employees().approveFinalEvaluation({ stEmpCheckID: id, nResult: 1, stComments: "", nAdjGrade: -1 }),
+      () => employees().ApproveFinal({ stEmpCheckID: id, nResult: 1, stComments: "", nAdjGrade: -1 }),
       ...(["PUT SVO/Emp/ApproveFinal", process, "Result:DWORD=1", "Comments:STRING="] as const),
       "AdjGrade:DWORD=-1",
     ],
     [
       () =>
-        employees().linkGoalToOtherGoal({
+        employees().SetGoalUplink({
           stWorkflowId: id,
           nGoalID: 2,
           stUpLinkWorkflowId: "9007199254740995",

@@ -46,7 +46,7 @@ async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
 }
 
 it("an employee's evaluation runs from the plan to the final grade", async () => {
-  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.getEmployeeGoalMgr()];
+  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.GetEmpGoalMgr()];
   const stateNow = async () => {
     await as(employee, () => processes.GetById(stEmpCheckID));
     return processes.getCurrent()!.nState;
@@ -69,7 +69,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
         gCoworkers: [["D,", "", 3]],
       }),
     () =>
-      goals.createRoutineTask({
+      goals.CreateRoutine({
         ...inEvaluation,
         nGoalID: goal.nId,
         iRoutine: { stName: "Calls", nWeight: 3, iSchdPrd: { nType: 2, nValue: 0, stBeginDay: dayFromNow(-15) } },
@@ -89,12 +89,12 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   ).toBe("");
   // employees can't approve their own plan, and the director's turn comes after the manager's
   expect(await as(employee, () => processes.ApprovePlan(approve))).toBe("err.websvo.no_right");
-  expect(await as(director, () => processes.approvePlanAsSecondManager(approve))).toBe("err.pe.out_of_turn");
+  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("err.pe.out_of_turn");
   expect(await as(manager, () => processes.ApprovePlan({ ...approve, nResult: 1, stComments: "more" }))).toBe("");
   expect(await stateNow()).toBe(states.nPLANING);
   expect(await as(employee, () => processes.SubmitPlan(process))).toBe("");
   expect(await as(manager, () => processes.ApprovePlan(approve))).toBe("");
-  expect(await as(director, () => processes.approvePlanAsSecondManager(approve))).toBe("");
+  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("");
 
   // the mid-term evaluation, after the first half
   await endHalf("iMidterm");
@@ -106,8 +106,8 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
   expect(
     await as(
       employee,
-      () => processes.saveMidtermSelfAssessment({ ...process, stReport: "draft" }),
-      () => processes.submitMidtermSelfAssessment({ ...process, stReport: "half way" }),
+      () => processes.SaveMidtermSelfAsse({ ...process, stReport: "draft" }),
+      () => processes.SubmitMidtermSelfAsse({ ...process, stReport: "half way" }),
       () =>
         goals.addRoutineTaskProgressEntry({
           ...routine,
@@ -117,7 +117,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
         }),
     ),
   ).toBe("");
-  expect(await as(manager, () => processes.submitMidtermManagerEvaluation({ ...process, stReport: "go on" }))).toBe("");
+  expect(await as(manager, () => processes.SubmitMidtermMgrEval({ ...process, stReport: "go on" }))).toBe("");
 
   // the second half, in which projects are closed and routines evaluated
   expect(
@@ -128,41 +128,41 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
           ...project,
           iProject: { stActualEnd: dayFromNow(0), nPercentage: 57, nQuality: 4, stPerformance: "p" },
         }),
-      () => goals.loadRoutineTask(routine),
+      () => goals.RetriveRoutine(routine),
       () => goals.RetriveProject(project),
     ),
   ).toBe("");
   expect(goals.GetCurProject()).toMatchObject({ nPercentage: 57, _nState: 2, gCoworkers: [["00", "D,", "", "3"]] });
-  const periods = goals.getCurrentRoutineTask()!.periodEvaluationRows;
+  const periods = goals.GetCurRoutine()!.periodEvaluationRows;
   expect(periods.map((row) => [row[2], row[9]])).toEqual([
     [-2.5, 98],
     ["", 100],
   ]);
-  await as(manager, () => goals.loadPlanList({ nExportFor: 0 }));
-  expect(goals.takePlanRows(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
+  await as(manager, () => goals.RetriveScheduleList({ nExportFor: 0 }));
+  expect(goals.GetPlanInfo(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
     ["Calls", "林悦", "Evaluating", "Routines"],
   ]);
   const evaluate =
     ([stPrdEnd]: (typeof periods)[number]) =>
     () =>
-      goals.evaluateRoutineTask({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
+      goals.EvaluateRoutine({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
   expect(await as(manager, ...periods.map(evaluate))).toBe("");
 
   // the final evaluation
   await endHalf("iFinal");
-  expect(await as(employee, () => processes.submitFinalSelfAssessment({ ...process, stReport: "done" }))).toBe("");
+  expect(await as(employee, () => processes.SubmitFinalSelfAsse({ ...process, stReport: "done" }))).toBe("");
   const iEvalInfo = {
     ...{ stManagerEvaluation: "good", nScoreAdjustment: 9 },
     ...{ nPerformance: 4, nAttitude: 5, nKnowledge: 3, nSkill: 3, nDisciplined: 5 },
   };
-  expect(await as(manager, () => processes.submitFinalManagerEvaluation({ ...process, iEvalInfo }))).toBe(
+  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe(
     "err.pe.emp.adj_score_overflow",
   );
   iEvalInfo.nScoreAdjustment = -1.5;
-  expect(await as(manager, () => processes.submitFinalManagerEvaluation({ ...process, iEvalInfo }))).toBe("");
-  expect(await as(director, () => processes.approveFinalEvaluation({ ...approve, nAdjGrade: -1 }))).toBe("");
+  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe("");
+  expect(await as(director, () => processes.ApproveFinal({ ...approve, nAdjGrade: -1 }))).toBe("");
   const iConfirmInfo = { bHaveOneonone: true, stEmployeeFeedback: "thanks" };
-  expect(await as(employee, () => processes.submitEvaluationConfirmation({ ...process, iConfirmInfo }))).toBe("");
+  expect(await as(employee, () => processes.SubmitFinalConfirm({ ...process, iConfirmInfo }))).toBe("");
   expect(await as(clerk, () => processes.DoHrConfirmation(process))).toBe("");
 
   // the stored record has all values
@@ -173,7 +173,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     ...{ stSelfassessment: "done", stManagerEvaluation: "good", nScoreAdjustment: -1.5, nGradeAdjustment: -1 },
     ...{ bHaveOneonone: true, stEmployeeFeedback: "thanks", Evaluation: { nAttitude: 5 } },
   });
-  expect(record.makeRowsOfAllGoals()[0]![11]).toEqual([
+  expect(record.GetGoals()[0]![11]).toEqual([
     ["1", 1, "G1.1", "Fair", 2, 1, 57, expect.any(String), ""],
     ["2", 2, "G1.2", "Calls", 1, 3, 87.5, expect.any(String), "Evaluated"],
   ]);
@@ -181,7 +181,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 });
 
 it("saving a project replaces its data: omitted parts are removed", async () => {
-  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.getEmployeeGoalMgr()];
+  const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.GetEmpGoalMgr()];
   await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.getCurrent()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };

@@ -55,10 +55,10 @@ export class CHrStaffingGroupExtMgr extends Service {
   apiPath = "HR/STF/DptExt";
   private currentDepartmentExtension: CExtGroup | undefined;
 
-  setRecruitmentDataOfCurrentDepartment = (info: RecordExtInfo): void => {
+  SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };
-  getRecruitmentDataOfCurrentDepartment = (): CExtGroup | undefined => this.currentDepartmentExtension;
+  GetCurGroupExt = (): CExtGroup | undefined => this.currentDepartmentExtension;
 
   /** Returns how many of these hires are above the department's quota. Callbacks get that number as the first argument. */
   countHiresAboveQuota = this.defineRequest(
@@ -70,7 +70,5 @@ export class CHrStaffingGroupExtMgr extends Service {
 }
 
 addAliases(CHrStaffingGroupExtMgr, {
-  SetCurSelGroupExtInfo: "setRecruitmentDataOfCurrentDepartment",
-  GetCurGroupExt: "getRecruitmentDataOfCurrentDepartment",
   CalcUnscheduledHireCount: "countHiresAboveQuota",
 });

@@ -24,10 +24,10 @@ export class CStaffingModelMgr extends TablesMgr {
   talentMgr = new CTalentMgr();
   jobPostingMgr = new CJobPosMgr();
 
-  getUserRecruitmentDataMgr = () => this.userRecruitmentDataMgr;
+  GetExtUserMgr = () => this.userRecruitmentDataMgr;
   getDepartmentRecruitmentDataMgr = () => this.departmentRecruitmentDataMgr;
   getTalentProviderMgr = () => this.talentProviderMgr;
-  getExamProviderMgr = () => this.examProviderMgr;
+  GetExamMgr = () => this.examProviderMgr;
   GetTalentMgr = () => this.talentMgr;
   GetJobPostingMgr = () => this.jobPostingMgr;
 
@@ -62,9 +62,7 @@ addAliases(CStaffingModelMgr, {
   mdlExtGroupMgr: "departmentRecruitmentDataMgr",
   mdlTalentMgr: "talentMgr",
   mdlJobPostingMgr: "jobPostingMgr",
-  GetExtUserMgr: "getUserRecruitmentDataMgr",
   GetExtGroupMgr: "getDepartmentRecruitmentDataMgr",
   GetTalProMgr: "getTalentProviderMgr",
-  GetExamMgr: "getExamProviderMgr",
   BatchRetriveList: "loadTables",
 });

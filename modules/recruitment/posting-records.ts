@@ -100,10 +100,10 @@ export class JobPosting extends withRights(
     Candi: "#hr.stf.jobpost.candi.",
   },
 ) {
-  isPreparing(): boolean {
+  IsPreparing(): boolean {
     return this.nStatus === postingState.preparing;
   }
-  isSubmitted(): boolean {
+  IsSubmitted(): boolean {
     return this.nStatus === postingState.submitted;
   }
   isClosed(): boolean {
@@ -130,8 +130,6 @@ export class JobPosting extends withRights(
 }
 
 addAliases(JobPosting, {
-  IsPreparing: "isPreparing",
-  IsSubmitted: "isSubmitted",
   IsClosed: "isClosed",
   ExportJobPostAndCandi: "writePostingAndCandidates",
   ExportCandi: "writeCandidates",

@@ -32,8 +32,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   rowClass = CPartJobPos;
   recordClass = CJobPos;
 
-  mayManagePostings = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
-  maySearchPostings = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
+  JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
+  JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
 
   RetriveList = this.defineListRequest({
     stDpt: departmentColumn,
@@ -41,8 +41,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nStatus: sentIfNonZero(dword("Status")),
     nJPos: sentIfNonZero(dword("JPos")),
   });
-  findPostings = this.query();
-  loadPostingWithoutSelecting = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
+  AdvQuery = this.query();
+  GetJobPosForTempUse = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
 
   // ---- actions on postings ----
 
@@ -54,7 +54,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.writeCandidates(tree.GainSubkey("Candidates"));
     return tree;
   });
-  applyForJob = this.defineRequest("POST InternalApplyForOnDuty", postingIdColumns);
+  InternalApplyForOnDuty = this.defineRequest("POST InternalApplyForOnDuty", postingIdColumns);
   Close = this.defineRequest("POST Close", postingIdColumns);
   ReOpen = this.defineRequest("POST ReOpen", {
     ...postingIdColumns,
@@ -63,7 +63,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
 
   // ---- the latest page, and the current posting ----
 
-  makePostingGridRows = () =>
+  GetListInfo = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -87,12 +87,12 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stPrecursor,
     ]);
   getCurrentPosting = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
-  storePostingPage = (response: CConfig): void => {
+  RefreshJobPosTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
-  listPostingChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
+  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
-  listCandidateStates = () => lpkList("hr_stf.jp.candi_state_list", 5);
+  GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);
   listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview();
 }
 
@@ -101,15 +101,6 @@ addAliases(CJobPosMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  JobPosCanManage: "mayManagePostings",
-  JobPosCanQuery: "maySearchPostings",
-  AdvQuery: "findPostings",
-  GetJobPosForTempUse: "loadPostingWithoutSelecting",
-  InternalApplyForOnDuty: "applyForJob",
-  GetListInfo: "makePostingGridRows",
   GetCurJobPos: "getCurrentPosting",
-  RefreshJobPosTbl: "storePostingPage",
-  GetCandiState: "listCandidateStates",
   GetWfeCanUseCandi: "listCandidatesWithoutInterview",
-  GetComboInfo: "listPostingChoices",
 });

@@ -23,10 +23,10 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   rowClass = CPartTalPro;
   recordClass = CTalPro;
 
-  mayManageTalentProviders = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
-  loadDefaultOptionsForNewTalentProvider = this.loadDefaultOptions(module.name, "talent_provider");
+  TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider");
 
-  makeTalentProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
       (row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]),
       bIncDeprecated,
@@ -43,9 +43,6 @@ addAliases(CTalProMgr, {
   GetTalProDiffBrief: "loadChangeSummary",
   GetTalProNameByIdRev: "loadNameAtTime",
   RefreshTalProTbl: "refill",
-  TalProCanManage: "mayManageTalentProviders",
-  GetDefaultCust: "loadDefaultOptionsForNewTalentProvider",
-  GetListInfo: "makeTalentProviderGridRows",
 });
 
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
@@ -53,10 +50,10 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   rowClass = CPartExamPro;
   recordClass = CExamPro;
 
-  mayManageExamProviders = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
-  loadDefaultOptionsForNewExamProvider = this.loadDefaultOptions(module.name, "exam_provider");
+  ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
+  GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider");
 
-  makeExamProviderGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
@@ -71,7 +68,4 @@ addAliases(CExamProMgr, {
   GetExamProDiffBrief: "loadChangeSummary",
   GetExamProNameByIdRev: "loadNameAtTime",
   RefreshExamProTbl: "refill",
-  ExamProCanManage: "mayManageExamProviders",
-  GetDefaultCust: "loadDefaultOptionsForNewExamProvider",
-  GetListInfo: "makeExamProviderGridRows",
 });

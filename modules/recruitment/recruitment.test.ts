@@ -22,9 +22,9 @@ it("third-party code can fill postings and talents from its own response", () =>
     "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
   );
   const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
-  postings.storePostingPage(response);
-  talents.storeTalentPage(response);
-  for (const choices of [postings.listPostingChoices(), talents.listTalentChoices()]) {
+  postings.RefreshJobPosTbl(response);
+  talents.RefreshTalentTbl(response);
+  for (const choices of [postings.GetComboInfo(), talents.GetComboInfo()]) {
     expect(choices).toEqual([
       ["5", "A", ""],
       ["9007199254740993", "B", ""],
@@ -37,9 +37,9 @@ describe("job postings", () => {
     const postings = managers().GetJobPostingMgr();
     const query = { stDpt: "0" };
     await postings.RetriveList(query);
-    expect([query, postings.makePostingGridRows().length]).toEqual([{ stDpt: "0", nOffset: 0, nLimit: 20 }, 20]);
+    expect([query, postings.GetListInfo().length]).toEqual([{ stDpt: "0", nOffset: 0, nLimit: 20 }, 20]);
     await postings.RetriveList({ stDpt: "12", nStatus: 2, nJPos: 5, nLimit: 50 });
-    const rows = postings.makePostingGridRows();
+    const rows = postings.GetListInfo();
     expect(new Set(rows.map((row) => `${row[2]} ${row[3]} ${row[7]} ${row[11]}`))).toEqual(
       new Set(["Submitted 12 5 Grade 9"]),
     );
@@ -51,13 +51,13 @@ describe("job postings", () => {
     ]);
     practice.server.refusedCalls.add("POST /KVB/DAPI/HR/STF/SVO/JobPosting/RetriveList");
     await postings.RetriveList({});
-    expect(postings.makePostingGridRows()).toEqual(rows);
+    expect(postings.GetListInfo()).toEqual(rows);
   });
 
   it("are edited, closed and reopened; an employee can apply once, and the creator gets a to-do", async () => {
     const postings = managers().GetJobPostingMgr();
     await postings.RetriveList({ nStatus: 2, nOffset: 1, nLimit: 1 });
-    const nId = String(postings.makePostingGridRows()[0]![0]);
+    const nId = String(postings.GetListInfo()[0]![0]);
     await postings.GetById(nId);
     const posting = postings.getCurrentPosting();
     posting.iJobPost.iJD.ggstResponsibilities = [["07", "Sell", "much"]];
@@ -66,13 +66,13 @@ describe("job postings", () => {
     expect((await postings.SaveDraft()).bOk).toBe(true);
     practice.server.userId = 5;
     practice.server.company.createAccount(practice.server.company.people.get(5)!, "five");
-    expect([(await postings.applyForJob({ nId })).bOk, (await postings.applyForJob({ nId })).bOk]).toEqual([
-      true,
-      false,
-    ]);
+    expect([
+      (await postings.InternalApplyForOnDuty({ nId })).bOk,
+      (await postings.InternalApplyForOnDuty({ nId })).bOk,
+    ]).toEqual([true, false]);
     practice.server.userId = 3;
     const query: { nId: string; iOutJobPos?: CJobPos } = { nId };
-    await postings.loadPostingWithoutSelecting(query);
+    await postings.GetJobPosForTempUse(query);
     const { iJobPost } = query.iOutJobPos!;
     expect([iJobPost.gstHighlights, iJobPost.iJD.ggstResponsibilities, iJobPost.ggmixCandidates.length]).toEqual([
       ["a", "b"],
@@ -139,31 +139,31 @@ describe("talents", () => {
     const portrait = talent.stPortrait;
     talent.setPortraitFromUpload(",ID,QWORD,9007199254740993\r\n");
     expect(talent.stPortrait).toBe("9007199254740993");
-    await talents.saveCurrentTalent();
+    await talents.Reset();
     await talents.GetById(nId);
     expect([talents.getCurrentTalent().iResume.nGender, talents.getCurrentTalent().stPortrait]).toEqual([1, portrait]);
     await talents.RetriveList({ stDpt: "14" });
-    expect(talents.listTalentChoices({ bAddNone: true })).toEqual([
+    expect(talents.GetComboInfo({ bAddNone: true })).toEqual([
       [nId, "Ann", ""],
       [0, "〈None〉", ""],
     ]);
     practice.server.userId = 4;
     await talents.remove(nId);
     await talents.RetriveList({ stDpt: "14" });
-    expect(talents.makeTalentGridRows()).toEqual([]);
+    expect(talents.GetListInfo()).toEqual([]);
   });
 
   it("get a 32-bit id from `addCurrentTalent`, even if another talent is current by then", async () => {
     const talents = managers().GetTalentMgr();
     const added = talents.getCurrentTalent(true);
     setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));
-    const answer = talents.addCurrentTalent();
+    const answer = talents.Add();
     const next = talents.getCurrentTalent(true);
     expect([(await answer).bOk, added.nId, next.nId]).toEqual([true, "44", "0"]);
   });
 
   it("and providers aren't changed by late responses for the previous record", async () => {
-    const [talents, exams] = [managers().GetTalentMgr(), managers().getExamProviderMgr()];
+    const [talents, exams] = [managers().GetTalentMgr(), managers().GetExamMgr()];
     let answerLate = () => {};
     const isLate = new Promise<void>((resolve) => {
       answerLate = resolve;
@@ -180,9 +180,9 @@ describe("talents", () => {
     talents.getCurrentTalent(true);
     exams.getCurrent(true);
     const coming = [
-      talents.addCurrentTalent(),
+      talents.Add(),
       talents.cropPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
-      exams.loadDefaultOptionsForNewExamProvider(),
+      exams.GetDefaultCust(),
     ];
     await Promise.all([talents.GetById("5"), exams.load(6)]);
     answerLate();
@@ -224,7 +224,7 @@ describe("talents", () => {
 });
 
 it("a provider's password is saved unchanged, and no plugin is added to the account", async () => {
-  const exams = managers().getExamProviderMgr();
+  const exams = managers().GetExamMgr();
   const provider = exams.getCurrent(true);
   Object.assign(provider, { stName: "X", stCategory: "K" });
   provider.iAccount.stPass = " s3cret\\";
@@ -302,11 +302,11 @@ it("advanced queries have fields for all values of talents", async () => {
   const condition = tree("[Expr\\0000]\nField:DWORD=8\nOper:DWORD=6\nRhs:STRING=苏*");
   await managers()
     .GetTalentMgr()
-    .findTalents([{ stQueryKey: "Basic", cfgQueryExprData: condition, bWithLimit: true }], { nStart: 0, nLimit: 5 });
+    .AdvQuery([{ stQueryKey: "Basic", cfgQueryExprData: condition, bWithLimit: true }], { nStart: 0, nLimit: 5 });
   expect(
     managers()
       .GetTalentMgr()
-      .makeTalentGridRows()
+      .GetListInfo()
       .map((row) => row[1]),
   ).toEqual(["苏婉"]);
 });

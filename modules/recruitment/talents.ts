@@ -17,12 +17,12 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   private advancedOptions = new CConfig();
   private hasLoadedAdvancedOptions = false;
 
-  mayEditTalents = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
-  mayManageTalents = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
-  maySearchTalents = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
+  TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
+  TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
+  TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
 
   RetriveList = this.defineListRequest({ stDpt: departmentColumn, nGPos: sentIfNonZero(dword("GPos")) });
-  findTalents = this.query();
+  AdvQuery = this.query();
 
   // ---- the current talent ----
 
@@ -32,7 +32,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   cropPortrait = this.definePortraitCropRequest("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
-  addCurrentTalent = this.currentRecord.updateWith((update) =>
+  Add = this.currentRecord.updateWith((update) =>
     this.defineRequest(
       `POST ${talentTablePath}/Add`,
       () => this.getCurrentTalent().Export(),
@@ -42,7 +42,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
         }),
     ),
   );
-  saveCurrentTalent = this.defineRequest(`POST ${talentTablePath}/Reset`, () => {
+  Reset = this.defineRequest(`POST ${talentTablePath}/Reset`, () => {
     const talent = this.getCurrentTalent();
     const tree = talent.Export();
     tree.WriteQWord("", "ID", talent.nId);
@@ -59,7 +59,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   saveAdvancedOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
   getAdvancedOptions = () => this.advancedOptions;
   areAdvancedOptionsLoaded = () => this.hasLoadedAdvancedOptions;
-  loadDefaultOptionsForNewTalent = this.currentRecord.updateWith((update) =>
+  GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
         talent.cfgCust = response;
@@ -69,7 +69,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- the latest page ----
 
-  makeTalentGridRows = () =>
+  GetListInfo = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -83,9 +83,9 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       models().getSiteAndPlaceMgr().getSiteOrPlaceName(row.nSite),
       getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);
-  listTalentChoices = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
+  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
-  storeTalentPage = (response: CConfig): void => {
+  RefreshTalentTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
 }
@@ -95,21 +95,11 @@ addAliases(CTalentMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  TalentCanWrite: "mayEditTalents",
-  TalentCanManage: "mayManageTalents",
-  TalentCanQuery: "maySearchTalents",
-  AdvQuery: "findTalents",
   GetCurTalent: "getCurrentTalent",
   EditPortrait: "cropPortrait",
-  Add: "addCurrentTalent",
-  Reset: "saveCurrentTalent",
   RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
   SetAdvOpt: "saveAdvancedOptions",
   GetAdvOptInfo: "getAdvancedOptions",
   IsLoadAdvOpt: "areAdvancedOptionsLoaded",
-  GetDefaultCust: "loadDefaultOptionsForNewTalent",
-  GetListInfo: "makeTalentGridRows",
-  RefreshTalentTbl: "storeTalentPage",
-  GetComboInfo: "listTalentChoices",
 });

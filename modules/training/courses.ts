@@ -39,10 +39,10 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
     return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
 
-  mayManageCourses = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
-  maySearchCourses = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
-  mayImportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
-  mayExportCourses = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
+  CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
+  CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
+  CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
+  CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
 
   // ---- lists ----
 
@@ -78,9 +78,9 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- queries and past times ----
 
-  keepFoundCourses = (tree: CConfig) => void this.keepFound(tree);
+  RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
-  takeFoundCourseRows = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);
+  GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);
 }
 
 addAliases(CCourseMgr, {
@@ -100,14 +100,8 @@ addAliases(CCourseMgr, {
   Add: "add",
   Reset: "save",
   QueryRev: "queryRowsAtTime",
-  CourseCanManage: "mayManageCourses",
-  CourseQuery: "maySearchCourses",
-  CourseCanImport: "mayImportCourses",
-  CourseCanExport: "mayExportCourses",
   GetCmbInfo: "listCourseChoices",
   TransPreCourse: "titlesOfCourses",
   GetListInfo: "makeCourseGridRows",
   GetTreeData: "makeCourseTreeNodes",
-  RefreshAdvQueryCourceTbl: "keepFoundCourses",
-  GetQueryData: "takeFoundCourseRows",
 });

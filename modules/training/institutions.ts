@@ -9,16 +9,16 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   rowClass = CPartTrnOrg;
   recordClass = CTrnOrg;
 
-  mayManageInstitutions = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
+  TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
 
   listInstitutionChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
-  makeInstitutionGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => {
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
 
-  loadDefaultOptionsForNewInstitution = this.loadDefaultOptions(module.name, "training_provider");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider");
 }
 
 addAliases(CTrnOrgMgr, {
@@ -36,8 +36,5 @@ addAliases(CTrnOrgMgr, {
   RefreshTrnOrgTbl: "refill",
   Add: "add",
   Reset: "save",
-  TrnOrgCanManage: "mayManageInstitutions",
   GetCmbInfo: "listInstitutionChoices",
-  GetListInfo: "makeInstitutionGridRows",
-  GetDefaultCust: "loadDefaultOptionsForNewInstitution",
 });

@@ -136,7 +136,7 @@ export class CLesson extends withRights(LessonRecord, {
   isInProgress(): boolean {
     return this.nStatus === lessonState.executing;
   }
-  isEvaluating(): boolean {
+  IsEvaluating(): boolean {
     return this.nStatus === lessonState.evaluating;
   }
   isClosed(): boolean {
@@ -151,11 +151,11 @@ export class CLesson extends withRights(LessonRecord, {
   }
 
   /** True if there is a discussion to show. */
-  hasVisibleDiscussion(): boolean {
+  DizCanEnable(): boolean {
     const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isInProgress();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
-  mayUsersComment(): boolean {
+  DizCanWrite(): boolean {
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
@@ -194,11 +194,8 @@ addAliases(CLesson, {
   IsPlanning: "isPlanning",
   IsRegistering: "isOpenForRegistration",
   IsExecuting: "isInProgress",
-  IsEvaluating: "isEvaluating",
   IsClose: "isClosed",
   IsCanceled: "isCanceled",
-  DizCanEnable: "hasVisibleDiscussion",
-  DizCanWrite: "mayUsersComment",
   GetAttInfo: "listAttachments",
   GetCurAddAttInfo: "listNewAttachments",
   AddTblAtt: "addAttachment",

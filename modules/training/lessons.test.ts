@@ -22,7 +22,7 @@ it("lessons load page by page; the name of a lesson on another page is loaded on
   const lessons = managers.GetLessonMgr();
   const query = { nStatus: 2, nLimit: 30, stDpt: "0" };
   await lessons.RetriveList(query);
-  const page = lessons.makeLessonGridRows();
+  const page = lessons.GetListInfo();
   expect([page.length, page[0]!.length, page[0]![11], page[0]![21]]).toEqual([30, 23, "20 Persons", "Registring"]);
   const [shown, calls] = [String(page[0]![0]), server.calls.length];
   expect(await lessons.GetNameById(shown)).toBe(page[0]![17]);
@@ -37,7 +37,7 @@ it("lessons load page by page; the name of a lesson on another page is loaded on
   await lessons.GetNameById("77");
   expect(names).toEqual([page[0]![17], page[0]![17], "〈Invalid〉"]);
   expect(server.calls.slice(calls + 1)).toEqual(Array(2).fill("POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get"));
-  expect(lessons.makeLessonGridRows()).toHaveLength(1);
+  expect(lessons.GetListInfo()).toHaveLength(1);
 });
 
 const evaluation = {
@@ -56,7 +56,7 @@ it("a lesson goes through all its states, and each change of its state needs a p
   const lessons = managers.GetLessonMgr();
   const state = async () => {
     const query: { nId: string; iOutLesson?: CLesson } = { nId: lessons.getCurrent()!.nId };
-    await lessons.loadLessonWithoutSelecting(query);
+    await lessons.GetLessonForTempUse(query);
     return query.iOutLesson!;
   };
   const plan = lessons.getCurrent(true)!;
@@ -69,18 +69,18 @@ it("a lesson goes through all its states, and each change of its state needs a p
   expect([
     (await state()).isOpenForRegistration(),
     (await state()).nMaxRegistrable,
-    (await state()).mayUsersComment(),
+    (await state()).DizCanWrite(),
   ]).toEqual([...[true, 9, true]]);
   expect((await lessons.SaveDraft()).bOk).toBe(false);
   expect((await lessons.Cancel()).bOk).toBe(true);
-  expect([(await state()).isCanceled(), (await state()).hasVisibleDiscussion()]).toEqual([true, false]);
+  expect([(await state()).isCanceled(), (await state()).DizCanEnable()]).toEqual([true, false]);
 
   await lessons.RetriveList({ nStatus: lessonState.executing });
-  const [lesson] = lessons.makeLessonGridRows();
+  const [lesson] = lessons.GetListInfo();
   await lessons.GetById(lesson![0] as string);
   const attendance = { LessonID: String(lesson![0]), UidList: "5,77", SignIn: true };
-  expect(await lessons.recordAttendanceOfUsers(attendance)).toEqual({ bOk: true, value: ["77"] });
-  await lessons.startEvaluation();
+  expect(await lessons.BatchSignedIn(attendance)).toEqual({ bOk: true, value: ["77"] });
+  await lessons.SwitchToEvaluate();
   expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
   server.userId = 1;
   expect((await lessons.Close()).bOk).toBe(false);
@@ -104,7 +104,7 @@ it("teachers are listed and saved with their courses", async () => {
   await managers.loadTables();
   const teachers = managers.GetTeacherMgr();
   await teachers.RetriveList({ nOrg: 2 });
-  expect(teachers.makeTeacherGridRows().map((row) => [row[1], row[3], row[10], row.length])).toEqual([
+  expect(teachers.GetListInfo().map((row) => [row[1], row[3], row[10], row.length])).toEqual([
     ["顾明", "0 Hours", "匠心技能中心", 13],
   ]);
   const teacher = teachers.getCurrent(true)!;
@@ -137,7 +137,7 @@ it("removed parts of a record are removed on the server; a removed lesson's to-d
 
   await lessons.RetriveList({ nStatus: lessonState.evaluating });
   expect(feedbackOf(5, 3)).toHaveLength(1);
-  await lessons.remove(String(lessons.makeLessonGridRows()[0]![0]));
+  await lessons.remove(String(lessons.GetListInfo()[0]![0]));
   expect(feedbackOf(5, 3)).toEqual([]);
 });
 
@@ -161,15 +161,15 @@ it("empty filters aren't sent, and empty responses and failures give empty value
 
   await lessons.RetriveList({ nStatus: 0, nCourse: 0, stDpt: "", nGPos: 5 });
   expect(lines(sent[0]!)).toEqual(["Offset:DWORD=0", expect.stringMatching(/^Limit:/), "GPos:DWORD=5"]);
-  expect(lessons.makeLessonGridRows().map((row) => [row[0], row[7], row[17]])).toEqual([
+  expect(lessons.GetListInfo().map((row) => [row[0], row[7], row[17]])).toEqual([
     ["727415193600000077", "", "〈None〉"],
     ["9", "", "〈None〉"],
   ]);
   const callbackArguments: unknown[][] = [];
   const callback = (...given: unknown[]) => void callbackArguments.push(given.slice(0, 2));
-  await lessons.recordAttendanceOfUsers({ LessonID: "9", UidList: "5", SignIn: false }, callback);
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
   startInProcessServer([]);
-  await lessons.recordAttendanceOfUsers({ LessonID: "9", UidList: "5", SignIn: false }, callback);
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, callback);
   expect(callbackArguments).toEqual([
     [[""], true],
     [[], false],
@@ -177,8 +177,8 @@ it("empty filters aren't sent, and empty responses and failures give empty value
   // a failure keeps the page, and the current record is empty
   expect((await lessons.RetriveList(null as never)).bOk).toBe(false);
   await lessons.GetById("5");
-  expect([lessons.makeLessonGridRows().length, lessons.getCurrent()?.nId]).toEqual([2, "0"]);
-  expect(managers.GetCourseMgr().takeFoundCourseRows()).toEqual([]);
+  expect([lessons.GetListInfo().length, lessons.getCurrent()?.nId]).toEqual([2, "0"]);
+  expect(managers.GetCourseMgr().GetQueryData()).toEqual([]);
 });
 
 it("a registration is refused without a lesson, for a full lesson, after the deadline, and if the employee is already registered", async () => {
@@ -187,7 +187,7 @@ it("a registration is refused without a lesson, for a full lesson, after the dea
   const scheme = requests.schemes.find(({ type }) => type === 67360)!;
   const lessons = managers.GetLessonMgr();
   await lessons.RetriveList({ nStatus: lessonState.registering, nLimit: 99 });
-  const rows = lessons.makeLessonGridRows();
+  const rows = lessons.GetListInfo();
   const idOf = (isMeant: (row: unknown[]) => boolean) => String(rows.find(isMeant)![0]);
   const now = GetNowDateTime();
   const [full, late, open] = [

@@ -25,9 +25,9 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   rowClass = CPartLesson;
   recordClass = CLesson;
 
-  mayManageLessons = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE);
-  mayEditLessons = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
-  maySearchLessons = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
+  LessonCanManage = () => this.HasPermission("#hr.trn.lesson.", BIT_MANAGE);
+  LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
+  LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
 
   RetriveList = this.defineListRequest({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -35,15 +35,15 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nCourse: sentIfNonZero(dword("Course")),
     nStatus: sentIfNonZero(dword("Status")),
   });
-  findLessons = this.query();
-  loadLessonWithoutSelecting = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
+  AdvQuery = this.query();
+  GetLessonForTempUse = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
 
   // ---- the current lesson ----
 
   Create = this.defineCurrentRecordRequest("POST Create", "Lesson");
   SaveDraft = this.defineCurrentRecordRequest("POST SaveDraft", "Lesson");
   Submit = this.defineCurrentRecordRequest("POST Submit", "Lesson");
-  startEvaluation = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
+  SwitchToEvaluate = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
   Close = this.defineCurrentRecordRequest("POST Close");
   ReOpen = this.defineCurrentRecordRequest("POST ReOpen");
   Cancel = this.defineCurrentRecordRequest("POST Cancel");
@@ -55,7 +55,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   Evaluate: Operation<[RequestValues<typeof evaluationColumns>]> = (iEval, ...rest) =>
     this.sendEvaluation({ nId: this.getCurrent()?.nId ?? "0", iEval }, ...rest);
 
-  deleteAttachment = this.defineRequest("DELETE ATT/RemoveFrom", {
+  DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", {
     nAttID: qword("AttID"),
     LessonId: qword("LessonID"),
   });
@@ -65,7 +65,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     SignIn: bool("SignIn"),
   });
   /** Records who has come. Returns the ids of users who aren't participants; they are also the callback's first argument. */
-  recordAttendanceOfUsers = this.defineRequest(
+  BatchSignedIn = this.defineRequest(
     "PUT BatchSignedIn",
     { LessonID: qword("LessonID"), UidList: text("UidList"), SignIn: bool("SignIn") },
     (response) => response.ReadString("", "InvUidList").split(","),
@@ -74,7 +74,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   // ---- the latest page ----
 
-  makeLessonGridRows = () =>
+  GetListInfo = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -105,8 +105,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   /** Returns the name of the lesson's course. Loads the lesson if it isn't on the page. */
   GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseNameOf(nCourse));
 
-  listLessonChoices = ({ bAddNone = false } = {}) =>
-    this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
+  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseNameOf(row.nCourse), bAddNone && "<None>");
 
   listLessonStates = () => lpkList("hr_trn.les.state_list", 7);
 }
@@ -118,16 +117,6 @@ addAliases(CLessonMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  LessonCanManage: "mayManageLessons",
-  LessonCanWrite: "mayEditLessons",
-  LessonCanQuery: "maySearchLessons",
-  AdvQuery: "findLessons",
-  GetLessonForTempUse: "loadLessonWithoutSelecting",
-  DelAtt: "deleteAttachment",
   SignedIn: "recordAttendance",
-  BatchSignedIn: "recordAttendanceOfUsers",
-  GetListInfo: "makeLessonGridRows",
-  GetCmbInfo: "listLessonChoices",
   GetStatus: "listLessonStates",
-  SwitchToEvaluate: "startEvaluation",
 });

@@ -25,12 +25,12 @@ export class CTrnModelMgr extends TablesMgr {
   lessonMgr = new CLessonMgr();
   jobPositionTrainingDataMgr = new CTRNJobPositionExtMgr();
 
-  getUserTrainingDataMgr = () => this.userTrainingDataMgr;
+  GetExtUserMgr = () => this.userTrainingDataMgr;
   getInstitutionMgr = () => this.institutionMgr;
   GetCourseMgr = () => this.courseMgr;
   GetTeacherMgr = () => this.teacherMgr;
   GetLessonMgr = () => this.lessonMgr;
-  getJobPositionTrainingDataMgr = () => this.jobPositionTrainingDataMgr;
+  GetJobPositionExtMgr = () => this.jobPositionTrainingDataMgr;
 
   /** Returns the scores of an evaluation with their titles, from the best to the worst. */
   listScoreChoices = (): [score: number, title: string][] =>
@@ -62,9 +62,7 @@ addAliases(CTrnModelMgr, {
   mdlTeacherMgr: "teacherMgr",
   mdlLessonMgr: "lessonMgr",
   mdlJobPositionExtMgr: "jobPositionTrainingDataMgr",
-  GetExtUserMgr: "getUserTrainingDataMgr",
   GetTrnOrgMgr: "getInstitutionMgr",
-  GetJobPositionExtMgr: "getJobPositionTrainingDataMgr",
   GetScore: "listScoreChoices",
   BatchRetriveList: "loadTables",
 });

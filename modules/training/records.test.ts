@@ -119,7 +119,7 @@ it('empty times and scores are sent as "not set", not as 1970 or 0', () => {
   const planned = Object.assign(lessons.getCurrent(true)!, { stBegin, stEnd: null as never });
   expect(planned.Export().ReadQWord("", "End")).toBe(notSet);
   lessons.updateListRow();
-  expect(lessons.makeLessonGridRows()[0]![8]).toBe("2026-01-02 10:30");
+  expect(lessons.GetListInfo()[0]![8]).toBe("2026-01-02 10:30");
 });
 
 it("an institution's password is saved unchanged", async () => {

@@ -19,9 +19,9 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   rowClass = CPartTeacher;
   recordClass = CTeacher;
 
-  mayEditTeachers = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE);
-  mayManageTeachers = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
-  maySearchTeachers = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
+  TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE);
+  TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
+  TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
 
   RetriveList = this.defineListRequest({
     stDpt: sentIfNonZero(text("Dpt.")),
@@ -29,8 +29,8 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nOrg: sentIfGiven(dword("Ins.")),
     nCourseId: sentIfGiven(dword("Course")),
   });
-  findTeachers = this.query();
-  loadTeacherWithoutSelecting = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
+  AdvQuery = this.query();
+  GetTeacherForTempUse = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
 
   // ---- the current teacher ----
 
@@ -40,8 +40,8 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the latest page ----
 
-  storeTeacherPage = (response: CConfig): void => this.setPage(this.rowsOf(response));
-  makeTeacherGridRows = () =>
+  RefreshTeacherTbl = (response: CConfig): void => this.setPage(this.rowsOf(response));
+  GetListInfo = () =>
     // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
@@ -63,7 +63,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
 
   /** [id, name, search phrase] */
-  listTeacherChoices({ bAddNone = false, bAddAny = false } = {}) {
+  GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
     const searchPhrasesById = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
     const choices = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
     return choices.map(([id, name]) => [id, name, searchPhrasesById.get(String(id)) ?? ""]);
@@ -77,13 +77,5 @@ addAliases(CTeacherMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  TeacherCanWrite: "mayEditTeachers",
-  TeacherCanManage: "mayManageTeachers",
-  TeacherCanQuery: "maySearchTeachers",
-  AdvQuery: "findTeachers",
-  GetTeacherForTempUse: "loadTeacherWithoutSelecting",
   EditPortrait: "cropPortrait",
-  RefreshTeacherTbl: "storeTeacherPage",
-  GetListInfo: "makeTeacherGridRows",
-  GetCmbInfo: "listTeacherChoices",
 });

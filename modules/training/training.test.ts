@@ -42,7 +42,7 @@ it("one request loads courses and institutions; after a failure an error shows, 
   ]);
   const grid = courses.makeCourseGridRows(true);
   expect([grid.length, grid[3]!.length, grid[3]![5], grid[3]![9]]).toEqual([6, 16, "16 Hours", expect.any(String)]);
-  expect(institutions.makeInstitutionGridRows()[0]).toHaveLength(12);
+  expect(institutions.GetListInfo()[0]).toHaveLength(12);
 });
 
 it("to-dos, messages and request lists show the course's name", async () => {
@@ -61,7 +61,7 @@ it("to-dos, messages and request lists show the course's name", async () => {
 });
 
 it("a user's training records are sent with consecutive keys; without records the section is removed", () => {
-  const extensions = managers.getUserTrainingDataMgr();
+  const extensions = managers.GetExtUserMgr();
   const section = "#user.hr.trn.records.";
   const cfgExt = tree(`
     [${section}\\000]
@@ -91,7 +91,7 @@ it("a user's training records are sent with consecutive keys; without records th
   extension.Export(info);
   expect(cfgExt.IsSubkeyExist(section)).toBe(false);
 
-  const jobs = managers.getJobPositionTrainingDataMgr();
+  const jobs = managers.GetJobPositionExtMgr();
   jobs.selectExtension(info);
   jobs.getSelectedExtension()!.Export(info);
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
@@ -99,18 +99,20 @@ it("a user's training records are sent with consecutive keys; without records th
 
 it("third-party code can fill teachers and found courses from its own response", async () => {
   const courses = managers.GetCourseMgr();
-  courses.keepFoundCourses(tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"));
-  expect(courses.takeFoundCourseRows().map(([id, , , title]) => [id, title])).toEqual([
+  courses.RefreshAdvQueryCourceTbl(
+    tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
+  );
+  expect(courses.GetQueryData().map(([id, , , title]) => [id, title])).toEqual([
     [9, "A"],
     [10, "B"],
   ]);
-  expect(courses.takeFoundCourseRows()).toEqual([]);
+  expect(courses.GetQueryData()).toEqual([]);
   // found courses don't change the table, because the query may have asked for a past time
   expect([courses.listCourseChoices(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
   const teachers = managers.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
-  teachers.storeTeacherPage(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
-  expect(teachers.makeTeacherGridRows().map((row) => row[1])).toEqual(["A", "B"]);
+  teachers.RefreshTeacherTbl(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
+  expect(teachers.GetListInfo().map((row) => row[1])).toEqual(["A", "B"]);
   expect(await teachers.GetNameById("9007199254740993")).toBe("B");
 });
 

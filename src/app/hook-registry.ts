@@ -131,7 +131,7 @@ export class CBModeWindowMgrCtl {
     this.summaryFormatters.set(formatter.stCategory, formatter);
     for (const requestType of requestTypes) this.categoryByType.set(requestType, formatter.stCategory);
   }
-  getSummaryFormatter(category: string): ExtInfoTranslator | null {
+  GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.summaryFormatters.get(category) ?? null;
   }
   summaryFormatterOf(requestType: number): ExtInfoTranslator | undefined {
@@ -159,11 +159,11 @@ export class CBModeWindowMgrCtl {
   getTodoTitlesByType = (): Record<number, string> => this.todoTitleByType;
   addTodoTextHook = this.todoTextHooks.add;
   todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
-  getTodoTextHook = this.todoTextHooks.get;
+  IsTodoTypeExist = this.todoTextHooks.get;
 
   addMessageTextHook = this.messageTextHooks.add;
   messageTextOf = (type: string, id: string): string => String(this.messageTextHooks.run(undefined, type, id) ?? "");
-  getMessageTextHook = this.messageTextHooks.get;
+  IsIMsgTypeExist = this.messageTextHooks.get;
 }
 
 export const moduleHooks = new CBModeWindowMgrCtl();

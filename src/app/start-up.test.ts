@@ -31,7 +31,7 @@ it("failures of tasks are reported, and the other tasks run once, one after the 
       queue.GoNext();
       throw "later, after it moved on";
     },
-    "by ending the queue": (queue) => queue.endWithError("by ending the queue"),
+    "by ending the queue": (queue) => queue.ThrowError("by ending the queue"),
   };
   for (const [name, task] of Object.entries(bad)) {
     tasks.AppendTask(task);

@@ -29,7 +29,7 @@ export class CApiNexus {
     return false;
   }
 
-  callApi(name: string, message: unknown): unknown {
+  MakeCall(name: string, message: unknown): unknown {
     const registration = this.registrationsByApiName.get(name);
     if (!registration) throw new Error(`TOLM.CApiNexus.MakeCall - api does not exist\n  api = ${name}`);
     return registration.processor.call(registration.scope, message as never);
@@ -39,7 +39,7 @@ export class CApiNexus {
     return this.registrationsByApiName.has(name);
   }
 
-  clearWaitingMessages(name?: string): void {
+  ClearBufferQueue(name?: string): void {
     if (name) this.waitingMessagesByApiName.delete(name);
     else this.waitingMessagesByApiName.clear();
   }

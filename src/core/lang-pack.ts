@@ -17,7 +17,7 @@ export class CLangPack {
     return this.readItem(key, "Tip", index) ?? "";
   }
 
-  getHelpText(key: string, index = 0): string {
+  GetHelp(key: string, index = 0): string {
     return this.readItem(key, "Help", index) ?? "";
   }
 
@@ -27,7 +27,7 @@ export class CLangPack {
     return typeof tag === "string" ? tag : "";
   }
 
-  readHexData(key: string, index = 0, bDecode = true): string {
+  GetData(key: string, index = 0, bDecode = true): string {
     const hexText = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return hexText;
     const hexPairs = hexText.match(/[\s\S]{1,2}/g) ?? [];
@@ -45,11 +45,11 @@ export class CLangPack {
   }
 
   GetLpkName = (): string => this.readHeaderValue("Name");
-  getEnglishLanguageName = (): string => this.readHeaderValue("AsciiName");
-  getLocaleNames = (): string => this.readHeaderValue("CanonicalName"); // a list such as ",en_US,en_GB,"
+  GetLpkEnglishName = (): string => this.readHeaderValue("AsciiName");
+  GetLpkCanonicalNames = (): string => this.readHeaderValue("CanonicalName"); // a list such as ",en_US,en_GB,"
   // the language files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.readHeaderValue("CodePage     ");
-  getOriginalEncoding = (): string => this.readHeaderValue("OriginEncode");
+  GetLpkOriginEncode = (): string => this.readHeaderValue("OriginEncode");
   GetLpkReadDirection = (): string => this.readHeaderValue("ReadDirection");
   GetLpkAppName = (): string => this.readHeaderValue("AppName");
 

@@ -48,7 +48,7 @@ describe("task queue", () => {
     queue.SetFinallyCallback((tasks, _, error) => {
       seen = [tasks.GetVar("a", 5), tasks.GetVar("b", 5), error];
     });
-    queue.endWithError("late");
+    queue.ThrowError("late");
     expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, "late"], false, []]);
   });
 });
@@ -65,7 +65,7 @@ describe("message bus and keyword tree", () => {
     expect(() => bus.registerMessageProcessor("Base", failing)).toThrow("no");
     bus.registerMessageProcessor("Base", (message: number) => seen.push(message * 10));
     expect([bus.deliverOrQueueMessage("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
-    expect(() => bus.callApi("Other", 1)).toThrow("api = Other");
+    expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
   });
 
   it("doesn't deliver queued messages after a processor has cleared the queue", () => {
@@ -74,7 +74,7 @@ describe("message bus and keyword tree", () => {
     for (const message of [1, 2]) bus.deliverOrQueueMessage("Base", message);
     bus.registerMessageProcessor("Base", (message: number) => {
       seen.push(message);
-      bus.clearWaitingMessages();
+      bus.ClearBufferQueue();
     });
     expect(seen).toEqual([1]);
   });

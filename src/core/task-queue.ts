@@ -60,7 +60,7 @@ export class CTaskQueue {
   }
 
   /** Ends the queue. The finally callback gets the error, and can still read the variables. */
-  endWithError(error: unknown): void {
+  ThrowError(error: unknown): void {
     if (!this.m_fnDone) throw error;
     try {
       this.finish(error);

@@ -156,7 +156,7 @@ export class CDiscussEditor {
     return this.canMentionPeople && !keysThatTypeNoAtSign.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  loadMentionableUsers = loadUserSummaryRows;
+  LoadMiniUser = loadUserSummaryRows;
 
   insertMention(userId: number, { bIsCoverAtTa = true } = {}): void {
     // inserts a mention in place of the last "@" and the text after it
@@ -177,6 +177,5 @@ addAliases(CDiscussEditor, {
   LoadData: "showDiscussion",
   SendFileSuccess: "addUploadedFile",
   CheckIsNeedPopAtTa: "hasJustTypedAtSign",
-  LoadMiniUser: "loadMentionableUsers",
   DizAtSomeBody: "insertMention",
 });

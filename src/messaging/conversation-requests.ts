@@ -148,9 +148,9 @@ export abstract class ConversationRequests extends ConversationStore {
 
   private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
     this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
-  makeRecentConversationRows = (): ConversationListRow[] => this.makeListRows("recent");
-  makeHistoryConversationRows = (): ConversationListRow[] => this.makeListRows("history");
-  makeAuditedConversationRows = (): ConversationListRow[] => this.makeListRows("audit");
+  GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("recent");
+  GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("history");
+  GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("audit");
   GetConJListUserPortraitHtml = (id: ConversationId): string =>
     makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
 
@@ -261,8 +261,5 @@ addAliases(ConversationRequests, {
   RetriveHistoryConJs: "loadHistoryConversations",
   CanLoadSessionConJ: "hasMorePagesOfRecentConversations",
   CanLoadAuditConJ: "hasMorePagesOfAuditedConversations",
-  GetSessionConjsArrayListInfo: "makeRecentConversationRows",
-  GetHistoryConjsArrayListInfo: "makeHistoryConversationRows",
-  GetAuditUserConjsArrayListInfo: "makeAuditedConversationRows",
   RetriveGroupConJ: "refreshGroupIfMembersMissing",
 });

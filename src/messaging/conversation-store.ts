@@ -272,7 +272,7 @@ export abstract class ConversationStore extends Service {
       unreadByOthers: unreadByOthers.withoutMessagesReadOnServer(stUpTo),
     }));
   }
-  getCountUnreadByOthers = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
+  GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
   setMustReportAsRead(id: ConversationId, isNeeded: boolean): void {
     this.updateConversation(id, () => ({ mustReportAsRead: isNeeded }));
@@ -297,7 +297,6 @@ addAliases(ConversationStore, {
   HasUnreadMsgForView: "hasUnreadMessages",
   AddOneConJDstUnReadCount: "addToCountUnreadByOthers",
   ClearConJDstUnReadCount: "markAsReadByOthers",
-  GetConJDstUnReadCount: "getCountUnreadByOthers",
   MarkNeedSendAck: "setMustReportAsRead",
   IsConJNeedSendAck: "mustReportAsRead",
   IsShowSafeTip: "shouldShowEncryptionTip",

@@ -145,7 +145,7 @@ class Trial {
       Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
     return {
       done: this.done,
-      shown: counts((id) => [messages.getUnreadCount(id), isGroupId(id) ? 0 : messages.getCountUnreadByOthers(id)]),
+      shown: counts((id) => [messages.getUnreadCount(id), isGroupId(id) ? 0 : messages.GetConJDstUnReadCount(id)]),
       recounted: counts((id) => {
         const others = this.store.listMessages(employee, id).filter(({ nFrom }) => nFrom !== employee);
         const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;

@@ -121,10 +121,10 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.isPageVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
   areListsVisible = (): boolean => this.isPageVisible("lists");
   IsTalkPanelActive = (): boolean => this.state.page === "talk";
-  isListsPageOpen = (): boolean => this.state.page === "lists";
+  IsConJPanelActive = (): boolean => this.state.page === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
-  setSearchDisabled = (isDisabled: boolean): void => {
+  DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.conversationLists.contactSearch, this.conversationLists.auditedUserSearch])
       field.SetReadOnly(isDisabled);
   };
@@ -147,7 +147,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     Object.assign(this.state, { page, groupPage: null, memberPick: null });
   }
 
-  returnToLists(): void {
+  ActiveIMsgMain(): void {
     cancelNavigation();
     this.showConversationLists();
   }
@@ -329,9 +329,6 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 }
 
 addAliases(IMsgIFramePanel, {
-  IsConJPanelActive: "isListsPageOpen",
-  DisabledSearchField: "setSearchDisabled",
-  ActiveIMsgMain: "returnToLists",
   LoadAuditUserConJ: "loadAuditedConversations",
   AddSessionConJIfNotExist: "ensureListedOnTop",
   ExitGroupSuccess: "onGroupLeft",

@@ -57,7 +57,7 @@ export class GroupTable extends Service {
     return this.lastLoadedDepartment;
   });
 
-  getLastLoadedDepartment(): CPartGroup {
+  GetCurGroup(): CPartGroup {
     return this.lastLoadedDepartment;
   }
 }
@@ -67,6 +67,5 @@ addAliases(GroupTable, {
   GetGroupMgrByUIDAndGroupId: "findManagerIdOfUser",
   GetMobileSelectFieldDptInfo: "listDepartmentChoices",
   GetGroupById: "loadDepartment",
-  GetCurGroup: "getLastLoadedDepartment",
   GetGroupNameById: "getDepartmentPath",
 });

@@ -23,7 +23,7 @@ export class CModelMgr extends TablesMgr {
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
   getEthnicGroupAndPartyMgr = makeGetter(new CRacePartyMgr());
-  getTimeZoneMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
+  GetTzTpMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
   getServerEventMgr = makeGetter(new CLpWaitMessageMgr());
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
@@ -48,6 +48,5 @@ addAliases(CModelMgr, {
   GetBrowserMgr: "getUserSettingsMgr",
   GetSiteGeoMgr: "getSiteAndPlaceMgr",
   GetRacePartyMgr: "getEthnicGroupAndPartyMgr",
-  GetTzTpMgr: "getTimeZoneMgr",
   GetLpWaitMessageMgr: "getServerEventMgr",
 });

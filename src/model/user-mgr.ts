@@ -196,7 +196,7 @@ export class CUserMgr extends GroupTable {
     return this.advancedOptions;
   }
 
-  findMatchingUserRows({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
+  GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
     const searchText = stFilterStr.toLowerCase();
     return this.listUserRows().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));
   }
@@ -243,7 +243,6 @@ addAliases(CUserMgr, {
   GetMobileSelectFieldUserInfo: "listUserChoices",
   GetUserAdvOpt: "loadAdvancedOptions",
   GetUserAdvOptInfo: "getAdvancedOptions",
-  GetUserDataForAutoCmp: "findMatchingUserRows",
   GetCurUser: "getLastLoadedUser",
   GetUserForTempUse: "loadUserWithoutSelecting",
   GetUserById: "loadUser",

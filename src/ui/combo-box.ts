@@ -1,7 +1,6 @@
 /** A text field with a list of suggestions that accepts any text. */
 
 import { shallowReactive } from "vue";
-import { addAliases } from "../core/aliases.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "./suggest-select.ts";
 
 export interface ComboBoxConfig extends Omit<SuggestSelectConfig, "fnChange" | "fnRender"> {
@@ -50,10 +49,6 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
-  getTextBoxState = (): { text: string; readOnly: boolean } => this.state;
+  GetTxt = (): { text: string; readOnly: boolean } => this.state;
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }
-
-addAliases(ComboBoxField, {
-  GetTxt: "getTextBoxState",
-});

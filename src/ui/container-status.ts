@@ -69,9 +69,9 @@ export class CContainerStatus {
     else if (status === 1) this.runWhenLoaded(() => {});
     else this.takePendingAction();
   }
-  isUnopened = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
+  IsInit = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
   IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
-  hasLoaded = (): boolean => this.isLoaded;
+  IsCompleted = (): boolean => this.isLoaded;
   ChangeStatusToCompleted(): boolean {
     return this.finishLoading();
   }
@@ -79,6 +79,4 @@ export class CContainerStatus {
 
 addAliases(CContainerStatus, {
   ChangeStatusToWaiting: "runWhenLoaded",
-  IsInit: "isUnopened",
-  IsCompleted: "hasLoaded",
 });

@@ -122,7 +122,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
-  makeSearchBoxForThirdParties = () => ({
+  GetSearchTxt = () => ({
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {
       this.state.search = text;
@@ -210,6 +210,5 @@ addAliases(MultiContentSelectField, {
   fnSetRawValue: "getText",
   InitData: "setChoiceRows",
   GetTxt: "makeTextBoxForThirdParties",
-  GetSearchTxt: "makeSearchBoxForThirdParties",
   OnOk: "closeWithoutChoice",
 });

@@ -116,7 +116,7 @@ describe("a tap on a view that is still loading", () => {
     const open = vi.fn();
     const seen = [2, 0, 1].map((state) => {
       status.nCurStatus = state;
-      return [status.nCurStatus, status.hasLoaded(), status.IsWaiting()];
+      return [status.nCurStatus, status.IsCompleted(), status.IsWaiting()];
     });
     expect(seen).toEqual([
       [2, true, false],

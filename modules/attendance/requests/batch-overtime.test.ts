@@ -159,14 +159,14 @@ it("a draft without rows keeps its columns", async () => {
   while (sheet().filled.length > 0) sheet().remove(sheet().filled[0]!);
   form = await open(form.toTree().toIni());
   expect([sheet().filled.length, Object.keys(sheet().rows[0]!)]).toEqual([0, columns]);
-  expect(model.hasPresenceTypeColumn()).toBe(true);
+  expect(model.IsOTSheetUsePresentType()).toBe(true);
 });
 
 it("third-party code can read and set the rows", () => {
   const [read, written, form] = [new CWftBatchOtInfo(tree(stored)), new CWftBatchOtInfo(), tree("")];
   const { giData } = read.iOTSheet as { giData: { Employee: number }[] };
   expect(giData[1]).toMatchObject({ ID: "0001", Employee: 3, BeginOffset: "18:05", Duration: 330 });
-  expect([read.hasMealAllowanceColumn(), read.hasPresenceTypeColumn(), read.getOvertimeDayTimestamp()]).toEqual([
+  expect([read.IsOTSheetUseMAType(), read.IsOTSheetUsePresentType(), read.GetDate()]).toEqual([
     false,
     true,
     "1709251200000000",

@@ -164,7 +164,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   private get sheet() {
     return this.fields["OT Sheet"].Grid;
   }
-  getOvertimeDayTimestamp = () => {
+  GetDate = () => {
     const overtimeDay = this.fields["OT Info"].Date.value;
     return overtimeDay === "" ? "0" : String(dayToMicroseconds(overtimeDay));
   };
@@ -172,9 +172,9 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties);
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOfSection("OT Sheet").tree ?? this.findSectionTree("OT Sheet") ?? new CConfig(), name);
-  hasMealAllowanceColumn = () => this.hasSheetColumn("MA Type");
-  hasPresenceTypeColumn = () => this.hasSheetColumn("Present Type");
-  hasRemarksColumn = () => this.hasSheetColumn("Remarks");
+  IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type");
+  IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type");
+  IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks");
   get iOTSheetUseCol() {
     const [bMAType, bPresentType, bRemarks] = Object.keys(optionalCellTypes).map(this.hasSheetColumn);
     return { bMAType, bPresentType, bRemarks };
@@ -187,9 +187,5 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
 }
 
 addAliases(CWftBatchOtInfo, {
-  GetDate: "getOvertimeDayTimestamp",
   GetOTSheetInfo: "makeRowsForThirdParties",
-  IsOTSheetUseMAType: "hasMealAllowanceColumn",
-  IsOTSheetUsePresentType: "hasPresenceTypeColumn",
-  IsOTSheetUseRemarks: "hasRemarksColumn",
 });

@@ -39,8 +39,8 @@ it("third-party code reads empty values from an adjustment without sections", ()
   const none = new CWftChangeVacation();
   const read = [
     none.getCarryOverAdjustmentInHoursOrDays(),
-    none.getActualLeaveBeginTime(),
-    none.getActualLeaveEndTime(),
+    none.GetLeaveInfoAdjBeginOffset(),
+    none.GetLeaveInfoAdjEndOffset(),
   ];
   expect([...read, none.getBalanceChangeInHoursOrDays()]).toEqual(["", "", "", 0]);
 });

@@ -53,12 +53,7 @@ describe("third-party code reads and writes a salary adjustment", () => {
     form.WriteString("SalaryAdjustment", "~tblUser", "rows");
     const model = new CWftSalarySchemeAdj(form);
     const { sttblUser } = model.iSalaryAdjustment;
-    expect([model.GetTblUser(), sttblUser, model.GetTblMgr(), model.getPaymentCount()]).toEqual([
-      "rows",
-      "rows",
-      "",
-      0,
-    ]);
+    expect([model.GetTblUser(), sttblUser, model.GetTblMgr(), model.GetPayTimes()]).toEqual(["rows", "rows", "", 0]);
     const sent = new CConfig();
     model.ExportSalaryAdjustment(sent);
     expect(sent.IsEmpty()).toBe(true);

@@ -1,6 +1,6 @@
 /** Salary adjustment of several employees. A desktop page creates the section and passes it as a config tree. */
 import { fieldSet, formModel, readOnlyText, requestPicker } from "#forms";
-import { addAliases, CConfig } from "#records";
+import { CConfig } from "#records";
 
 const salaryPlanSectionName = "SalaryAdjustment";
 const makeReadOnlyTextField = (name: string) => readOnlyText("", { legacyNames: `~${name}` });
@@ -31,9 +31,5 @@ export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAli
     if (this.sectionTree) form.Replace(salaryPlanSectionName, this.sectionTree);
   };
 
-  getPaymentCount = () => 0; // requests don't contain the number of salary payments
+  GetPayTimes = () => 0; // requests don't contain the number of salary payments
 }
-
-addAliases(CWftSalarySchemeAdj, {
-  GetPayTimes: "getPaymentCount",
-});

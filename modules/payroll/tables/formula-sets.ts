@@ -30,7 +30,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   recordClass = CPayRollSsob;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManageFormulaSets = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
+  SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
   listFormulaSetChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
@@ -64,14 +64,14 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     ...lpkList("months.list", 12).map(([month, name]): [string, number] => [name, bitOfMonth(month)]),
     [lpk("<Any>"), allMonthsBits],
   ];
-  makeMonthTreeNodes = () =>
+  GetActiveMonthsTreeData = () =>
     this.listMonthChoices().map(([text, stId], month) =>
       stId === allMonthsBits
         ? { stId, sorttext: allMonthsBits, text, checked: true, leaf: true }
         : { stId, sorttext: month, text, leaf: true },
     );
 
-  loadDefaultOptionsForNewFormulaSet = this.loadDefaultOptions(module.name, "ssob");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "ssob");
 }
 
 addAliases(CPayRollSsobMgr, {
@@ -89,13 +89,10 @@ addAliases(CPayRollSsobMgr, {
   Reset: "save",
   Remove: "remove",
   RefreshPayRollSsobTbl: "refillTable",
-  SsobCanManage: "mayManageFormulaSets",
   GetComboInfo: "listFormulaSetChoices",
   GetListInfo: "listGridRows",
   SubstrSsobPrefix: "ruleNameWithoutFormulaSet",
   GetActiveMonths: "listMonthChoices",
-  GetActiveMonthsTreeData: "makeMonthTreeNodes",
-  GetDefaultCust: "loadDefaultOptionsForNewFormulaSet",
 });
 
 /** Returns a rule's value as HTML for third-party grids. */

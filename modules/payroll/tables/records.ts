@@ -1,6 +1,5 @@
 /** Records of the tables of settings. The columns are sent in this order. The practice server uses them, too. */
 import {
-  addAliases,
   bool,
   type Column,
   day,
@@ -92,7 +91,7 @@ export class CPayRollSsob extends withRights(FormulaSetRecord, {
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",
 }) {
-  listSalaryItems(): [item: string, remarks: string][] {
+  GetSalaryStructure(): [item: string, remarks: string][] {
     return Object.entries(this.iSalaryStructure).map(([item, { stRemarks }]) => [item, stRemarks]);
   }
   GetRules(): [name: string, formula: string, months: number | number[], isHidden: boolean, remarks: string][] {
@@ -105,7 +104,3 @@ export class CPayRollSsob extends withRights(FormulaSetRecord, {
     ]);
   }
 }
-
-addAliases(CPayRollSsob, {
-  GetSalaryStructure: "listSalaryItems",
-});

@@ -10,7 +10,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   recordClass = CPayRollSosec;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManageSocialSecurityRules = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
+  SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
   listSocialSecurityRuleChoices = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
 
   private readonly toGridRow = (row: CPartPayRollSosec) => {
@@ -20,7 +20,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   };
   listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  async loadAllRuleNames({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
+  async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     // passes all rules' names to the callback; the last rule set that was loaded becomes the current record
     if (!fnCb) return;
     const itemNames = new Set<string>();
@@ -31,7 +31,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     fnCb([...itemNames].map((name) => [name, name]));
   }
 
-  loadDefaultOptionsForNewRuleSet = this.loadDefaultOptions(module.name, "sosec");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "sosec");
 }
 
 addAliases(CPayRollSosecMgr, {
@@ -48,9 +48,6 @@ addAliases(CPayRollSosecMgr, {
   Add: "add",
   Reset: "save",
   Remove: "remove",
-  SosecCanManage: "mayManageSocialSecurityRules",
-  GetAllSosecItems: "loadAllRuleNames",
-  GetDefaultCust: "loadDefaultOptionsForNewRuleSet",
   RefreshSoSecTbl: "refillTable",
   GetComboInfo: "listSocialSecurityRuleChoices",
   GetListInfo: "listGridRows",

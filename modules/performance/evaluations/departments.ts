@@ -35,7 +35,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
-  getEvaluatedDepartmentId = () => this.getCurrent()?.stUnderEvaluation ?? "";
+  GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
   createEvaluation = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
@@ -47,7 +47,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
-  approveOrRejectEvaluation = this.defineRequest("POST Approve", {
+  Approve = this.defineRequest("POST Approve", {
     ...evaluationIdColumns,
     nResult: dword("Result"),
     stComments: commentsColumn,
@@ -78,9 +78,7 @@ addAliases(CDptCheckMgr, {
   GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",
-  GetCurEditDptCheckGroupId: "getEvaluatedDepartmentId",
   CreateDptCheck: "createEvaluation",
-  Approve: "approveOrRejectEvaluation",
   PeDptCanQuery: "maySearchEvaluations",
   DptCheckCanManage: "mayManageEvaluations",
 });

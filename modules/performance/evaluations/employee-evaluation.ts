@@ -157,23 +157,23 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
       return [...cells, "", "", goal.ggmixPlan];
     });
   }
-  makeRowsOfAllGoals(): GoalRow[] {
+  GetGoals(): GoalRow[] {
     return this.makeGoalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
   }
-  makeRowsOfOpenGoals(): GoalRow[] {
+  GetOnGoingGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.PREPARING || state === goalStates.ONGOING);
   }
-  makeRowsOfClosedGoals(): GoalRow[] {
+  GetCloseGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.CLOSED);
   }
   listGoals(): Goal[] {
     return Object.values(this.iGoals);
   }
-  listOngoingGoalIds(): string[] {
+  GetOnGoingGoalIds(): string[] {
     const ongoingGoals = this.listGoals().filter(({ nState }) => nState === goalStates.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
-  findLinkedGoal(id: Id) {
+  GetGoalUpLinkById(id: Id) {
     // the goal of another evaluation to which this goal is linked
     const linkedGoal = this.iGoals[String(id)]?.iUpLink;
     return linkedGoal ? { stProcessId: linkedGoal.stProcID, nGoalId: linkedGoal.nGoalID } : null;
@@ -190,7 +190,7 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
   }
-  areGoalsShownInCurrentPhase(): boolean {
+  ShouldShowAnyGoal(): boolean {
     // from the mid-term evaluation on, except in the second half of the period
     const phase = phaseOf(this.nState);
     return phase >= phaseOf(evaluationStates.nMIDTERM_SELF) && phase !== phaseOf(evaluationStates.nSECOND_HALF);
@@ -198,11 +198,5 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
 }
 
 addAliases(CEmployeCheck, {
-  GetGoals: "makeRowsOfAllGoals",
-  GetOnGoingGoals: "makeRowsOfOpenGoals",
-  GetCloseGoals: "makeRowsOfClosedGoals",
   GetGoalsJsonArr: "listGoals",
-  GetOnGoingGoalIds: "listOngoingGoalIds",
-  GetGoalUpLinkById: "findLinkedGoal",
-  ShouldShowAnyGoal: "areGoalsShownInCurrentPhase",
 });

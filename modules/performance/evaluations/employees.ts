@@ -96,14 +96,14 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     ];
   }
   listEvaluationStates = listPhaseChoices;
-  getPhaseTitle = phaseTitleOf;
+  GetStateDisValueByValue = phaseTitleOf;
 
   RetriveList = this.withResultsClearedFirst(
     this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
-  findEvaluationIdOfEmployee = this.defineRequest(
+  GetProcessByGoalManagerId = this.defineRequest(
     // the callback's first argument is the evaluation's id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
@@ -122,7 +122,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
    * Loads a user's evaluation of a period, but not the rights on it. Calls the callback with (bOk, record, stErrId,
    * stErrMsg).
    */
-  loadEvaluationByUserAndPeriod = withValueAsSecondCallbackArgument<[user: number, period: number], CEmployeCheck>(
+  GetPrePeriodEmpCheckById = withValueAsSecondCallbackArgument<[user: number, period: number], CEmployeCheck>(
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
@@ -134,27 +134,27 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   SubmitPlan = this.defineRequest("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.defineRequest("PUT ApprovePlan", decisionColumns);
-  approvePlanAsSecondManager = this.defineRequest("PUT ReexamPlan", decisionColumns);
-  saveMidtermSelfAssessment = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns);
-  submitMidtermSelfAssessment = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns);
-  saveMidtermManagerEvaluation = this.defineRequest("PUT SaveMidtermMgrEval", reportColumns);
-  submitMidtermManagerEvaluation = this.defineRequest("PUT SubmitMidtermMgrEval", reportColumns);
-  saveFinalSelfAssessment = this.defineRequest("PUT SaveFinalSelfAsse", reportColumns);
-  submitFinalSelfAssessment = this.defineRequest("PUT SubmitFinalSelfAsse", reportColumns);
-  saveFinalManagerEvaluation = this.defineRequest("PUT SaveFinalMgrEval", managerEvaluationColumns);
-  submitFinalManagerEvaluation = this.defineRequest("PUT SubmitFinalMgrEval", managerEvaluationColumns);
-  approveFinalEvaluation = this.defineRequest("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
-  saveEvaluationConfirmation = this.defineRequest("PUT SaveFinalConfirm", confirmationColumns);
-  submitEvaluationConfirmation = this.defineRequest("PUT SubmitFinalConfirm", confirmationColumns);
+  ReexamPlan = this.defineRequest("PUT ReexamPlan", decisionColumns);
+  SaveMidtermSelfAsse = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns);
+  SubmitMidtermSelfAsse = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns);
+  SaveMidtermMgrEval = this.defineRequest("PUT SaveMidtermMgrEval", reportColumns);
+  SubmitMidtermMgrEval = this.defineRequest("PUT SubmitMidtermMgrEval", reportColumns);
+  SaveFinalSelfAsse = this.defineRequest("PUT SaveFinalSelfAsse", reportColumns);
+  SubmitFinalSelfAsse = this.defineRequest("PUT SubmitFinalSelfAsse", reportColumns);
+  SaveFinalMgrEval = this.defineRequest("PUT SaveFinalMgrEval", managerEvaluationColumns);
+  SubmitFinalMgrEval = this.defineRequest("PUT SubmitFinalMgrEval", managerEvaluationColumns);
+  ApproveFinal = this.defineRequest("PUT ApproveFinal", { ...decisionColumns, nAdjGrade: dword("AdjGrade") });
+  SaveFinalConfirm = this.defineRequest("PUT SaveFinalConfirm", confirmationColumns);
+  SubmitFinalConfirm = this.defineRequest("PUT SubmitFinalConfirm", confirmationColumns);
   DoHrConfirmation = this.defineRequest("PUT DoHrConfirmation", evaluationIdColumns);
   BackToState = this.defineRequest("PUT BackToState", {
     ...evaluationIdColumns,
     nState: dword("State"),
     stComments: commentsColumn,
   });
-  closeEvaluation = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
+  CloseProcess = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
-  linkGoalToOtherGoal = this.defineRequest("PUT SetGoalUplink", {
+  SetGoalUplink = this.defineRequest("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
     nGoalID: dword("GoalID"),
     stUpLinkWorkflowId: qword("Uplink\\ProcID"),
@@ -187,7 +187,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
-  countEvaluationsByGrade = this.defineRequest(
+  SalaryGradeStatistics = this.defineRequest(
     // the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
@@ -197,10 +197,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  loadEvaluationOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
-    this.storeEvaluationOptions(response),
-  );
-  saveEvaluationOptions = this.defineRequest("PUT SetAdvOpt", () => this.evaluationOptions);
+  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeEvaluationOptions(response));
+  SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.evaluationOptions);
   storeEvaluationOptions(options: CConfig): void {
     this.evaluationOptions = options;
   }
@@ -213,34 +211,14 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 addAliases(CEmpCheckMgr, {
   TransEmpCheckInfo: "makeEvaluationCells",
   GetState: "listEvaluationStates",
-  GetStateDisValueByValue: "getPhaseTitle",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
-  GetProcessByGoalManagerId: "findEvaluationIdOfEmployee",
-  GetPrePeriodEmpCheckById: "loadEvaluationByUserAndPeriod",
-  ReexamPlan: "approvePlanAsSecondManager",
-  SaveMidtermSelfAsse: "saveMidtermSelfAssessment",
-  SubmitMidtermSelfAsse: "submitMidtermSelfAssessment",
-  SaveMidtermMgrEval: "saveMidtermManagerEvaluation",
-  SubmitMidtermMgrEval: "submitMidtermManagerEvaluation",
-  SaveFinalSelfAsse: "saveFinalSelfAssessment",
-  SubmitFinalSelfAsse: "submitFinalSelfAssessment",
-  SaveFinalMgrEval: "saveFinalManagerEvaluation",
-  SubmitFinalMgrEval: "submitFinalManagerEvaluation",
-  ApproveFinal: "approveFinalEvaluation",
-  SaveFinalConfirm: "saveEvaluationConfirmation",
-  SubmitFinalConfirm: "submitEvaluationConfirmation",
-  SetGoalUplink: "linkGoalToOtherGoal",
   GradeAutoDistribution: "distributeGrades",
-  SalaryGradeStatistics: "countEvaluationsByGrade",
-  GetAdvOpt: "loadEvaluationOptions",
-  SetAdvOpt: "saveEvaluationOptions",
   SetAdvOptInfo: "storeEvaluationOptions",
   GetAdvOptInfo: "getEvaluationOptions",
   PeEmpCanQuery: "maySearchEvaluations",
   EmpCheckCanManage: "mayManageEvaluations",
   CreateEmpCheck: "createEvaluation",
-  CloseProcess: "closeEvaluation",
 });
 
 function readLastEvaluationId(response: CConfig): string {

@@ -86,10 +86,9 @@ export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId:
   onAttachmentUploaded(uploadResponse: string): void {
     this.lastUploadRow = uploadedRow({ result: uploadResponse });
   }
-  getLastUploadedAttachment = () => this.lastUploadRow;
+  GetNewUpdateAttInfo = () => this.lastUploadRow;
 }
 
 addAliases(ReportEvaluationMgr, {
   SetAddAttInfo: "onAttachmentUploaded",
-  GetNewUpdateAttInfo: "getLastUploadedAttachment",
 });

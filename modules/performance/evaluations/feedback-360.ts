@@ -35,9 +35,9 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  loadFeedbackWithoutSelecting = this.loadSeparately("iOut360", "stId"); // loads feedback, but doesn't make it current
+  Get360ForTempUse = this.loadSeparately("iOut360", "stId"); // loads feedback, but doesn't make it current
 
-  createFeedback = this.makeEvaluationCreator((takeId) =>
+  Create360Check = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),
   );
   SaveDraft = this.defineRequest("POST SaveDraft", feedbackIdAndReviewerColumns);
@@ -48,8 +48,8 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     gScore: itemScoresColumn,
   });
 
-  maySearchFeedback = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);
-  mayManageFeedback = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE);
+  Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);
+  Pe360CheckCanManage = () => this.HasPermission("#hr.pe.360.", BIT_MANAGE);
 }
 
 addAliases(C360CheckMgr, {
@@ -59,8 +59,4 @@ addAliases(C360CheckMgr, {
   GetCur360Check: "getCurrent",
   Set360CheckPermInfo: "SetPermInfo",
   Remove: "remove",
-  Get360ForTempUse: "loadFeedbackWithoutSelecting",
-  Create360Check: "createFeedback",
-  Pe360CanQuery: "maySearchFeedback",
-  Pe360CheckCanManage: "mayManageFeedback",
 });

@@ -44,7 +44,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   GetCurGoal = this.currentGoal.get;
   GetCurProject = this.currentProject.get;
-  getCurrentRoutineTask = this.currentRoutineTask.get;
+  GetCurRoutine = this.currentRoutineTask.get;
 
   // ---- goals ----
 
@@ -88,7 +88,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   CloseGoal = this.defineRequest("PUT CloseGoal", goalIdColumns);
   ReOpenGoal = this.defineRequest("PUT ReOpenGoal", goalIdColumns);
 
-  fillGoalTable(tree: CConfig): void {
+  RefreshGoal(tree: CConfig): void {
     const goalIds = tree.listSubkeyNames(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
   }
@@ -114,7 +114,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addProjectDefaults<columns.PlanReference & columns.ProjectInput>,
     this.defineRequest("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
   );
-  changeProjectDates = this.defineRequest("PUT ChangeProject", {
+  ChangeProject = this.defineRequest("PUT ChangeProject", {
     ...planIdColumns,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
   });
@@ -131,12 +131,12 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- routines ----
 
-  loadRoutineTask = this.currentRoutineTask.loadWith((readResponse) =>
+  RetriveRoutine = this.currentRoutineTask.loadWith((readResponse) =>
     this.defineRequest("POST RetriveRoutine", { ...planIdColumns, ...rightsOptionColumns }, (response, { nSchdID }) =>
       readResponse(nSchdID, response),
     ),
   );
-  createRoutineTask = mapArgument(
+  CreateRoutine = mapArgument(
     columns.addRoutineTaskDefaults<columns.GoalReference & columns.RoutineTaskInput>,
     this.currentRoutineTask.updateWith(
       (update) =>
@@ -146,7 +146,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
       this.currentRoutineTask.get,
     ),
   );
-  saveRoutineTask = mapArgument(
+  SaveRoutine = mapArgument(
     columns.addRoutineTaskDefaults<columns.PlanReference & columns.RoutineTaskInput>,
     this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineTaskRequestColumns }),
   );
@@ -156,23 +156,23 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     stDesc: text("Record\\Desc"),
     stOccurrenceDay: day("Record\\Occurrence Day"),
   });
-  evaluateRoutineTask = this.defineRequest("POST EvaluateRoutine", {
+  EvaluateRoutine = this.defineRequest("POST EvaluateRoutine", {
     ...planIdColumns,
     nScoreOrQuantity: double("ScoreOrQuantity"),
     stPrdEnd: qword("PrdEnd"),
   });
-  closeRoutineTask = this.defineRequest("POST CloseRoutine", planIdColumns);
-  reopenRoutineTask = this.defineRequest("POST ReOpenRoutine", planIdColumns);
-  setRoutineTaskScoresOverwritable = this.defineRequest("POST ResetRoutineOverwriteMode", {
+  CloseRoutine = this.defineRequest("POST CloseRoutine", planIdColumns);
+  ReOpenRoutine = this.defineRequest("POST ReOpenRoutine", planIdColumns);
+  ResetRoutineOverwriteMode = this.defineRequest("POST ResetRoutineOverwriteMode", {
     ...planIdColumns,
     bOverwrite: bool("Overwrite"),
   });
 
   // ---- plans of either kind ----
 
-  removePlan = this.defineRequest("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
+  RemoveSchedule = this.defineRequest("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
-  loadPlanType = withValueAsSecondCallbackArgument(
+  GetScheduleType = withValueAsSecondCallbackArgument(
     1,
     this.defineRequest("POST GetScheduleType", planIdColumns, (response) => response.ReadDWord("", "Type")),
   );
@@ -195,19 +195,19 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     (tree) => tree,
   );
 
-  loadGoalWithoutSelecting = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
+  SynGetGoalById = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
     // loads a goal, but doesn't make it current
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
-  loadProjectWithoutSelecting = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
+  SynGetProjectById = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
     // loads a project, but doesn't make it current
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
-  loadRoutineTaskWithoutSelecting = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
+  SynGetRoutineById = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
     makeRecordOrNull(this.fetchRoutineTask({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
   /**
@@ -228,8 +228,8 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   // ---- texts ----
 
   getGoalOrPlanStateTitle = planStateTitleOf;
-  getPendingPlanStateTitle = pendingPlanStateTitleOf;
-  getWeightTitle = weightTitleOf;
+  TranslatePendingState = pendingPlanStateTitleOf;
+  TranslateWeight = weightTitleOf;
   listWeightChoices = listWeightChoices;
   listProjectPriorityChoices = listProjectPriorityChoices;
 }
@@ -238,24 +238,7 @@ addAliases(CEmpGoalMgr, {
   TranslateGoalState: "getGoalOrPlanStateTitle",
   TranslateProjectState: "getGoalOrPlanStateTitle",
   TranslateRoutineState: "getGoalOrPlanStateTitle",
-  TranslatePendingState: "getPendingPlanStateTitle",
-  TranslateWeight: "getWeightTitle",
   GetWeightList: "listWeightChoices",
   GetFocusedOnList: "listProjectPriorityChoices",
-  GetCurRoutine: "getCurrentRoutineTask",
-  RefreshGoal: "fillGoalTable",
-  RetriveRoutine: "loadRoutineTask",
-  CreateRoutine: "createRoutineTask",
-  SaveRoutine: "saveRoutineTask",
-  EvaluateRoutine: "evaluateRoutineTask",
-  CloseRoutine: "closeRoutineTask",
-  ReOpenRoutine: "reopenRoutineTask",
   AddDetailRecord: "addRoutineTaskProgressEntry",
-  ResetRoutineOverwriteMode: "setRoutineTaskScoresOverwritable",
-  RemoveSchedule: "removePlan",
-  GetScheduleType: "loadPlanType",
-  SynGetGoalById: "loadGoalWithoutSelecting",
-  SynGetProjectById: "loadProjectWithoutSelecting",
-  SynGetRoutineById: "loadRoutineTaskWithoutSelecting",
-  ChangeProject: "changeProjectDates",
 });

@@ -1,5 +1,5 @@
 import { lpk, models, Service } from "#client";
-import { addAliases, type CConfig, defineRecord, dword, key, qword, rows, sentIfGiven, text, time } from "#records";
+import { type CConfig, defineRecord, dword, key, qword, rows, sentIfGiven, text, time } from "#records";
 import { pendingPlanStateTitleOf, periodNameOf, planTypeTitleOf } from "../texts.ts";
 
 /** A project or routine that the user has to work on. */
@@ -22,7 +22,7 @@ export class PendingPlanMgr extends Service {
   apiPath = "HR/PE/SVO/Emp";
   private readonly planLists: [waiting: CPartPlan[], ongoing: CPartPlan[], processed: CPartPlan[]] = [[], [], []];
 
-  loadPlanList = this.defineRequest(
+  RetriveScheduleList = this.defineRequest(
     "POST RetriveScheduleList",
     {
       nOffset: sentIfGiven(dword("Offset")),
@@ -33,9 +33,9 @@ export class PendingPlanMgr extends Service {
     },
     (response, { nExportFor }) => this.storePlans(nExportFor, response),
   );
-  storeWaitingPlans = (tree: CConfig) => this.storePlans(0, tree);
-  storeOngoingPlans = (tree: CConfig) => this.storePlans(1, tree);
-  storePlansProcessedByUser = (tree: CConfig) => this.storePlans(2, tree);
+  RefreshWaitForProcessPlan = (tree: CConfig) => this.storePlans(0, tree);
+  RefreshOnGoingPlan = (tree: CConfig) => this.storePlans(1, tree);
+  RefreshProcessedPlan = (tree: CConfig) => this.storePlans(2, tree);
 
   private storePlans(nExportFor: number | undefined, tree: CConfig): void {
     this.planLists[this.getIndexOfPlanList(nExportFor)] = rows("", CPartPlan, "index").read(tree, "");
@@ -44,7 +44,7 @@ export class PendingPlanMgr extends Service {
   private getIndexOfPlanList = (nExportFor?: number): number => (nExportFor === 0 || nExportFor === 1 ? nExportFor : 2);
 
   /** Returns the rows of the last response and removes them, so a second call returns none. */
-  takePlanRows(nExportFor?: number): (string | number)[][] {
+  GetPlanInfo(nExportFor?: number): (string | number)[][] {
     const listIndex = this.getIndexOfPlanList(nExportFor);
     const plans = this.planLists[listIndex]!.filter(Boolean);
     this.planLists[listIndex] = [];
@@ -71,14 +71,6 @@ export class PendingPlanMgr extends Service {
     });
   }
 }
-
-addAliases(PendingPlanMgr, {
-  GetPlanInfo: "takePlanRows",
-  RetriveScheduleList: "loadPlanList",
-  RefreshWaitForProcessPlan: "storeWaitingPlans",
-  RefreshOnGoingPlan: "storeOngoingPlans",
-  RefreshProcessedPlan: "storePlansProcessedByUser",
-});
 
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();

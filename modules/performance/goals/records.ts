@@ -112,10 +112,10 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     SortTable(routineRows, [{ col: 9 }]);
     return routineRows;
   }
-  getProjects() {
+  GetProjectJsonArr() {
     return this.gProject;
   }
-  getRoutineTasks() {
+  GetRoutineJsonArr() {
     return this.gRoutine;
   }
 }
@@ -123,8 +123,6 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
 addAliases(CEmpGoal, {
   GetProject: "makeProjectRows",
   GetRoutine: "makeRoutineTaskRows",
-  GetProjectJsonArr: "getProjects",
-  GetRoutineJsonArr: "getRoutineTasks",
 });
 
 const discussionColumn = computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz")));

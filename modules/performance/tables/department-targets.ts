@@ -25,8 +25,8 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     }
     return this.rowsByCategory;
   }
-  listCategories = () => Object.keys(this.m_tblType).map((category) => [category]);
-  listCategoryChoices = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
+  GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
+  GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
 
   override refill(tree: CConfig): void {
     super.refill(tree);
@@ -46,18 +46,18 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   }
 
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
-  listTargetChoices = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
-  mayManageTargets = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
+  GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
+  DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
 
   private readonly toGridRow = (row: CPartDptPeTarget) => {
     const { stCategory, stTarget, nSignificance, stSp } = row;
     const significanceTitle = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
-  makeTargetGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
+  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  loadDefaultOptionsForNewTarget = this.loadDefaultOptions(module.name, "dpt_target");
+  GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
 }
 
 addAliases(CDptPeTargetMgr, {
@@ -79,10 +79,4 @@ addAliases(CDptPeTargetMgr, {
   GetDptPeTargetDiffBrief: "loadChangeSummary",
   GetDptPeTargetNameByIdRev: "loadNameAtTime",
   RefreshDptPeTargetTbl: "refill",
-  GetType: "listCategories",
-  GetDptTargetType: "listCategoryChoices",
-  GetComboInfo: "listTargetChoices",
-  DptPeTargetCanManage: "mayManageTargets",
-  GetDptPeTargetInfo: "makeTargetGridRows",
-  GetDefaultDptPeTargetCust: "loadDefaultOptionsForNewTarget",
 });

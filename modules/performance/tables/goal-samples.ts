@@ -9,9 +9,9 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   rowClass = CPartGoalModel;
   recordClass = CGoalModel;
 
-  makeSampleTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+  GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makePathTree("bIsGoalModel", bIncDeprecated, bPastTime);
-  mayManageSamples = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
+  GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
 }
 
 addAliases(CGoalModelMgr, {
@@ -29,6 +29,4 @@ addAliases(CGoalModelMgr, {
   GetGoalModelDiffBrief: "loadChangeSummary",
   GetGoalModelNameByIdRev: "loadNameAtTime",
   RefreshGoalModelTbl: "refill",
-  GetGoalModelInfo: "makeSampleTree",
-  GoalModelCanManage: "mayManageSamples",
 });

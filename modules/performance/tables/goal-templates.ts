@@ -10,13 +10,13 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   rowClass = CPartPersonPeTarget;
   recordClass = CPersonPeTarget;
 
-  makeTemplateTree = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+  GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makePathTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
-  mayManageTemplates = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
-  mayImportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE);
-  mayExportTemplates = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
+  PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
+  CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE);
+  CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
 
-  loadDefaultOptionsForNewTemplate = this.loadDefaultOptions(module.name, "goal_tmpl");
+  GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
 }
 
 addAliases(CPersonPeTargetMgr, {
@@ -36,9 +36,4 @@ addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetDiffBrief: "loadChangeSummary",
   GetPersonPeTargetNameByIdRev: "loadNameAtTime",
   RefreshPersonPeTargetTbl: "refill",
-  GetPersonPeTargetInfo: "makeTemplateTree",
-  PersonPeTargetCanManage: "mayManageTemplates",
-  GetDefaultPersonPeTargetCust: "loadDefaultOptionsForNewTemplate",
-  CanImport: "mayImportTemplates",
-  CanExport: "mayExportTemplates",
 });

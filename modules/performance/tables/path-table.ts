@@ -1,6 +1,6 @@
 /** Tables whose rows have a path as name: the names of the folders, then the row's own name. */
 import { type Operation, SettingTable } from "#client";
-import { addAliases, colourText, type FullRecord, type ListRow, pathSegments, treeFromPaths } from "#records";
+import { colourText, type FullRecord, type ListRow, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
 
 interface PathTreeNode {
@@ -46,13 +46,9 @@ export abstract class PathTable<
     });
   }
 
-  renameOrMove = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
+  ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
     // changes the path of the current record; callers also pass the moved tree node, which isn't needed
     this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };
 }
-
-addAliases(PathTable, {
-  ResetByTreeNode: "renameOrMove",
-});

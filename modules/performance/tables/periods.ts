@@ -28,12 +28,12 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
   getFeedbackOrDepartmentStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
-  getCurrentPeriodIdForEmployees = () => this.currentPeriodIdForEmployees;
-  getCurrentPeriodIdForFeedback = () => this.currentPeriodIdForFeedback;
-  getCurrentPeriodIdForDepartments = () => this.currentPeriodIdForDepartments;
+  GetCurEmpState = () => this.currentPeriodIdForEmployees;
+  GetCur360State = () => this.currentPeriodIdForFeedback;
+  GetCurDptState = () => this.currentPeriodIdForDepartments;
 
   /** Id of the period before the employees' current period, or 0. */
-  getPreviousPeriodId(): number {
+  GetLastPeriod(): number {
     const currentPeriod = this.GetEntityById(this.currentPeriodIdForEmployees);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {
@@ -54,7 +54,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   };
   makePeriodGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
-  makeGridRowOfPeriod(id: Id) {
+  GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     return row ? this.toGridRow(row) : [];
   }
@@ -66,10 +66,6 @@ addAliases(CPePrdMgr, {
   GetPrdState: "getEmployeeEvaluationStateTitle",
   Get360State: "getFeedbackOrDepartmentStateTitle",
   GetDptState: "getFeedbackOrDepartmentStateTitle",
-  GetCurEmpState: "getCurrentPeriodIdForEmployees",
-  GetCur360State: "getCurrentPeriodIdForFeedback",
-  GetCurDptState: "getCurrentPeriodIdForDepartments",
-  GetLastPeriod: "getPreviousPeriodId",
   SetPePrdPermInfo: "SetPermInfo",
   GetPePrdById: "load",
   GetCurPePrd: "getCurrent",
@@ -88,6 +84,5 @@ addAliases(CPePrdMgr, {
   GetComboInfo: "listPeriodChoices",
   PePrdCanManage: "mayManagePeriods",
   GetPePrdInfo: "makePeriodGridRows",
-  GetDetailInfoById: "makeGridRowOfPeriod",
   GetDefaultPePrdCust: "loadDefaultOptionsForNewPeriod",
 });

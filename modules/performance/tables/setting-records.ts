@@ -1,5 +1,5 @@
 /** Records of evaluation periods and department targets. The practice server uses them, too. */
-import { addAliases, day, defineFullRecord, dword, key, mapColumn, nested, rows, text, withRights } from "#records";
+import { day, defineFullRecord, dword, key, mapColumn, nested, rows, text, withRights } from "#records";
 import { dateRangeColumns, periodColumns, targetColumns } from "./list-rows.ts";
 
 // ---- evaluation periods ----
@@ -38,7 +38,7 @@ export class CDptPeTarget extends withRights(defineFullRecord({ ...targetColumns
   Basic: "#hr.pe.dpttarget.basic.",
   Cust: "#hr.pe.dpttarget.cust.",
 }) {
-  makeCriteriaLevelRows(): [level: number, description: string, band: string][] {
+  GetCriteriaLevel(): [level: number, description: string, band: string][] {
     return this.gCriteria
       .map(([, description, floor], index): [number, string, string] => [
         index + 1,
@@ -48,7 +48,3 @@ export class CDptPeTarget extends withRights(defineFullRecord({ ...targetColumns
       .filter(Boolean);
   }
 }
-
-addAliases(CDptPeTarget, {
-  GetCriteriaLevel: "makeCriteriaLevelRows",
-});

@@ -48,7 +48,7 @@ export class AutoWrapTextArea {
     this.setHeight(this.lineHeight);
   };
 
-  shrinkIfEmpty(): void {
+  reset(): void {
     if (this.input?.value === "") this.setHeight(this.lineHeight);
   }
 
@@ -59,5 +59,4 @@ export class AutoWrapTextArea {
 
 addAliases(AutoWrapTextArea, {
   bStopAdjustHeight: "skipsNextHeightAdjustment",
-  reset: "shrinkIfEmpty",
 });

@@ -102,7 +102,7 @@ it("reads stored forms by current or older value names, depending on the first v
   tree.WriteDWord("", "~n", 3);
   const older = new CWftValueReader(tree);
   expect([older.readNumber("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
-  expect(older.readTextAtPath("A", "!User", "~A_User")).toBe("old");
+  expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
   expect([older.readText("!B", "~B"), older.readNumber("!n", "~n")]).toEqual(["", 3]);
   const current = new CWftValueReader(tree);
   expect([current.readText("!B", "~B"), current.readNumber("!n", "~n"), current.UsingNewFormat()]).toEqual([

@@ -7,7 +7,6 @@ import { addAliases } from "../../core/aliases.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CKeywordTree } from "../../core/keyword-tree.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
-import { CTaskQueue } from "../../core/task-queue.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
@@ -30,25 +29,20 @@ export function addMemberAliases(): void {
     AddEditWfeGetApproveFormCallBack: "addApproveFormHook",
     DoEditWfeGetApproveFormCallback: "runApproveFormHook",
     AddWftExtInfoTransObj: "addSummaryFormatter",
-    GetWftExtInfoTransObj: "getSummaryFormatter",
     AddCanNotCreateWft: "forbidCreatingRequestsOfType",
     GetCanNotCreateWft: "getRequestTypesUsersCannotCreate",
     AddTodoTypeForShowEditor: "addTodoEditor",
     ShowEditorByTodoType: "openTodoEditor",
     AddTodoTypeForRetrieveCauseBy: "addTodoTextHook",
     GetCauseByWithTodoTaskTypeCallback: "todoTextOf",
-    IsTodoTypeExist: "getTodoTextHook",
     AddIMsgTypeForRetrieveCauseBy: "addMessageTextHook",
     GetCauseByWithIMsgTypeCallback: "messageTextOf",
-    IsIMsgTypeExist: "getMessageTextHook",
     GetAllTodoTaskType: "getTodoTitlesByType",
   });
   addAliases(CApiNexus, {
     m_tblApiProc: "registrationsByApiName",
     m_tblBufferQueue: "waitingMessagesByApiName",
     PostCall: "deliverOrQueueMessage",
-    MakeCall: "callApi",
-    ClearBufferQueue: "clearWaitingMessages",
     RegisterProcessor: "registerMessageProcessor",
   });
   addAliases(CKeywordTree, {
@@ -57,15 +51,7 @@ export function addMemberAliases(): void {
   addAliases(CLangPack, {
     _: "GetTitle",
     $: "GetTip",
-    GetData: "readHexData",
     GetJsonValue: "getAllEntries",
-    GetLpkEnglishName: "getEnglishLanguageName",
-    GetLpkCanonicalNames: "getLocaleNames",
-    GetHelp: "getHelpText",
-    GetLpkOriginEncode: "getOriginalEncoding",
-  });
-  addAliases(CTaskQueue, {
-    ThrowError: "endWithError",
   });
   addAliases(CLoadMask, {
     EnsureHide: "forceHide",

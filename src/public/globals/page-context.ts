@@ -76,12 +76,11 @@ export class CMobileAppCtl {
 
 export class CWfsCtl {
   describeApproverCode = describeApproverCode;
-  approverNameOf = nameOfGroupRoleOrPerson;
+  TranslateApprovePathScope = nameOfGroupRoleOrPerson;
 }
 
 addAliases(CWfsCtl, {
   TranslateApprovePath: "describeApproverCode",
-  TranslateApprovePathScope: "approverNameOf",
 });
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them

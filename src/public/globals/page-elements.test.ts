@@ -82,7 +82,7 @@ it("a third-party form model can set its members first and then call the base cl
   }
   CWftPlain.prototype = Object.create(Base.prototype);
   const model = new (CWftPlain as unknown as new () => CBaseWft)();
-  expect([model.GetPrecursor(), model.formatPrecursorId()]).toEqual(["123456789012", "1234-5678-9012"]);
+  expect([model.GetPrecursor(), model.GetPrecursorTxt()]).toEqual(["123456789012", "1234-5678-9012"]);
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
 });
 

@@ -2,7 +2,6 @@
 
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
@@ -32,7 +31,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   readonly loadMore = shareInFlight(() => this.loadNextPage());
 
   /** Called by third-party forms. Calls `fnCb` after a success. */
-  async loadMoreAndNotify({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
+  async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
     if (await this.loadMore()) fnCb?.();
   }
 
@@ -64,7 +63,3 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     void this.loadMore().then(() => this.open());
   }
 }
-
-addAliases(PagedSelectField, {
-  fnLoadData: "loadMoreAndNotify",
-});

@@ -6,14 +6,14 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
   const paging = new SlidingPagingStruct({ fnLoadMore: (o) => loads.push(o) });
   const removed: string[] = [];
   const take = (nLoadCount: number) => {
-    paging.dropRowsAfterLoading({
+    paging.OnAfterLoadData({
       nLoadCount,
       fnTopRemoveBottom: (count) => removed.push(`bottom ${count}`),
       fnBottomRemoveTop: (count) => removed.push(`top ${count}`),
     });
-    paging.advanceNextPageOffset({ nLoadCount });
+    paging.UpdateStatus({ nLoadCount });
   };
-  const scroll = (nCurrentY: number) => paging.handleScroll({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
+  const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
   expect(paging.scrollDirection).toBe(paging.scrollDirectionUnset);
   take(20);
   scroll(0);
@@ -27,11 +27,7 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
   paging.hasNextPage = false;
   scroll(0);
-  expect([loads.at(-1), paging.getPreviousPageOffset(), paging.countRowsToLoadAbove()]).toEqual([
-    { bIsTopLoad: true },
-    0,
-    20,
-  ]);
+  expect([loads.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
   take(20);
   expect([removed.at(-1), paging.hasPreviousPage(), paging.existsNextPage()]).toEqual(["bottom 20", false, true]);
 });

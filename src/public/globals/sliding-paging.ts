@@ -54,19 +54,19 @@ export class SlidingPagingStruct extends PagingStatus {
           : this.scrollDirectionNone;
     return this.scrollDirection;
   }
-  hasNotScrolledYet = (): boolean => this.scrollDirection === this.scrollDirectionUnset;
+  IsScrollInit = (): boolean => this.scrollDirection === this.scrollDirectionUnset;
   isScrollingUp = (): boolean => this.scrollDirection === this.scrollDirectionUp;
   isScrollingDown = (): boolean => this.scrollDirection === this.scrollDirectionDown;
 
   private get top(): number {
     return this.nextPageOffset - this.rowCountOnPage;
   }
-  getPreviousPageOffset = (): number => Math.max(0, this.top - this.rowsPerRequest);
-  getNextPageOffset = (): number => this.nextPageOffset;
-  countRowsToLoadAbove = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
-  countRowsToLoadBelow = (): number => this.rowsPerRequest;
+  GetTopStartPosition = (): number => Math.max(0, this.top - this.rowsPerRequest);
+  GetBottomStartPosition = (): number => this.nextPageOffset;
+  GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
+  GetNextPageSize = (): number => this.rowsPerRequest;
 
-  advanceNextPageOffset({ nLoadCount }: { nLoadCount: number }): void {
+  UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
     if (this.isScrollingUp() || this.scrollDirection === this.scrollDirectionNone) return;
     this.hasNextPage = nLoadCount >= this.rowsPerRequest;
     this.nextPageOffset += nLoadCount;
@@ -91,7 +91,7 @@ export class SlidingPagingStruct extends PagingStatus {
     return excessCount;
   }
 
-  handleScroll({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
+  OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
     this.scrollPositionOfListTop = nMinTop;
     this.scrollPositionOfListEnd = nMaxBottom;
     this.updateScrollDirection(nCurrentY);
@@ -102,7 +102,7 @@ export class SlidingPagingStruct extends PagingStatus {
     }
   }
 
-  dropRowsAfterLoading(change: {
+  OnAfterLoadData(change: {
     nLoadCount: number;
     fnTopRemoveBottom?: (count: number) => void;
     fnBottomRemoveTop?: (count: number) => void;
@@ -122,20 +122,12 @@ addAliases(SlidingPagingStruct, {
   SCROLLUP: "scrollDirectionUp",
   SCROLLDOWN: "scrollDirectionDown",
   SetScrollDirection: "updateScrollDirection",
-  IsScrollInit: "hasNotScrolledYet",
   IsScrollUp: "isScrollingUp",
   IsScrollDown: "isScrollingDown",
-  GetTopStartPosition: "getPreviousPageOffset",
-  GetBottomStartPosition: "getNextPageOffset",
-  GetPrevPageSize: "countRowsToLoadAbove",
-  GetNextPageSize: "countRowsToLoadBelow",
-  UpdateStatus: "advanceNextPageOffset",
   ExistPrevPage: "hasPreviousPage",
   ExistNextPage: "existsNextPage",
   IsFirstPage: "isFirstPage",
   GetRemoveTopCount: "subtractExcessRows",
   GetRemoveBottomCount: "subtractExcessBottomRows",
-  OnScrollChange: "handleScroll",
-  OnAfterLoadData: "dropRowsAfterLoading",
   InitStatus: "resetPagingStatus",
 });

@@ -65,7 +65,7 @@ export class RequestQueue extends CTaskQueue {
   }
 
   /** Returns the pause in ms before the next retry. It gets longer with each call. */
-  takeNextRetryDelay(): number {
+  GetRetryWaitTime(): number {
     const waitMs = Number(this.GetVar("nRetryWaitTime")) || 50;
     this.SetVar("nRetryWaitTime", waitMs < 100 ? 200 : waitMs < 1600 ? waitMs * 2 : 65535);
     return waitMs;
@@ -83,7 +83,6 @@ export class RequestQueue extends CTaskQueue {
 
 addAliases(RequestQueue, {
   SetAjaxOk: "storeRequestOutcome",
-  GetRetryWaitTime: "takeNextRetryDelay",
 });
 
 export function addRequestFunctionsToTaskQueue(): void {

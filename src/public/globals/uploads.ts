@@ -38,7 +38,7 @@ export class CFileUpload extends FileUpload {
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
   fnCbScope: unknown; // `this` in the callbacks
-  readonly mimeTypeByExtension = getMimeTypesByExtension();
+  readonly imgMimetype = getMimeTypesByExtension();
 
   constructor(options: Partial<CFileUpload> = {}) {
     super({
@@ -65,7 +65,7 @@ export class CFileUpload extends FileUpload {
   }
 
   GetMimetypeByFileName = GetMimetypeByFileName;
-  parseResponse = parseUploadResponse;
+  GetResponse = parseUploadResponse;
 
   makeUploadUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
 
@@ -117,8 +117,6 @@ export class CFileUpload extends FileUpload {
 addAliases(CFileUpload, {
   bCreateRegist: "preparesFileDialogInConstructor",
   fnBeforeChangeCb: "fnBeforeUpload",
-  imgMimetype: "mimeTypeByExtension",
-  GetResponse: "parseResponse",
   FormatUrl: "makeUploadUrl",
   RegistFileUploadForNativeFileSystem: "openPhoneFilePickerOnTap",
   RegistFileUploadForFormData: "addFileInput",

@@ -26,31 +26,20 @@ export class CWftValueReader {
   }
 
   readText = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
-  readLongNumber = (current?: string, older?: string) => this.readValue("ReadQWord", "", current, older);
+  ReadQWord = (current?: string, older?: string) => this.readValue("ReadQWord", "", current, older);
   readNumber = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
-  readBoolean = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
-  readDecimal = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
-  readTextAtPath = (path: string, current?: string, older?: string) =>
+  ReadBool = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
+  ReadDouble = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
+  ReadKeyString = (path: string, current?: string, older?: string) =>
     this.readValue("ReadString", path, current, older);
-  readLongNumberAtPath = (path: string, current?: string, older?: string) =>
-    this.readValue("ReadQWord", path, current, older);
-  readNumberAtPath = (path: string, current?: string, older?: string) =>
-    this.readValue("ReadDWord", path, current, older);
-  readBooleanAtPath = (path: string, current?: string, older?: string) =>
-    this.readValue("ReadBool", path, current, older);
-  readDecimalAtPath = (path: string, current?: string, older?: string) =>
+  ReadKeyQWord = (path: string, current?: string, older?: string) => this.readValue("ReadQWord", path, current, older);
+  ReadKeyDWord = (path: string, current?: string, older?: string) => this.readValue("ReadDWord", path, current, older);
+  ReadKeyBool = (path: string, current?: string, older?: string) => this.readValue("ReadBool", path, current, older);
+  ReadKeyDouble = (path: string, current?: string, older?: string) =>
     this.readValue("ReadDouble", path, current, older);
 }
 
 addAliases(CWftValueReader, {
-  ReadDouble: "readDecimal",
-  ReadBool: "readBoolean",
   ReadDWord: "readNumber",
-  ReadQWord: "readLongNumber",
   ReadString: "readText",
-  ReadKeyString: "readTextAtPath",
-  ReadKeyQWord: "readLongNumberAtPath",
-  ReadKeyDWord: "readNumberAtPath",
-  ReadKeyBool: "readBooleanAtPath",
-  ReadKeyDouble: "readDecimalAtPath",
 });

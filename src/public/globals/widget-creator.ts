@@ -62,26 +62,26 @@ export class TimeSelectField extends SuggestSelectField {
 }
 
 export class CMobileWidgetCreator {
-  makeUserPicker = (config?: PickerConfig): PickerTextBox =>
+  GetUserEditor = (config?: PickerConfig): PickerTextBox =>
     companyPickerFactories.user(config).makeTextBoxForThirdParties();
-  makeDepartmentPicker = (config?: PickerConfig): PickerTextBox =>
+  GetDptEditor = (config?: PickerConfig): PickerTextBox =>
     companyPickerFactories.department(config).makeTextBoxForThirdParties();
-  makeSitePicker = (config?: PickerConfig): PickerTextBox =>
+  GetSiteEditor = (config?: PickerConfig): PickerTextBox =>
     companyPickerFactories.site(config).makeTextBoxForThirdParties();
-  makePlacePicker = (config?: PickerConfig): PickerTextBox =>
+  GetGeoEditor = (config?: PickerConfig): PickerTextBox =>
     companyPickerFactories.place(config).makeTextBoxForThirdParties();
-  makeJobPositionPicker = (config?: PickerConfig): PickerTextBox =>
+  GetJobPositionEditor = (config?: PickerConfig): PickerTextBox =>
     companyPickerFactories.jobPosition(config).makeTextBoxForThirdParties();
-  makeSchemePicker = companyPickerFactories.scheme;
-  makeCostCenterPicker = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
+  GetSchemeEditor = companyPickerFactories.scheme;
+  GetCostCenterEditor = (config: SuggestSelectConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(addNoneRow({ ...config, ggmixData: models().GetCostCenterMgr().listCostCenterChoices() }));
   /** Creates a field for a working schedule rule. The caller passes the rules in `ggmixData`. */
-  makeScheduleRulePicker = (config: SuggestSelectConfig = {}): SuggestSelectField =>
+  GetSchuleRuleEditor = (config: SuggestSelectConfig = {}): SuggestSelectField =>
     new SuggestSelectField(addNoneRow(config));
-  makeTimePicker = (config: SuggestSelectConfig = {}): TimeSelectField =>
+  GetTimeEditor = (config: SuggestSelectConfig = {}): TimeSelectField =>
     new TimeSelectField(addNoneRow({ fnTransDsiplayValue: String, ...config }));
 
-  makePrecursorPicker(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
+  GetWfeEditor(config: PagedSelectOptions<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;
     const currentValueRows: ChoiceRow[] = isNoneId(value) ? [] : [[value, FormatBigId(String(value)), String(value)]];
     const defaultOptions = {
@@ -91,9 +91,9 @@ export class CMobileWidgetCreator {
     return new RequestSelectField(addNoneRow({ ...config, ...defaultOptions }), earlierRequestList);
   }
 
-  makeLessonPicker = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+  GetLessonEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
     this.makePagedField(config, lessons);
-  makeJobPostingPicker = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
+  GetJobPostingEditor = (config: PagedSelectOptions<PageQuery> = {}): PagedSelectField =>
     this.makePagedField(config, jobPostings);
 
   /** Creates a picker and loads its first page at once. */
@@ -104,20 +104,5 @@ export class CMobileWidgetCreator {
     return field;
   }
 }
-
-addAliases(CMobileWidgetCreator, {
-  GetUserEditor: "makeUserPicker",
-  GetDptEditor: "makeDepartmentPicker",
-  GetSiteEditor: "makeSitePicker",
-  GetGeoEditor: "makePlacePicker",
-  GetJobPositionEditor: "makeJobPositionPicker",
-  GetSchemeEditor: "makeSchemePicker",
-  GetCostCenterEditor: "makeCostCenterPicker",
-  GetSchuleRuleEditor: "makeScheduleRulePicker",
-  GetTimeEditor: "makeTimePicker",
-  GetWfeEditor: "makePrecursorPicker",
-  GetLessonEditor: "makeLessonPicker",
-  GetJobPostingEditor: "makeJobPostingPicker",
-});
 
 export const pickerFactory = new CMobileWidgetCreator();

@@ -81,7 +81,7 @@ export class MainApp {
   }
 
   isMessagePanelActive = (): boolean => this.messagePanel !== null && viewport.active === this.messagePanel;
-  updateMessageDot = (): void => {
+  MakeSureHideUnReadMsg = (): void => {
     this.setMessageDot(this.messagePanel?.messageMgr.hasUnreadMessages() ?? false);
   };
 

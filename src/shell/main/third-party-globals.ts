@@ -45,7 +45,6 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     ActiveMain: "showMainList",
     AdvanceLoadMsgPnl: "loadMessagePanel",
     ActiveMsgPnl: "openMessages",
-    MakeSureHideUnReadMsg: "updateMessageDot",
     ActiveWorkFlowPnl: "openRequestLists",
     AdvanceLoadWorkFlowPnl: "loadRequestsPanel",
     UpdateWorkFlow: "onRequestsChangedOnServer",

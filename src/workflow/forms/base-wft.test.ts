@@ -26,7 +26,7 @@ it("third-party form models have their records as ordinary members", () => {
   const model = new CWftParking();
   expect([model.GetPrecursor(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
   model.Import(columns);
-  expect([model.formatPrecursorId(), model.hasPrecursor()]).toEqual(["1234-5678-9012", true]);
+  expect([model.GetPrecursorTxt(), model.IsExistPrecursor()]).toEqual(["1234-5678-9012", true]);
   expect([model._ReadProperty("iParking", "nPlace", 8), model._ReadProperty("iParking", "stCar", "x")]).toEqual([
     0,
     "x",

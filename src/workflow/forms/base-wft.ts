@@ -93,10 +93,10 @@ export class CBaseWft {
         .find(Boolean) ?? ""
     );
   }
-  hasPrecursor(): boolean {
+  IsExistPrecursor(): boolean {
     return !isNoneId(this.GetPrecursor());
   }
-  formatPrecursorId(): string {
+  GetPrecursorTxt(): string {
     return formatIdOrNone(this.GetPrecursor());
   }
 
@@ -111,12 +111,12 @@ export class CBaseWft {
       : "";
   }
   /** For expense requests, which refer to a request of another type. */
-  formatTravelPrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("Travel Info"));
-  formatOvertimePrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("OT Info"));
-  formatPurchasePrecursorId = () => formatIdOrNone(this.idOfEarlierRequestIn("Purchase Info"));
-  hasTravelPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Travel Info"));
-  hasOvertimePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("OT Info"));
-  hasPurchasePrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
+  GetTravelInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => formatIdOrNone(this.idOfEarlierRequestIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNoneId(this.idOfEarlierRequestIn("Purchase Info"));
 
   /** The section as this model has read it, or else as the current request has it. */
   findSectionTree(section: string): CConfig | null {
@@ -135,7 +135,7 @@ export class CBaseWft {
     );
   }
 
-  writeNumberOrText(tree: CConfig, name: string, value: unknown): void {
+  WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
     if (typeof value === "number") tree.WriteDWord("", name, value);
     else tree.WriteString("", name, value);
   }
@@ -202,16 +202,7 @@ export class CBaseWft {
 addAliases(CBaseWft, {
   cfgAdditionalFieldsCust: "storedAdditionalFields",
   SetPrecursorOwnerObjName: "setPrecursorSectionName",
-  IsExistPrecursor: "hasPrecursor",
-  GetPrecursorTxt: "formatPrecursorId",
-  GetTravelInfoPrecursorTxt: "formatTravelPrecursorId",
-  GetOTInfoPrecursorTxt: "formatOvertimePrecursorId",
-  GetPurchaseInfoPrecursorTxt: "formatPurchasePrecursorId",
-  IsTravelInfoExistPrecursor: "hasTravelPrecursor",
-  IsOTInfoExistPrecursor: "hasOvertimePrecursor",
-  IsPurchaseInfoExistPrecursor: "hasPurchasePrecursor",
   IsNeedCol: "hasColumn",
-  WriteLpkIndexOrString: "writeNumberOrText",
   ResetAdditionalField: "replaceAdditionalValues",
   columnsOf: "findSectionTree",
 });

@@ -133,7 +133,7 @@ describe("a saved form", () => {
     model.Import(tree("[Claim Info]\nPrecursor:QWORD=7"));
     expect(model.GetPrecursor()).toBe("7");
     model.setPrecursorSectionName("iConfirm");
-    expect([model.GetPrecursor(), model.hasPrecursor()]).toEqual(["", false]);
+    expect([model.GetPrecursor(), model.IsExistPrecursor()]).toEqual(["", false]);
   });
 
   it("adds and renumbers rows, and doesn't save empty ones", async () => {

@@ -91,7 +91,7 @@ export class CTodoMgr extends Service {
 
   loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
-  listLastLoadedRows(): unknown[][] {
+  GetTodoInfo(): unknown[][] {
     return this.lastLoadedRows.map(Object.values);
   }
 }
@@ -100,5 +100,4 @@ addAliases(CTodoMgr, {
   GetTodoTaskObj: "storeTodoFromServer",
   AddTaskCount: "incrementTodoCount",
   ReduceTaskCount: "decrementTodoCount",
-  GetTodoInfo: "listLastLoadedRows",
 });

@@ -114,7 +114,7 @@ export class CWfsMgr extends Service {
     return choices.includes(otherValuesAllowedMarker);
   }
 
-  getOtherValuesAllowedMarker(): string {
+  GetJudgeCustStringSetFieldCanEditFlag(): string {
     return otherValuesAllowedMarker;
   }
 
@@ -130,6 +130,5 @@ addAliases(CWfsMgr, {
   GetWfsById: "loadAsCurrentScheme",
   GetCurWfs: "getCurrentScheme",
   JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
-  GetJudgeCustStringSetFieldCanEditFlag: "getOtherValuesAllowedMarker",
   GetWfsAp: "getApproverCodesAndNames",
 });

@@ -88,7 +88,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Makes the request the current one, unless another one was opened meanwhile. */
-  loadAsCurrentRequest(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
+  GetById(id: string, ...rest: CallbackAndOptions): Promise<Result<CWorkFlow>> {
     const isLatestLoad = this.requestLoadTracker.start();
     const loadRequest = this.defineRequest("POST Get", requestLoadColumns, (response) => {
       const request = new CWorkFlow(id, response);
@@ -188,7 +188,7 @@ export class CWorkFlowMgr extends Service {
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
 
-  formatIdWithHyphens = (id: string): string => FormatBigId(id);
+  GetDivideStringById = (id: string): string => FormatBigId(id);
 
   // ---- attachments of the current request ----
 
@@ -202,12 +202,10 @@ export class CWorkFlowMgr extends Service {
 }
 
 addAliases(CWorkFlowMgr, {
-  GetById: "loadAsCurrentRequest",
   Approve: "sendDecision",
   SaveApproveDraft: "saveDecisionDraft",
   SetRefBy: "linkRequests",
   GetWorkFlowState: "listStateChoices",
-  GetDivideStringById: "formatIdWithHyphens",
   SetAddAttInfo: "addUploadedFile",
   RemoveTblAtt: "removeFileFromList",
 });

@@ -61,7 +61,7 @@ describe("a request", () => {
     await mgr.SubmitWorkFlow({ nWfID: id, cfgFormData: letter("合同") });
 
     await as(manager);
-    const seen = await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
+    const seen = await models().GetWorkFlowMgr().GetById(id);
     const opened = models().GetWorkFlowMgr().GetCurWf();
     expect(seen).toMatchObject({ bOk: true, value: opened });
     expect(opened.canUserDecide()).toBe(true);
@@ -72,14 +72,14 @@ describe("a request", () => {
 
     await as(clerk);
     const clerks = models().GetWorkFlowMgr();
-    await clerks.loadAsCurrentRequest(id);
+    await clerks.GetById(id);
     const [step] = clerks.GetCurWf().listPendingStepRows();
     expect(step![6].IsValueExist("用印登记", "登记编号")).toBe(true);
     expect(clerks.GetCurWf().getDefaultComments(2)).toBe("已核对文件");
     const register = new CConfig();
     register.WriteString("用印登记", "登记编号", "A-7");
     await clerks.saveDecisionDraft({ nId: id, stComments: "稍后", cfgFormData: register });
-    await clerks.loadAsCurrentRequest(id);
+    await clerks.GetById(id);
     expect(clerks.GetCurWf().getDraftComments()).toBe("稍后");
     expect(clerks.GetCurWf().listPendingStepRows()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
     await decide(id, 0, "好", register);
@@ -121,7 +121,7 @@ describe("a request", () => {
     expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.not_approver" });
 
     await as(manager);
-    await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
+    await models().GetWorkFlowMgr().GetById(id);
     expect(await decide(id, 1, " ")).toMatchObject({ bOk: false, stErrId: "err.wfe.no_comments" });
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
@@ -134,7 +134,7 @@ describe("a request", () => {
     await as(manager);
     await decide(id, 1, "不行");
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    await mgr.loadAsCurrentRequest(id);
+    await mgr.GetById(id);
     expect(mgr.GetCurWf().isRejected()).toBe(true);
     await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
     const next = mgr.GetCurWf();
@@ -158,18 +158,18 @@ describe("a request", () => {
     const [first, second] = rows.value.map((row) => row.ID) as [string, string];
     const callbackArgs: unknown[] = [];
     await Promise.all([
-      mgr.loadAsCurrentRequest(
+      mgr.GetById(
         first,
         function (this: unknown, ...args: unknown[]) {
           callbackArgs.push(this, ...args.slice(0, 3));
         } as never,
         "scope",
       ),
-      mgr.loadAsCurrentRequest(second),
+      mgr.GetById(second),
     ]);
     expect(callbackArgs).toEqual(["scope", true, "", ""]);
     expect(mgr.GetCurWf().stId).toBe(second);
-    expect(await mgr.loadAsCurrentRequest("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
+    expect(await mgr.GetById("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
     expect(mgr.GetCurWf().stId).toBe(second);
   });
 
@@ -220,7 +220,7 @@ describe("lists of requests", () => {
     await as(clerk);
     const [id] = waiting.value.map((row) => row.ID);
     server.company.people.get(clerk)!.account!.rights = {};
-    expect(await models().GetWorkFlowMgr().loadAsCurrentRequest(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
+    expect(await models().GetWorkFlowMgr().GetById(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
   });
 
   it("have the type and description that the request's module provides", async () => {
@@ -258,7 +258,7 @@ describe("schemes", () => {
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);
     await Promise.all([mgr.loadAsCurrentScheme(seal), mgr.loadAsCurrentScheme(office)]);
     expect(mgr.getCurrentScheme()?.getFormColumns().listSubkeyNames(false)).toEqual(["用品"]);
-    expect(mgr.allowsOtherValues(["a", mgr.getOtherValuesAllowedMarker()])).toBe(true);
+    expect(mgr.allowsOtherValues(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);
     expect(mgr.allowsOtherValues(["a"])).toBe(false);
   });
 
@@ -288,8 +288,8 @@ describe("to-dos", () => {
     const mgr = (await as(manager)).GetTodoMgr();
     expect(mgr.GetTodoTaskCount()).toBe(25);
     await mgr.RetriveList({ nOffset: 20, nLimit: 20 });
-    expect(mgr.listLastLoadedRows()).toHaveLength(5);
-    expect(mgr.listLastLoadedRows()[0]!.slice(3)).toEqual([manager, 1, "办公用品申请"]);
+    expect(mgr.GetTodoInfo()).toHaveLength(5);
+    expect(mgr.GetTodoInfo()[0]!.slice(3)).toEqual([manager, 1, "办公用品申请"]);
     expect(mgr.GetTodoById("1")).toBeUndefined();
   });
 
@@ -305,7 +305,7 @@ describe("to-dos", () => {
     // opening the request removes the applicant's to-do; other reads don't
     await models().GetWorkFlowMgr().LoadEntityById(id);
     expect(await count(employee)).toBe(employees + 1);
-    await models().GetWorkFlowMgr().loadAsCurrentRequest(id);
+    await models().GetWorkFlowMgr().GetById(id);
     expect(await count(employee)).toBe(employees);
   });
 

@@ -60,8 +60,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
-  readonly unlimitedUsesFieldValue = unlimitedUsesMarker;
-  readonly unlimitedUsesServerValue = -1;
+  readonly nAnyTimesFlag1 = unlimitedUsesMarker;
+  readonly nAnyTimesFlag2 = -1;
 
   constructor(form?: CConfig) {
     super(form);
@@ -99,9 +99,9 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get info() {
     return this.fields["Vacation Info"];
   }
-  getEmployeeId = () => this.info.Employee.value ?? 0;
+  GetEmployee = () => this.info.Employee.value ?? 0;
   GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
-  getVacationTypeId = () => this.info["Vacation Type"].value ?? 0;
+  GetVacationType = () => this.info["Vacation Type"].value ?? 0;
   GetReason = () => this.info.Reason.value;
 
   private get balance() {
@@ -121,25 +121,25 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   };
   getCarryOverAdjustmentText = () => this.balance["Roll-in Minutes Detla"].text;
   getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
-  getRemainingVacationUsesBeforeAdjustment = () => this.balance["!Remaining Times"].value ?? 0;
-  getRemainingVacationUsesTextBeforeAdjustment = () => displayedRemainingUsesOf(this.balance["!Remaining Times"]);
-  getChangeOfRemainingVacationUses = () => this.balance["!AdjTimes"].value ?? "";
-  getRemainingVacationUsesTextAfterAdjustment = () => displayedRemainingUsesOf(this.balance["!AdjTimesResult"]);
+  GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
+  GetVacationAdjBeforeRemainingTimesTxt = () => displayedRemainingUsesOf(this.balance["!Remaining Times"]);
+  GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? "";
+  GetVacationAdjAdjResultTimes = () => displayedRemainingUsesOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
   private get leave() {
     return this.fields["Leave Info"];
   }
-  getAdjustedLeaveRequestId = () => this.leave.Precursor.value || 0;
+  GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0;
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
-  getPlannedLeaveBeginTimeText = () => this.leave["!Begin Offset"].text;
+  GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
-  getPlannedLeaveEndTimeText = () => this.leave["!End Offset"].text;
+  GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
   getPlannedLeaveMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
   getHoursPerDayOfPlannedLeave = () => dayLengthOf(this.leave["!LeaveDuration"]);
   getPlannedLeaveDurationText = () => this.leave["!LeaveDuration"].text;
-  getActualLeaveBeginTime = () => timeTextOf(this.leave["Begin Offset"]);
-  getActualLeaveEndTime = () => timeTextOf(this.leave["End Offset"], true);
+  GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]);
+  GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true);
   getActualLeaveMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
   getHoursPerDayOfActualLeave = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
   getActualLeaveDurationText = () => this.leave["!AdjLeaveDuration"].text;
@@ -154,14 +154,11 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetTravelEndDayTxt = () => this.travel["!End Day"].value;
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
-  getCompensationMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
+  GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
   getCompensationInHoursOrDays = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
 }
 
 addAliases(CWftChangeVacation, {
-  nAnyTimesFlag1: "unlimitedUsesFieldValue",
-  nAnyTimesFlag2: "unlimitedUsesServerValue",
-  GetEmployee: "getEmployeeId",
   GetVacationAdjBeforeAdjRM: "getRemainingMinutesBeforeAdjustment",
   GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBeforeAdjustment",
   GetVacationAdj: "getBalanceChangeInHoursOrDays",
@@ -173,22 +170,11 @@ addAliases(CWftChangeVacation, {
   GetVacationRollInAdj: "getCarryOverAdjustmentInHoursOrDays",
   GetVacationRollInAdjTxt: "getCarryOverAdjustmentText",
   GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfterAdjustment",
-  GetVacationAdjBeforeRemainingTimes: "getRemainingVacationUsesBeforeAdjustment",
-  GetVacationAdjBeforeRemainingTimesTxt: "getRemainingVacationUsesTextBeforeAdjustment",
-  GetVacationAdjAdjTimes: "getChangeOfRemainingVacationUses",
-  GetVacationAdjAdjResultTimes: "getRemainingVacationUsesTextAfterAdjustment",
-  GetLeaveInfoBeginOffsetTxt: "getPlannedLeaveBeginTimeText",
-  GetLeaveInfoEndOffsetTxt: "getPlannedLeaveEndTimeText",
   GetLeaveInfoLeaveDuration: "getPlannedLeaveMinutes",
   GetLeaveInfoLeaveDayLen: "getHoursPerDayOfPlannedLeave",
   GetLeaveInfoLeaveDurationTxt: "getPlannedLeaveDurationText",
-  GetLeaveInfoAdjBeginOffset: "getActualLeaveBeginTime",
-  GetLeaveInfoAdjEndOffset: "getActualLeaveEndTime",
   GetLeaveInfoLeaveAdjDuration: "getActualLeaveMinutes",
   GetLeaveInfoLeaveAdjDayLen: "getHoursPerDayOfActualLeave",
   GetLeaveInfoLeaveAdjDurationTxt: "getActualLeaveDurationText",
-  GetCompensationInfoCompMinutes: "getCompensationMinutes",
   GetCompensationInfoCompMinutesSV: "getCompensationInHoursOrDays",
-  GetVacationType: "getVacationTypeId",
-  GetLeaveInfoPrecursor: "getAdjustedLeaveRequestId",
 });
