@@ -33,6 +33,23 @@ it("a file is requested again if its connection dies after the first data", asyn
   expect([text, requests > 1]).toEqual(["half and half", true]);
 });
 
+it.each([
+  ["the text of a JSON file is used, also if a retry has loaded it", "/main.json?ver=1", [null, "{}"], ["no-store"]],
+  ["a script that a retry has loaded gets into the cache", "/a.js", [null, "a()", "a()"], ["no-store", "reload"]],
+  ["a proxy's page in the cache is replaced by the file", "/main.json", ["<html>", "{}"], ["reload"]],
+])("%s", async (_, address, texts, laterCacheModes) => {
+  const cacheModes: unknown[] = [];
+  vi.stubGlobal("fetch", async (_url: string, { method, cache, signal }: RequestInit) => {
+    if (method === "HEAD") return new Response();
+    const text = texts[cacheModes.push(cache) - 1];
+    if (text === undefined) throw new TypeError("no connection");
+    return text ? new Response(text) : new Promise((_resolve, reject) => signal!.addEventListener("abort", reject));
+  });
+  const reply = fetchClientFile(address);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([(await reply).text, cacheModes]).toEqual([texts.at(-1), ["default", ...laterCacheModes]]);
+});
+
 const ok: Reply = { ...networkErrorReply, status: 200 };
 
 /** Sends requests that are answered after `delays[n]` seconds, or never. */

@@ -195,18 +195,19 @@ export function retryOnTimeout(
   });
 }
 
-async function requestFile(address: string): Promise<Reply> {
-  let isInBrowserCache = false;
-  const reply = await retryOnTimeout(async (attempt, isRetry) => {
+/**
+ * The text of a JSON file is used directly. All other files must get into the browser's cache, because the browser requests
+ * them again.
+ */
+const requestFile = (address: string): Promise<Reply> =>
+  retryOnTimeout(async (attempt, isRetry) => {
+    const request = (cache: RequestCache) => fetchText(address, { cache, ...attempt });
     // "no-store" for retries, because the browser's cache makes them wait for the first request
-    const response = await fetchText(address, { cache: isRetry ? "no-store" : "default", ...attempt });
-    if (response.status === 200) isInBrowserCache = !isRetry;
-    return response;
+    const reply = await request(isRetry ? "no-store" : "default");
+    // the browser may have cached a proxy's page in place of the file
+    const isUsable = isRetry ? address.includes(".json") : isValidFileReply(reply);
+    return reply.status !== 200 || isUsable ? reply : request("reload");
   });
-  if (reply.status !== 200 || (isInBrowserCache && isValidFileReply(reply))) return reply;
-  // the browser has cached nothing, or a proxy's page in place of the file
-  return retryOnTimeout((attempt) => fetchText(address, { cache: "reload", ...attempt }));
-}
 
 /**
  * Loads one of the client's own files. Concurrent calls share one request. Until the main list is shown, later calls
