@@ -14,7 +14,7 @@ describe("vacation balances", () => {
     practice.server.userId = userId;
     await models().getLoggedInUserMgr().loadLoggedInUser();
     models().getLoggedInUserMgr().applyUserRights();
-    await attendanceModel().loadTables();
+    await attendanceModel().BatchRetriveList();
     await models().GetUserMgr().loadUser(1);
     return attendanceModel().getEmployeeAttendanceMgr().selectExtension(models().GetUserMgr().getLastLoadedUser());
   }
@@ -40,7 +40,7 @@ describe("vacation balances", () => {
   });
 
   it("may be negative, are sorted by type, and aren't saved with the employee's record", async () => {
-    await attendanceModel().loadTables();
+    await attendanceModel().BatchRetriveList();
     const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2
       _Remaining Times:DWORD=3

@@ -29,17 +29,14 @@ export class CDefaultCheckTypeMgr extends Service {
     return this.defineRequest("POST ResetAll", () => requestBody)(...rest);
   }
 
-  loadAdvancedOptions = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
+  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });
-  getAdvancedOptions = () => this.advancedOptions;
-  saveAdvancedOptions = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
+  GetAdvOptInfo = () => this.advancedOptions;
+  SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
   DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
 
 addAliases(CDefaultCheckTypeMgr, {
   RefreshDefaultCheckTypeTbl: "readAttendanceTypes",
-  GetAdvOpt: "loadAdvancedOptions",
-  GetAdvOptInfo: "getAdvancedOptions",
-  SetAdvOpt: "saveAdvancedOptions",
 });

@@ -38,7 +38,7 @@ export class CHRAMModelMgr extends TablesMgr {
     return super.reuseStartupResponse(start);
   }
 
-  loadTables = this.defineAllTablesRequest({
+  BatchRetriveList = this.defineAllTablesRequest({
     DftAT: (part) => this.defaultAttendanceTypeMgr.readAttendanceTypes(part),
     SchdRule: (part) => this.scheduleRuleMgr.refill(part),
     Period: (part) => this.vacationPeriodMgr.refill(part),
@@ -65,5 +65,4 @@ addAliases(CHRAMModelMgr, {
   GetAttendantLogMgr: "getAttendanceDayMgr",
   GetExtUserMgr: "getEmployeeAttendanceMgr",
   GetExtSiteMgr: "getSiteAttendanceSettingsMgr",
-  BatchRetriveList: "loadTables",
 });

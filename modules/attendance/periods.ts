@@ -9,9 +9,9 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   rowClass = CPartAmPrd;
   recordClass = CAmPrd;
 
-  listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
+  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
   getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
-  mayManagePeriods = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
+  PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
@@ -33,10 +33,10 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     ];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
-  makePeriodGridRows = (bWithRetired?: boolean, bRevision?: boolean) =>
+  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
-  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "va_prd");
+  GetDefaultPrdCust = this.loadDefaultOptions(module.name, "va_prd");
 }
 
 addAliases(CAmPrdMgr, {
@@ -53,10 +53,6 @@ addAliases(CAmPrdMgr, {
   GetPrdRevLst: "listRevisions",
   GetPrdDiffBrief: "loadChangeSummary",
   RefreshAmPrdTbl: "refill",
-  GetComboInfo: "listPeriodChoices",
-  PrdCanManage: "mayManagePeriods",
-  GetAmPrdInfo: "makePeriodGridRows",
-  GetDefaultPrdCust: "loadDefaultOptionsForNewPeriod",
   GetPrdState: "getPeriodStateText",
 });
 

@@ -14,19 +14,19 @@ const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("the tables", () => {
   it("load in one request; a missing part clears its table, an error changes nothing", async () => {
-    await attendanceModel().loadTables();
+    await attendanceModel().BatchRetriveList();
     expect(attendanceModel().getScheduleRuleMgr().GetNameById(2)).toBe("夜班");
-    expect(attendanceModel().GetAmPrdMgr().listPeriodChoices().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(attendanceModel().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
     expect(attendanceModel().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refusedCalls.add(call);
-    await attendanceModel().loadTables();
+    await attendanceModel().BatchRetriveList();
     expect([attendanceModel().getVacationTypeMgr().GetNameById(1), practice.boxTexts]).toEqual(["年假", []]);
     startInProcessServer([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
-    await attendanceModel().loadTables();
+    await attendanceModel().BatchRetriveList();
     expect(attendanceModel().getScheduleRuleMgr().GetNameById(1)).toBe("A");
     expect([
       attendanceModel().getVacationTypeMgr().getVacationTypesIndexedById(),

@@ -3,7 +3,6 @@ import { CConfig, joinSegments } from "#records";
 import { type InProcessServer, startInProcessServer } from "../../server/for-tests/in-process.ts";
 import { startPracticeClient } from "../../server/for-tests/try-forms.ts";
 import { getStartUpQueue, runQueue } from "../../src/app/start-up.ts";
-import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
 import { CDocModelMgr } from "./model-mgr.ts";
@@ -28,7 +27,6 @@ beforeEach(async () => {
     userId: 4,
   }));
   server.calls.length = 0;
-  viewport.state.active = null;
 });
 
 const names = (panel: FolderPanel) => panel.state.folders.map(([, , name]) => name);
@@ -89,7 +87,7 @@ describe("folders", () => {
     const { nId } = folder;
     expect((await folders.load(nId)).bOk).toBe(true);
     const read = folders.getCurrent();
-    expect([read.GetDisplayName(), read.readSortSequence(), read.ggstTargetAudienceGrdData]).toEqual([
+    expect([read.GetDisplayName(), read.ReadCustSequence(), read.ggstTargetAudienceGrdData]).toEqual([
       "C",
       "07",
       [["dpt", "a,b|c"]],
@@ -125,15 +123,14 @@ describe("the panel", () => {
     expect(minutes.documents.rows).toEqual(rows);
   });
 
-  it("loads folders that failed at start-up, and reports errors only while it is open", async () => {
+  it("loads folders that failed at start-up, and shows a message box only if the user's refresh fails", async () => {
     const call = `GET ${path}/DocTree/RetriveList`;
     server.refusedCalls.add(call);
     await folders.RetriveList();
     const top = new FolderPanel();
     expect(await top.LoadFirst()).toBe(false);
     expect([boxTexts, top.documents.ready]).toEqual([[], false]);
-    viewport.state.active = top;
-    expect(await top.LoadFirst()).toBe(false);
+    expect(await top.reload()).toBe(false);
     expect(boxTexts.join()).toContain("Error loading document");
     server.refusedCalls.clear();
     expect(await top.reload()).toBe(true);
@@ -176,7 +173,7 @@ it("documents can be created, and their attachments removed", async () => {
   expect(documents.getCurrent()).toMatchObject({ nId: document.nId, nAuthor: 2, stTitle: "New" });
 
   await documents.loadDocuments({ nTreeNode: idOf("规章制度", "人事") });
-  const [first] = documents.listGridRows();
+  const [first] = documents.GetListInfo();
   expect(first!.slice(1, 4).concat(first![5]!)).toEqual([
     idOf("规章制度", "人事"),
     3,

@@ -27,13 +27,13 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Passes the page that was loaded last to the callback, and clears it. */
-  takeGridRows({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
+  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: DocumentGridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
   }
 
-  listGridRows() {
+  GetListInfo() {
     const folderMgr = documentModel().getFolderMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
       nId,
@@ -57,7 +57,5 @@ addAliases(CDocMgr, {
   RemoveTblById: "removeListRow",
   GetCurDoc: "getCurrent",
   AddOrUpdateTbl: "updateListRow",
-  GetMobileListInfoByTreeNode: "takeGridRows",
-  GetListInfo: "listGridRows",
   RetriveList: "loadDocuments",
 });

@@ -55,13 +55,12 @@ export class CDocTree extends withRights(FolderRecord, {
   }
 
   /** Folders are sorted by this sequence first, then by name. */
-  readSortSequence(): string {
+  ReadCustSequence(): string {
     return this.cfgCust.ReadString("", "Sequence");
   }
 }
 
 addAliases(CDocTree, {
-  ReadCustSequence: "readSortSequence",
   GetPathName: "getPathSegments",
   SetName: "setPathSegments",
 });

@@ -13,6 +13,6 @@ defineModule({
     "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypeIds), TranslateExtInfo: formatRequestTotal },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
-  startUp: [() => models().mdlFinMgr?.loadCurrenciesAndShowFailure()],
+  startUp: [() => models().mdlFinMgr?.loadCurrencies({ bShowLoadMask: false })],
   summary: { types: Object.values(requestTypeIds), text: formatRequestTotal, isAmount: true },
 });

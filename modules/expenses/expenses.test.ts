@@ -99,7 +99,7 @@ describe("currencies", () => {
 
   it("that can't be loaded are reported, and the table doesn't change", async () => {
     practice.server.refusedCalls.add(`GET ${path}/RetriveList`);
-    await models().mdlFinMgr!.loadCurrenciesAndShowFailure();
+    await models().mdlFinMgr!.RefreshAll();
     expect([practice.boxTexts.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
     expect(practice.boxTexts[0]).toContain("Error loading the currency configurations");
   });

@@ -1,5 +1,4 @@
 import { asStartUpTask, showFailure, TablesMgr } from "#client";
-import { addAliases } from "#records";
 import { CCurrencyMgr } from "./currencies.ts";
 
 declare global {
@@ -13,14 +12,11 @@ export class CFINModelMgr extends TablesMgr {
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
-  private readonly loadCurrencies = this.setTablesLoader((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+  readonly loadCurrencies = this.setTablesLoader((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
-  loadCurrenciesAndShowFailure = asStartUpTask(async () => {
+  /** Loads the currencies, and shows a failure. */
+  RefreshAll = asStartUpTask(async () => {
     const result = await this.loadCurrencies({ bShowLoadMask: false });
     if (!result.bOk) showFailure("fin_exp.err.set.currency.loadcfg", result);
   });
 }
-
-addAliases(CFINModelMgr, {
-  RefreshAll: "loadCurrenciesAndShowFailure",
-});

@@ -53,9 +53,9 @@ describe("tables", () => {
       [jobs.GetEntityById(7)?.nGrade, 19],
       [jobs.choices(), [[12, "$& Clerk [J1]", ""]]],
       [jobs.listJobGrades().at(-1), [19, "Not ranked"]],
-      [jobs.makeJobPositionGridRows().map(([id]) => id), [12]],
+      [jobs.GetJobPositionInfo().map(([id]) => id), [12]],
       [
-        jobs.makeJobPositionGridRows(true, false, { bIncDeprecated: true })[0]?.[5],
+        jobs.GetJobPositionInfo(true, false, { bIncDeprecated: true })[0]?.[5],
         expect.stringMatching(/^<span.*\$&amp; Clerk \[J1\]/),
       ],
       [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
@@ -103,10 +103,10 @@ describe("tables", () => {
       managers.GetJobPositionMgr().jobTitleOf(1),
       managers.GetBankAcctMgr().listBankAccountSetChoices(true),
     ]).toEqual(["A", []]);
-    expect([
-      managers.GetBankAcctMgr().areAdvancedOptionsLoaded(),
-      managers.GetBankAcctMgr().GetBanksFromAdvOpt(),
-    ]).toEqual([true, []]);
+    expect([managers.GetBankAcctMgr().IsLoadAdvOpt(), managers.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([
+      true,
+      [],
+    ]);
   });
 
   it("refresh one after another until the first failure, which is reported", async () => {

@@ -28,7 +28,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
   GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 
-  listJobPositionChoices() {
+  GetJobPositionInfoForCombo() {
     return this.listActiveRows().map((row) => {
       const { nId, stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers } = row;
       return [nId, stNumber, stCategory, stFunction, stFamily, this.name(row), stLevel, stSp, _nUsers];
@@ -48,7 +48,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
 
-  loadJobHolderIds = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
+  QueryUsersTakeJob = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
   });
 
@@ -91,11 +91,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return gridRow(row, [...cellTexts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
   }
 
-  makeJobPositionGridRows(
-    bTitleWithNumber = false,
-    bHideRange = false,
-    { bIncDeprecated = false, bIsRev = false } = {},
-  ) {
+  GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
     const hiddenNumberRange = bHideRange ? this.getAdvancedOptions().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
     return this.listAllRows(bIsRev)
@@ -168,7 +164,4 @@ addAliases(CHRCMNJobPositionMgr, {
   GetTitleById: "jobTitleOf",
   GetGrade: "listJobGrades",
   GetSalaryType: "listSalaryTypes",
-  GetJobPositionInfoForCombo: "listJobPositionChoices",
-  QueryUsersTakeJob: "loadJobHolderIds",
-  GetJobPositionInfo: "makeJobPositionGridRows",
 });

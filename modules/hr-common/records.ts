@@ -57,7 +57,7 @@ export class CJobPosition extends withRights(
     JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
-  declare jobHolderIds: string; // ids of the employees with this job, filled by `loadJobHolderIds`
+  declare jobHolderIds: string; // ids of the employees with this job, filled by `QueryUsersTakeJob`
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

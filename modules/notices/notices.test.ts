@@ -95,7 +95,7 @@ describe("a notice", () => {
     tree.WriteString("Target audience\\AdvOpt\\PubInfo", "~TargetAudienceGrdDataExpr", '[["11",2]]');
     expect(new CInfo("1", tree).stTargetAudienceGrdData).toEqual([["11", 2]]);
     for (const id of ["7", "8"]) tree.WriteString(`Attachments\\${id}`, "Type", "image/png");
-    expect(new CInfo("1", tree).getAttachmentImage("8")?.src).toContain("att_id=8");
+    expect(new CInfo("1", tree).GetCurSelAttImg("8")?.src).toContain("att_id=8");
   });
 });
 

@@ -103,7 +103,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return this.rows.find((row) => row.stId === String(id)) ?? null;
   }
 
-  listStateChoices({ bAddAny = false } = {}): [state: number, title: string][] {
+  GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {
     const stateTitles = lpkList("gen_ipub.set.status_list", 3);
     return bAddAny ? [...stateTitles, [noticeState.none, lpk("<Any>")]] : stateTitles;
   }
@@ -149,6 +149,5 @@ addAliases(CInfoPubMgr, {
   AddOrUpdateCConfig: "updateListRow",
   RetriveList: "loadNotices",
   GetListInfo: "listGridRows",
-  GetInfoStatus: "listStateChoices",
   UpdatePendingState: "setReadState",
 });

@@ -84,20 +84,20 @@ export class CInfo extends withRights(NoticeRecord, {
   }
 
   /** `result` is the response to an upload. */
-  addAttachment(result: string): void {
+  AddTblAtt(result: string): void {
     this.iAttInfo.AddAtt(result);
   }
 
-  removeAttachment(id: string): void {
+  RemoveTblAtt(id: string): void {
     this.iAttInfo.RemoveAtt(id);
   }
 
-  listNewAttachments(): AttachmentRow[] {
+  GetCurAddAttInfo(): AttachmentRow[] {
     return this.iAttInfo.getUploadedRows();
   }
 
   /** Returns undefined if the attachment isn't a picture. */
-  getAttachmentImage(id: string) {
+  GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 
@@ -107,9 +107,5 @@ export class CInfo extends withRights(NoticeRecord, {
 }
 
 addAliases(CInfo, {
-  AddTblAtt: "addAttachment",
-  RemoveTblAtt: "removeAttachment",
-  GetCurAddAttInfo: "listNewAttachments",
-  GetCurSelAttImg: "getAttachmentImage",
   GetAttInfo: "listAttachments",
 });

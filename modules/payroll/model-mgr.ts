@@ -31,7 +31,7 @@ export class CPayRollModelMgr extends TablesMgr {
   GetExtUserMgr = () => this.userPayDataMgr;
   GetExtSiteMgr = () => this.sitePayDefaultsMgr;
 
-  loadTables = this.defineAllTablesRequest({
+  BatchRetriveList = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refillTable(part),
     SoSec: (part) => this.socialSecurityMgr.refillTable(part),
     SSoB: (part) => this.salaryFormulaMgr.refillTable(part),
@@ -59,5 +59,4 @@ addAliases(CPayRollModelMgr, {
   GetPrdMgr: "getPeriodMgr",
   GetSosecMgr: "getSocialSecurityMgr",
   GetSsobMgr: "getSalaryFormulaMgr",
-  BatchRetriveList: "loadTables",
 });

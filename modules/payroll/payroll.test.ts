@@ -90,7 +90,7 @@ it("filters of 0 are sent; missing and empty arguments aren't", async () => {
     [() => payslips.loadPayslips(), "Offset=0 Limit=20"],
     [() => payslips.loadPayslips({ nState: 0, stBefore: "" }), "Offset=0 Limit=20 State=0"],
     [() => payslips.BatchCreate(2, 0), "PrPrd=2"],
-    [() => payslips.createPayslip(7, 3), "UID=7 CompDays=3"],
+    [() => payslips.CreateSinglePayRoll(7, 3), "UID=7 CompDays=3"],
     [() => payslips.Recalculate({ ...args, nCompDays: 0 }), adjusted],
     [() => payslips.PayAdjust({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
   ];
@@ -105,20 +105,20 @@ describe("lists", () => {
     const first = await resultOf(payslips.loadPayslips({ nLimit: 3 }));
     const received: string[][] = [];
     const fnCb = (rows: unknown[][]) => void received.push(rows.map(([id]) => String(id)));
-    const naming = payslips.takeGridRows({ fnCb });
+    const naming = payslips.GetMobileListInfo({ fnCb });
     payslips.RefreshPayRollTbl(new CConfig());
     const second = await resultOf(payslips.loadPayslips({ nOffset: 3, nLimit: 2 }));
     await naming;
-    await payslips.takeGridRows({ fnCb });
+    await payslips.GetMobileListInfo({ fnCb });
     expect(received).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
-    void payslips.takeGridRows({ fnCb });
+    void payslips.GetMobileListInfo({ fnCb });
     expect(received[2]).toEqual([]);
   });
 
   it("have the cells in the order that third-party grids expect", async () => {
-    await managers.loadTables();
+    await managers.BatchRetriveList();
     await payslips.loadPayslips({ nState: 2, nLimit: 1 });
-    const [row] = payslips.listGridRows();
+    const [row] = payslips.GetListInfo();
     expect(row!.length).toBe(28);
     expect(row!.slice(6, 8)).toEqual(["7913.00", "7913.00"]);
     expect(row!.slice(14, 18)).toEqual(["Paid", "每月 25 日", "标准账套", "苏州社保"]);
@@ -133,7 +133,7 @@ describe("lists", () => {
     query.WriteString("Expr\\0000", "Rhs", "1");
     await resultOf(payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }));
     expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
-    expect([payslips.listGridRows().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
+    expect([payslips.GetListInfo().length, payslips.find(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
   });
 });
 
@@ -163,8 +163,8 @@ describe("permissions", () => {
 
   it("HR creates, adjusts, confirms and pays a payslip", async () => {
     server.userId = hr;
-    expect((await payslips.createPayslip(20, 1)).bOk).toBe(true);
-    expect(await payslips.createPayslip(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
+    expect((await payslips.CreateSinglePayRoll(20, 1)).bOk).toBe(true);
+    expect(await payslips.CreateSinglePayRoll(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
     const [{ nId: id } = { nId: "" }] = await resultOf(payslips.loadPayslips({ nEmployee: 20 }));
     const payslip = () => resultOf(payslips.read(id));
     const before = await payslip();
@@ -248,7 +248,7 @@ describe("permissions", () => {
       Object.assign(payslip, { nId });
       payslips.updateListRow();
     }
-    expect(payslips.listGridRows().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
+    expect(payslips.GetListInfo().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
   });
 });
 

@@ -90,7 +90,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
   BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
-  createPayslip = this.makeRequestWithCompensationDays("POST Create", "UID");
+  CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID");
   BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a formula set
   BatchConfirm = this.defineRequest("POST BatchConfirm", dword("SSoB")); // payslips of a formula set
   BatchPay = this.defineRequest("POST BatchPay", dword("PrPrd")); // payslips of a period
@@ -124,11 +124,11 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
-  listGridRows = () => toGridRows(this.page);
+  GetListInfo = () => toGridRows(this.page);
   GetAdvQueryListInfo = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
-  async takeGridRows({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
+  async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
     // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
@@ -162,7 +162,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return rows;
   }
 
-  makeAllowedRaisesTable = makeAllowedRaisesTable;
+  GetSalaryGradeStatisticsModelData = makeAllowedRaisesTable;
 
   // ---- rights ----
 
@@ -179,12 +179,8 @@ addAliases(CPayRollMgr, {
   BasicInMgrCanRead: "mayReadBasicPayslipData",
   GetEntityById: "find",
   RetriveList: "loadPayslips",
-  CreateSinglePayRoll: "createPayslip",
-  GetListInfo: "listGridRows",
-  GetMobileListInfo: "takeGridRows",
   GetPayRollState: "listStateChoices",
   SubRuleItemPrefix: "removeFormulaSetNames",
-  GetSalaryGradeStatisticsModelData: "makeAllowedRaisesTable",
   BasicCanRead: "mayReadBasicPayslipData",
 });
 

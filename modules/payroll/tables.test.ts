@@ -17,10 +17,10 @@ beforeEach(async () => {
 describe("the tables", () => {
   it("load in one request; a failure changes nothing", async () => {
     server.refusedCalls.add(`GET ${path}/BatchRetriveList`);
-    expect((await managers.loadTables()).bOk).toBe(false);
+    expect((await managers.BatchRetriveList()).bOk).toBe(false);
     expect(managers.getPeriodMgr().GetNameById(1)).toBe("〈Invalid〉");
     server.refusedCalls.clear();
-    await managers.loadTables();
+    await managers.BatchRetriveList();
     const periods = managers.getPeriodMgr();
     expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
       "〈None〉",
@@ -35,19 +35,19 @@ describe("the tables", () => {
       [0, "〈None〉"],
       [0, "〈Any〉"],
     ]);
-    expect(periods.makeTreeNodes({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
+    expect(periods.GetTreeData({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
       [1, true],
       [2, true],
       [0, true],
     ]);
-    expect(periods.listGridRows().map((row) => [row.length, row[5]])).toEqual([
+    expect(periods.GetListInfo().map((row) => [row.length, row[5]])).toEqual([
       [12, "25 th"],
       [12, "End of month"],
     ]);
-    expect(periods.listGridRows(true)[2]![1]).toContain("#7F7F7F");
+    expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
     expect([
-      managers.getSocialSecurityMgr().listGridRows()[0]!.length,
-      managers.getSalaryFormulaMgr().listGridRows()[0]!.length,
+      managers.getSocialSecurityMgr().GetListInfo()[0]!.length,
+      managers.getSalaryFormulaMgr().GetListInfo()[0]!.length,
     ]).toEqual([12, 10]);
   });
 

@@ -71,7 +71,7 @@ it("360-degree feedback: an employee's department scores their competencies", as
 
 it("a department's report is rejected, submitted again and approved; then its targets are scored", async () => {
   const departments = managers.getDepartmentEvaluationMgr();
-  const begin = () => departments.createEvaluation({ stDptID: "11", stTargetCategory: "销售" });
+  const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
   expect(await as(clerk, begin)).toBe("");
   const id = departments.getCurrent()!.stId;
   const report = { stDptCheckId: id, stReport: "r" };
@@ -119,10 +119,10 @@ it("distributing grades only changes the closed evaluations of the period", asyn
   const employees = managers.getEmployeeEvaluationMgr();
   const ids: string[] = [];
   for (const nEmpUid of [1, 5, 10]) {
-    expect(await as(clerk, () => employees.createEvaluation({ nEmpUid }))).toBe("");
+    expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid }))).toBe("");
     ids.push(employees.getCurrent()!.stId);
   }
-  expect(await as(clerk, () => employees.createEvaluation({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
+  expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
   for (const stEmpCheckID of ids.slice(0, 2)) {
     expect(await as(employee, () => employees.CloseProcess({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
     expect(await as(clerk, () => employees.CloseProcess({ stEmpCheckID, stComments: "left" }))).toBe("");
@@ -136,7 +136,7 @@ it("distributing grades only changes the closed evaluations of the period", asyn
     nGrade2Percentage: 0,
     nGrade1Percentage: 0,
   };
-  const distribute = () => employees.distributeGrades({ gQueryCondition, iGrade });
+  const distribute = () => employees.GradeAutoDistribution({ gQueryCondition, iGrade });
   expect(await as(clerk, distribute)).toBe("err.pe.emp.no_period_query");
   cfgQueryExprData.WriteDWord("Expr\\0000", "Field", 3);
   cfgQueryExprData.WriteString("Expr\\0000", "Rhs", "2");

@@ -37,7 +37,7 @@ export class CHRPEModelMgr extends TablesMgr {
   getEmployeeEvaluationMgr = () => this.employeeEvaluationMgr;
   GetGoalModelMgr = () => this.goalSampleMgr;
 
-  loadTables = this.defineAllTablesRequest({
+  BatchRetriveList = this.defineAllTablesRequest({
     Period: (part) => this.periodMgr.refill(part),
     GoalTmpl: (part) => this.goalTemplateMgr.refill(part),
     EmpSample: (part) => this.goalSampleMgr.refill(part),
@@ -70,5 +70,4 @@ addAliases(CHRPEModelMgr, {
   GetDptCheckMgr: "getDepartmentEvaluationMgr",
   Get360CheckMgr: "getFeedbackMgr",
   GetEmpCheckMgr: "getEmployeeEvaluationMgr",
-  BatchRetriveList: "loadTables",
 });

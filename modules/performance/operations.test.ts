@@ -91,7 +91,7 @@ it("loading creates the current record at once; separately loaded records don't 
     [true, 2, ""],
   ]);
   employees.getCurrent(true)!.stId = "3";
-  await employees.createEvaluation({ nEmpUid: 5 });
+  await employees.CreateEmpCheck({ nEmpUid: 5 });
   expect(employees.getCurrent()!.stId).toBe("0");
 });
 
@@ -106,13 +106,13 @@ it("a report's attachments can be added and removed", () => {
     departments.onAttachmentUploaded(`,ID,QWORD,${id}\r\n,Name,STRING,f${id}\r\n,Type,STRING,${type}\r\n`);
   }
   const record = departments.getCurrent()!;
-  expect([
-    record.getAttachmentImage("8")?.text,
-    record.getAttachmentImage("7"),
-    departments.GetNewUpdateAttInfo(),
-  ]).toEqual(["f8", undefined, ["8", "f8", "image/png"]]);
-  departments.removeAttachment("7");
-  departments.removeAttachment();
+  expect([record.GetCurSelAttImg("8")?.text, record.GetCurSelAttImg("7"), departments.GetNewUpdateAttInfo()]).toEqual([
+    "f8",
+    undefined,
+    ["8", "f8", "image/png"],
+  ]);
+  departments.RemoveTblAtt("7");
+  departments.RemoveTblAtt();
   expect(record.iAttInfo.getAttachmentRows().length).toBe(1);
 });
 
@@ -137,7 +137,7 @@ it("late ids are written into the record that was sent, not into a newer one", a
   const sent = [departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
   const requests = [
     periods.load(5),
-    departments.createEvaluation({ stDptID: "1" }),
+    departments.CreateDptCheck({ stDptID: "1" }),
     goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }),
   ];
   const newer = [periods.getCurrent(true), departments.getCurrent(true)!, goals.GetCurGoal(true)!] as const;
@@ -191,9 +191,9 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
 it("the start-up request fills the tables that its response contains; a failure changes nothing", async () => {
   const row = "Name:STRING=a\nDeprecated:QWORD=0";
   answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   answers = {};
-  await managers.loadTables({ bShowLoadMask: false });
+  await managers.BatchRetriveList({ bShowLoadMask: false });
   expect([
     managers.GetPersonPeTargetMgr().GetNameById(3),
     managers.GetGoalModelMgr().GetGoalModelInfo(),

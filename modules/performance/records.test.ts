@@ -48,9 +48,9 @@ describe("settings", () => {
       [5, "Five"],
       [0, "〈Any〉"],
     ]);
-    expect([periods.makePeriodGridRows().length, periods.makePeriodGridRows(true).length]).toEqual([3, 5]);
+    expect([periods.GetPePrdInfo().length, periods.GetPePrdInfo(true).length]).toEqual([3, 5]);
     expect([
-      periods.makePeriodGridRows()[2]![8],
+      periods.GetPePrdInfo()[2]![8],
       periods.getEmployeeEvaluationStateTitle(7),
       periods.GetDetailInfoById(9),
     ]).toEqual(["First half", "hr_pe.set.prd.emp_state_list", []]);
@@ -163,10 +163,10 @@ describe("templates and samples", () => {
       4,
       parseTree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
-    expect(template.makeProjectRows().map(([, number]) => number)).toEqual(
+    expect(template.GetProject().map(([, number]) => number)).toEqual(
       Array.from({ length: 10 }, (_, index) => `P${index + 1}`),
     );
-    expect([template.addProject(), template.addRoutineTask()]).toEqual([11, 1]);
+    expect([template.GetProjectMaxId(), template.GetRoutineMaxId()]).toEqual([11, 1]);
     template.iProject[12] = { ...template.iProject[11]!, nId: 12, stName: "new" };
     delete template.iProject[1];
     const sent = template.Export().ObtainSubkey("Schd Tasks");
@@ -184,17 +184,17 @@ describe("templates and samples", () => {
     const sample = managers.GetGoalModelMgr().getCurrent(true);
     expect(sample.Export().IsSubkeyExist("Sample")).toBe(true);
     sample.SetGoalValues(1, { stName: "g", nPercentage: 60, stDesc: "d" });
-    expect([sample.makeProjectRows(1), sample.makeProjectRows(9), sample.addGoal()]).toEqual([[], [], 2]);
-    for (const name of ["a", "b"]) sample.iGoals[1]!.iProject[sample.addProject(1)]!.stName = name;
-    sample.iGoals[1]!.iRoutine[sample.addRoutineTask(1)]!.stName = "r";
-    sample.iGoals[2]!.iProject[sample.addProject(2)]!.stName = "of a goal without a name";
+    expect([sample.GetProject(1), sample.GetProject(9), sample.GetGoalMaxId()]).toEqual([[], [], 2]);
+    for (const name of ["a", "b"]) sample.iGoals[1]!.iProject[sample.GetProjectMaxId(1)]!.stName = name;
+    sample.iGoals[1]!.iRoutine[sample.GetRoutineMaxId(1)]!.stName = "r";
+    sample.iGoals[2]!.iProject[sample.GetProjectMaxId(2)]!.stName = "of a goal without a name";
     expect(sample.GetGoalPlans(sample.iGoals[1]!).map((row) => row.slice(0, 2))).toEqual([
       [1, 1],
       [2, 1],
       [1, 2],
     ]);
     sample.RemoveProjectEntity(1, 2);
-    expect([sample.addProject(1), sample.GetGoalProjectArr(1).map(({ nId }) => nId)]).toEqual([3, [3, 1]]);
+    expect([sample.GetProjectMaxId(1), sample.GetGoalProjectArr(1).map(({ nId }) => nId)]).toEqual([3, [3, 1]]);
     const sent = sample.Export().ObtainSubkey("Sample");
     expect([sent.listSubkeyNames(false), sent.ObtainSubkey("1\\Project").listSubkeyNames(false)]).toEqual([
       ["1"],
@@ -236,13 +236,13 @@ describe("evaluations", () => {
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
     const row = new CPart360Check("3", parseTree("SubmitTime:QWORD=0\nState:DWORD=0"));
     const cells = managers.getFeedbackMgr().makeEvaluationCells(row);
-    expect([
-      cells.length,
-      cells[0],
-      cells[5],
-      cells[14],
-      managers.getFeedbackMgr().listEvaluationStates(true).at(-1),
-    ]).toEqual([16, "3", "", "〈Invalid〉", [0, "〈Any〉"]]);
+    expect([cells.length, cells[0], cells[5], cells[14], managers.getFeedbackMgr().GetState(true).at(-1)]).toEqual([
+      16,
+      "3",
+      "",
+      "〈Invalid〉",
+      [0, "〈Any〉"],
+    ]);
   });
 
   it("department evaluations have scores by target, and levels of ten points", () => {
@@ -317,7 +317,7 @@ describe("evaluations", () => {
       Object.assign(record, { nState }).ShouldShowAnyGoal(),
     );
     expect(showsAnyGoal).toEqual([false, true, false, true, false, true]);
-    const { GetStateDisValueByValue: title, listEvaluationStates } = managers.getEmployeeEvaluationMgr();
+    const { GetStateDisValueByValue: title, GetState: listEvaluationStates } = managers.getEmployeeEvaluationMgr();
     expect([title(0), title(4), title(3074), listEvaluationStates().length]).toEqual([
       "Plan: Planing",
       "Plan: Planing",
@@ -366,8 +366,8 @@ describe("goals and plans", () => {
       3,
       parseTree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
     );
-    expect(goal.makeProjectRows().map(([id]) => id)).toEqual(["6", "5"]);
-    expect(goal.makeRoutineTaskRows()[0]!.at(-1)).toBe("");
+    expect(goal.GetProject().map(([id]) => id)).toEqual(["6", "5"]);
+    expect(goal.GetRoutine()[0]!.at(-1)).toBe("");
     const project = new CProject(3, parseTree("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
     expect([project.nPercentage, project.bExistRating, project.bExistRation, project.iRation]).toEqual([
       57,
@@ -387,7 +387,7 @@ describe("goals and plans", () => {
       ["2", "〈Invalid〉", "", "〈None〉"],
     ]);
     expect([goals.GetPlanInfo(7), goals.TranslateWeight(0), goals.getGoalOrPlanStateTitle(3)]).toEqual([[], "", ""]);
-    expect([goals.listWeightChoices()[4], goals.listProjectPriorityChoices()]).toEqual([
+    expect([goals.GetWeightList()[4], goals.GetFocusedOnList()]).toEqual([
       [5, "5 - High"],
       ["Balanced", "Quality", "Time", "Percentage"].map((title, code) => [code, title]),
     ]);

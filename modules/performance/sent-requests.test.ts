@@ -148,8 +148,7 @@ describe("goals and plans", () => {
       ...(["POST SVO/Emp/EvaluateRoutine", process, plan, "ScoreOrQuantity:FLOAT=87.5", `PrdEnd:${march}`] as const),
     ],
     [
-      () =>
-        goals().addRoutineTaskProgressEntry({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
+      () => goals().AddDetailRecord({ ...planKeys, nDelta: -1, stDesc: "d", stOccurrenceDay: "2024-03-01" }),
       "POST SVO/Emp/AddDetailRecord",
       ...[process, plan, "[Record]", "Delta:FLOAT=-1", "Desc:STRING=d", `Occurrence Day:${march}`],
     ],
@@ -226,7 +225,7 @@ describe("evaluations", () => {
     ],
     [() => feedback().remove(id), "DELETE SVO/360/Remove", process],
     [
-      () => departments().createEvaluation({ stDptID: "12", stTargetCategory: "" }),
+      () => departments().CreateDptCheck({ stDptID: "12", stTargetCategory: "" }),
       ...(["POST SVO/Dpt/Create", "DptID:STRING=12"] as const),
     ],
     [

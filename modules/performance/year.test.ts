@@ -51,7 +51,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     await as(employee, () => processes.GetById(stEmpCheckID));
     return processes.getCurrent()!.nState;
   };
-  expect(await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }))).toBe("");
+  expect(await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }))).toBe("");
   const stEmpCheckID = processes.getCurrent()!.stId;
   const process = { stEmpCheckID };
   const inEvaluation = { stWorkFlowId: stEmpCheckID };
@@ -109,7 +109,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
       () => processes.SaveMidtermSelfAsse({ ...process, stReport: "draft" }),
       () => processes.SubmitMidtermSelfAsse({ ...process, stReport: "half way" }),
       () =>
-        goals.addRoutineTaskProgressEntry({
+        goals.AddDetailRecord({
           ...routine,
           nDelta: -2.5,
           stDesc: "missed",
@@ -182,7 +182,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
 
 it("saving a project replaces its data: omitted parts are removed", async () => {
   const [processes, goals] = [managers.getEmployeeEvaluationMgr(), managers.GetEmpGoalMgr()];
-  await as(clerk, () => processes.createEvaluation({ nEmpUid: employee }));
+  await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
   const inEvaluation = { stWorkFlowId: processes.getCurrent()!.stId };
   const plan = { ...inEvaluation, nSchdID: 1 };
   const { iRation } = new CProject(0, parseTree("[Ration]\nUnit:STRING=kg"));

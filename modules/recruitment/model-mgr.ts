@@ -31,7 +31,7 @@ export class CStaffingModelMgr extends TablesMgr {
   GetTalentMgr = () => this.talentMgr;
   GetJobPostingMgr = () => this.jobPostingMgr;
 
-  loadTables = this.defineAllTablesRequest(
+  BatchRetriveList = this.defineAllTablesRequest(
     {
       TalentProvider: (part) => this.talentProviderMgr.refill(part),
       ExamProvider: (part) => this.examProviderMgr.refill(part),
@@ -64,5 +64,4 @@ addAliases(CStaffingModelMgr, {
   mdlJobPostingMgr: "jobPostingMgr",
   GetExtGroupMgr: "getDepartmentRecruitmentDataMgr",
   GetTalProMgr: "getTalentProviderMgr",
-  BatchRetriveList: "loadTables",
 });

@@ -106,7 +106,7 @@ export class JobPosting extends withRights(
   IsSubmitted(): boolean {
     return this.nStatus === postingState.submitted;
   }
-  isClosed(): boolean {
+  IsClosed(): boolean {
     return this.nStatus === postingState.closed;
   }
 
@@ -130,7 +130,6 @@ export class JobPosting extends withRights(
 }
 
 addAliases(JobPosting, {
-  IsClosed: "isClosed",
   ExportJobPostAndCandi: "writePostingAndCandidates",
   ExportCandi: "writeCandidates",
   GetWfeCanUseCandi: "listCandidatesWithoutInterview",

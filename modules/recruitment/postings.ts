@@ -93,7 +93,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
   GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);
-  listCandidatesWithoutInterview = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview();
+  GetWfeCanUseCandi = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview();
 }
 
 addAliases(CJobPosMgr, {
@@ -102,5 +102,4 @@ addAliases(CJobPosMgr, {
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
   GetCurJobPos: "getCurrentPosting",
-  GetWfeCanUseCandi: "listCandidatesWithoutInterview",
 });

@@ -135,9 +135,9 @@ describe("talents", () => {
     const { nId } = talents.getCurrentTalent();
     talent.iResume.nGender = 1;
     await talents.Update();
-    await talents.cropPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
+    await talents.EditPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
     const portrait = talent.stPortrait;
-    talent.setPortraitFromUpload(",ID,QWORD,9007199254740993\r\n");
+    talent.SetUserPortraitInfo(",ID,QWORD,9007199254740993\r\n");
     expect(talent.stPortrait).toBe("9007199254740993");
     await talents.Reset();
     await talents.GetById(nId);
@@ -153,7 +153,7 @@ describe("talents", () => {
     expect(talents.GetListInfo()).toEqual([]);
   });
 
-  it("get a 32-bit id from `addCurrentTalent`, even if another talent is current by then", async () => {
+  it("get a 32-bit id from `AddTal`, even if another talent is current by then", async () => {
     const talents = managers().GetTalentMgr();
     const added = talents.getCurrentTalent(true);
     setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));
@@ -181,7 +181,7 @@ describe("talents", () => {
     exams.getCurrent(true);
     const coming = [
       talents.Add(),
-      talents.cropPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
+      talents.EditPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
       exams.GetDefaultCust(),
     ];
     await Promise.all([talents.GetById("5"), exams.load(6)]);

@@ -1,6 +1,5 @@
 /** Records of talents (job applicants). The columns are sent in this order. The practice server uses them, too. */
 import {
-  addAliases,
   bool,
   CConfig,
   type Column,
@@ -143,11 +142,7 @@ export class CTalent extends withRights(
   }
 
   /** @param uploadResult response to the upload of the picture */
-  setPortraitFromUpload(uploadResult: string): void {
+  SetUserPortraitInfo(uploadResult: string): void {
     [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }
-
-addAliases(CTalent, {
-  SetUserPortraitInfo: "setPortraitFromUpload",
-});

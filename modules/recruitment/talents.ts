@@ -29,7 +29,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   getCurrentTalent = (bNew?: boolean): CTalent => this.getCurrent(bNew) ?? this.getCurrent(true)!;
   Create = this.defineCurrentRecordRequest("POST Create", "Talent");
   Update = this.defineCurrentRecordRequest("POST Update", "Talent");
-  cropPortrait = this.definePortraitCropRequest("TalentID");
+  EditPortrait = this.definePortraitCropRequest("TalentID");
 
   /** Unlike `Create`, this call returns a 32-bit id. `ReadRawValue` reads both sizes. */
   Add = this.currentRecord.updateWith((update) =>
@@ -51,14 +51,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- options of the table ----
 
-  recalculateSearchPhrases = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
-  loadAdvancedOptions = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
+  RecalAllSp = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  GetAdvOpt = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.advancedOptions = response;
     this.hasLoadedAdvancedOptions = true;
   });
-  saveAdvancedOptions = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
-  getAdvancedOptions = () => this.advancedOptions;
-  areAdvancedOptionsLoaded = () => this.hasLoadedAdvancedOptions;
+  SetAdvOpt = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
+  GetAdvOptInfo = () => this.advancedOptions;
+  IsLoadAdvOpt = () => this.hasLoadedAdvancedOptions;
   GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
@@ -96,10 +96,4 @@ addAliases(CTalentMgr, {
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
   GetCurTalent: "getCurrentTalent",
-  EditPortrait: "cropPortrait",
-  RecalAllSp: "recalculateSearchPhrases",
-  GetAdvOpt: "loadAdvancedOptions",
-  SetAdvOpt: "saveAdvancedOptions",
-  GetAdvOptInfo: "getAdvancedOptions",
-  IsLoadAdvOpt: "areAdvancedOptionsLoaded",
 });

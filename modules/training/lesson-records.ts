@@ -162,12 +162,12 @@ export class CLesson extends withRights(LessonRecord, {
   listAttachments() {
     return this.iAttInfo.getAttachmentRows();
   }
-  listNewAttachments() {
+  GetCurAddAttInfo() {
     // rows of the files that were added since the lesson was loaded
     return this.iAttInfo.getUploadedRows();
   }
   /** @param uploadResult response to the upload */
-  addAttachment(uploadResult: string): void {
+  AddTblAtt(uploadResult: string): void {
     this.iAttInfo.AddAtt(uploadResult);
   }
   removeAttachment(id: string): void {
@@ -197,7 +197,5 @@ addAliases(CLesson, {
   IsClose: "isClosed",
   IsCanceled: "isCanceled",
   GetAttInfo: "listAttachments",
-  GetCurAddAttInfo: "listNewAttachments",
-  AddTblAtt: "addAttachment",
   RemoveTblAtt: "removeAttachment",
 });

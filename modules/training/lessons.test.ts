@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 
 it("lessons load page by page; the name of a lesson on another page is loaded once", async () => {
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const { server } = practice;
   const lessons = managers.GetLessonMgr();
   const query = { nStatus: 2, nLimit: 30, stDpt: "0" };
@@ -101,7 +101,7 @@ it("a lesson goes through all its states, and each change of its state needs a p
 });
 
 it("teachers are listed and saved with their courses", async () => {
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const teachers = managers.GetTeacherMgr();
   await teachers.RetriveList({ nOrg: 2 });
   expect(teachers.GetListInfo().map((row) => [row[1], row[3], row[10], row.length])).toEqual([

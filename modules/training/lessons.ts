@@ -59,7 +59,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nAttID: qword("AttID"),
     LessonId: qword("LessonID"),
   });
-  recordAttendance = this.defineRequest("PUT SignedIn", {
+  SignedIn = this.defineRequest("PUT SignedIn", {
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
     SignIn: bool("SignIn"),
@@ -117,6 +117,5 @@ addAliases(CLessonMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  SignedIn: "recordAttendance",
   GetStatus: "listLessonStates",
 });

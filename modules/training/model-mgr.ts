@@ -36,7 +36,7 @@ export class CTrnModelMgr extends TablesMgr {
   listScoreChoices = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
-  loadTables = this.defineAllTablesRequest(
+  BatchRetriveList = this.defineAllTablesRequest(
     {
       TrnInst: (part) => this.institutionMgr.refill(part),
       Course: (part) => this.courseMgr.refill(part),
@@ -64,5 +64,4 @@ addAliases(CTrnModelMgr, {
   mdlJobPositionExtMgr: "jobPositionTrainingDataMgr",
   GetTrnOrgMgr: "getInstitutionMgr",
   GetScore: "listScoreChoices",
-  BatchRetriveList: "loadTables",
 });

@@ -131,7 +131,7 @@ it("an institution's password is saved unchanged", async () => {
 });
 
 it("a revision of a course has its earlier name", async () => {
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const courses = managers.GetCourseMgr();
   await courses.load(1);
   const before = courses.getCurrent().stTimestamp;

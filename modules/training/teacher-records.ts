@@ -1,6 +1,5 @@
 /** Records of teachers: employees, and external teachers of training institutions. The practice server uses them, too. */
 import {
-  addAliases,
   type Column,
   day,
   defineRecord,
@@ -99,11 +98,7 @@ export class CTeacher extends withRights(
   },
 ) {
   /** @param uploadResult response to the upload of the picture */
-  setPortraitFromUpload(uploadResult: string): void {
+  SetUserPortraitInfo(uploadResult: string): void {
     [this.stPortrait] = uploadedRow({ result: uploadResult });
   }
 }
-
-addAliases(CTeacher, {
-  SetUserPortraitInfo: "setPortraitFromUpload",
-});

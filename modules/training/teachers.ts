@@ -36,7 +36,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   Create = this.defineCurrentRecordRequest("POST Create", "Teacher");
   Update = this.defineCurrentRecordRequest("POST Update", "Teacher");
-  cropPortrait = this.definePortraitCropRequest("TeacherID");
+  EditPortrait = this.definePortraitCropRequest("TeacherID");
 
   // ---- the latest page ----
 
@@ -77,5 +77,4 @@ addAliases(CTeacherMgr, {
   RemoveEntityById: "removeListRow",
   AddOrUpdateEntity: "updateListRow",
   GetEntityById: "find",
-  EditPortrait: "cropPortrait",
 });

@@ -16,10 +16,10 @@ beforeEach(async () => {
 
 it("one request loads courses and institutions; after a failure an error shows, and names are 〈Invalid〉", async () => {
   practice.server.refusedCalls.add("GET /KVB/DAPI/HR/TRN/BatchRetriveList");
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   expect([practice.boxTexts.length, managers.GetCourseMgr().GetNameById(1)]).toEqual([1, "〈Invalid〉"]);
   practice.server.refusedCalls.clear();
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const [courses, institutions] = [managers.GetCourseMgr(), managers.getInstitutionMgr()];
   const found = [
     ...[0, 1, 6, 99].map((id) => courses.GetNameById(id)),
@@ -46,7 +46,7 @@ it("one request loads courses and institutions; after a failure an error shows, 
 });
 
 it("to-dos, messages and request lists show the course's name", async () => {
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const begin = String(new Date(2026, 11, 24, 9, 30).getTime() * 1000);
   const summaries: [string, string][] = [
     [`1,${begin},100`, "高效沟通 begin with 2026-12-24 09:30, expenses: 100"],
@@ -119,7 +119,7 @@ it("third-party code can fill teachers and found courses from its own response",
 type QueryMethods = Record<string, () => never>;
 
 it("query editors get the fields of lessons, courses and teachers", async () => {
-  await managers.loadTables();
+  await managers.BatchRetriveList();
   const [lessons, courses, teachers] = [
     managers.GetLessonMgr(),
     managers.GetCourseMgr(),

@@ -68,7 +68,7 @@ describe("posting a comment", () => {
     const posted = thread.postComment();
     void thread.postComment();
     thread.editor.val("> done, and more");
-    thread.addUploadedFile(uploaded("99"));
+    thread.SendFileSuccess(uploaded("99"));
     respond(ok);
     await posted;
     const sent = new CConfig();

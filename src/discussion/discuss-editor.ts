@@ -79,7 +79,7 @@ export class CDiscussEditor {
     if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
-  addUploadedFile(result: UploadResult): void {
+  SendFileSuccess(result: UploadResult): void {
     // adds an uploaded file to the comment that the user is writing
     this.shownThread.value.addPendingFile(uploadedRow(result));
   }
@@ -175,7 +175,6 @@ export class CDiscussEditor {
 addAliases(CDiscussEditor, {
   fnGetDefaultAutoCmpData: "suggestPeople",
   LoadData: "showDiscussion",
-  SendFileSuccess: "addUploadedFile",
   CheckIsNeedPopAtTa: "hasJustTypedAtSign",
   DizAtSomeBody: "insertMention",
 });

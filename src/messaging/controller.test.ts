@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { Person } from "../../server/company.ts";
 import { delayNextResponse } from "../../server/for-tests/in-process.ts";
 import {
   employee,
@@ -15,6 +16,8 @@ import { setMainPage } from "../app/main-page.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
+import { noUserId } from "../model/records/company.ts";
+import { userNameOf } from "../model/user-names.ts";
 import { viewport } from "../ui/viewport.ts";
 import type { CConJ } from "./conversation.ts";
 import { GroupRequests } from "./group-calls.ts";
@@ -155,6 +158,21 @@ describe("a message that arrives", () => {
     expect(client.messageMgr.lists.recent[0]).toBe(row(id));
   });
 
+  it("from no user has its own conversation, which can be opened", async () => {
+    const { company, events } = client.server;
+    const sender = { user: { id: noUserId } as Person, session: "", push: events.push.bind(events) };
+    messageStoreOf(company).sendMessage(sender, String(employee), { stBody: "maintenance at 6" });
+    await client.receiveEvents();
+    await client.panel.OnSessionConJItemClick(noUserId);
+    const { GetConJName, state } = client.panel;
+    expect([state.page, GetConJName(String(noUserId)), last(noUserId), client.boxTexts]).toEqual([
+      "talk",
+      String(noUserId),
+      "maintenance at 6",
+      [],
+    ]);
+  });
+
   it("counts once, even if it is delivered several times", async () => {
     const { events } = client.server;
     await write(hr, "once");
@@ -280,6 +298,16 @@ describe("the notification", () => {
     ]);
     // with several conversations, the list opens
     expect(tapped(hr)).toEqual([undefined]);
+  });
+
+  it("has the name of a person who is newer than the page", async () => {
+    onPhone();
+    const { people } = client.server.company;
+    people.set(990, { ...people.get(manager)!, id: 990, name: "何新" });
+    moduleHooks.addMessageTextHook("Test/New", () => `about ${userNameOf(990)}`);
+    isHidden = true;
+    client.controller.onNewMessage(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/New\r\n"]);
+    await vi.waitFor(() => expect(notified.map(({ text }) => text)).toEqual(["about 何新"]));
   });
 
   it("is removed when the user returns to the conversation", async () => {

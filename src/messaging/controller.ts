@@ -15,7 +15,9 @@ import { phone } from "../app/phone.ts";
 import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
+import { makeTextWithAllNames } from "../model/name-loads.ts";
 import type { Result } from "../model/service.ts";
+import { userNameOf } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, isGroupId } from "./conversation.ts";
@@ -166,13 +168,13 @@ export class CInstantMessagerCtl {
     this.notifiedConversationIds.add(conversationId);
     const makeCountText = (messageCount: number) => lpk("im.'{COUNT}' unread messages", { COUNT: messageCount });
     const makeTextForCount = (messageCount: number) =>
-      messageCount > 1 ? makeCountText(messageCount) : this.makeNotificationText(message);
+      messageCount > 1 ? makeCountText(messageCount) : makeTextWithAllNames(() => this.makeNotificationText(message));
     raiseNotification(NotificationType.MSG, "", makeTextForCount, conversationId);
   }
 
-  private async makeNotificationText(message: CImMsg): Promise<string> {
+  private makeNotificationText(message: CImMsg): string {
     const { nFrom, stType, stBody, cfgArgs } = message;
-    const senderName = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
+    const senderName = userNameOf(nFrom) || String(nFrom);
     if (stType === messageTypes.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY: senderName, MSG: stBody });
     if (stType !== messageTypes.ATT) return messageTextOf(message);
     const isVoice = cfgArgs.getSubkeyOrEmpty("Supplements").listValueNames().length > 0;

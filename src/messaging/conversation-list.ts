@@ -3,7 +3,7 @@ import { showFailure } from "../app/boxes.ts";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
 import { makeSerialQueue } from "../core/shared-work.ts";
 import type { RequestOptions, Result } from "../model/service.ts";
-import { isLoadOfMoreRows, type LoadOptions } from "../ui/page-list.ts";
+import { type FailedLoad, isLoadOfMoreRows, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface ConversationSource {
@@ -21,7 +21,7 @@ export class ConversationList {
   private readonly conversationSource: ConversationSource;
   private readonly state = shallowReactive({
     ready: false,
-    failed: null as LoadOptions | null,
+    failed: null as FailedLoad | null,
     /** Number of rows above the visible ones. */
     countAbove: 0,
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
@@ -53,7 +53,7 @@ export class ConversationList {
   get ready(): boolean {
     return this.state.ready;
   }
-  get failed(): LoadOptions | null {
+  get failed(): FailedLoad | null {
     return this.state.failed;
   }
   get hasPrevious(): boolean {
@@ -108,7 +108,8 @@ export class ConversationList {
     const isUserWaiting = options.bShowLoadMask !== false;
     if (response.bOk) Object.assign(this.state, { ready: true, failed: null });
     // the first failure of an automatic refresh shows no error, because the automatic retry usually succeeds
-    else if (isUserWaiting || isAgain || response.isFinal || !this.ready) this.state.failed = options;
+    else if (isUserWaiting || isAgain || response.isFinal || !this.ready)
+      this.state.failed = { ...options, stErrId: response.stErrId };
     if (!response.bOk && isUserWaiting) showFailure("err.im.loadconj", response);
     return response;
   }

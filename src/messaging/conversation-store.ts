@@ -5,6 +5,7 @@ import { models } from "../app/models.ts";
 import { addAliases } from "../core/aliases.ts";
 import { formatStoredTime, GetNowDateTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
+import { noUserId } from "../model/records/company.ts";
 import { Service } from "../model/service.ts";
 import { userNameOf, userNamesOf } from "../model/user-names.ts";
 import { CConJ, CImMsg, type ConversationId, isGroupId } from "./conversation.ts";
@@ -61,7 +62,8 @@ export abstract class ConversationStore extends Service {
   protected readonly groupChangeCountByRemovedId = new Map<string, number>(); // ids of conversations
   private readonly messagesById = new Map<string, CImMsg>();
 
-  ConJIDIsGrpID = isGroupId; // is this the id of a group?
+  /** Is this the id of a group? For third-party code, `noUserId` also counts as one. */
+  ConJIDIsGrpID = (id: ConversationId): boolean => isGroupId(id) || Number(id) === noUserId;
 
   // ---- conversations ----
 

@@ -410,7 +410,7 @@ it("auditors can always load newer messages, because they get no events", async 
   client = await startMessagingClient(admin);
   const { history, conversationLists, messageMgr: messages } = client.panel;
   conversationLists.auditedUserId = employee;
-  await client.panel.loadAuditedConversations();
+  await client.panel.LoadAuditUserConJ();
   await client.panel.OnAuditUserConJItemClick(hr);
   const ways = () => Object.values(history.state.possiblePageTurns);
   expect([messages.lists.audit.length > 0, history.state.messages.length, ways()]).toEqual([

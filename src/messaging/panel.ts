@@ -167,7 +167,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   loadRecentConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.conversationLists.recentConversationList, queue, options);
-  loadAuditedConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
+  LoadAuditUserConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.conversationLists.auditedConversationList, queue, options);
 
   private async loadList(
@@ -329,7 +329,6 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 }
 
 addAliases(IMsgIFramePanel, {
-  LoadAuditUserConJ: "loadAuditedConversations",
   AddSessionConJIfNotExist: "ensureListedOnTop",
   ExitGroupSuccess: "onGroupLeft",
   fnIMsgShowMsgAtt: "showAttachment",

@@ -33,8 +33,8 @@ export const groupChangeColumns = {
 };
 export type GroupChange = Partial<ValuesOf<typeof groupChangeColumns>>;
 
-/** Smaller ids are ids of users. */
-export const firstGroupId = 4294967295n;
+/** Smaller ids are ids of users, or `noUserId`. */
+export const firstGroupId = 4294967296n;
 
 const makeTimeColumn = (serverName: string) => qword(serverName, String(unsetTime));
 

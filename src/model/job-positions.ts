@@ -6,8 +6,8 @@ interface JobPositionMgr {
   GetNameById(id: number): string;
   nameOf(id: number): string;
   choices(): JobPositionPickerRows;
-  makeJobPositionGridRows(): JobPositionPickerRows;
-  listJobPositionChoices(): JobPositionPickerRows;
+  GetJobPositionInfo(): JobPositionPickerRows;
+  GetJobPositionInfoForCombo(): JobPositionPickerRows;
 }
 
 /** Returns undefined if the business module with the job positions isn't installed. */

@@ -211,17 +211,3 @@ it("writes the new id into the record that was sent, even if another record has 
   await again;
   expect(manager.GetCurVisit()!.nId).toBe(ids[0]);
 });
-
-// @ts-expect-error it lacks the members `apiPath`, `rowClass` and `recordClass`
-class EarlierVisitMgr extends PagedService<CPartVisit, CVisit> {
-  override path = "Visit";
-  override row = CPartVisit;
-  override record = CVisit;
-  RetriveList = this.defineListRequest({});
-}
-it("managers in business modules for earlier versions still work", async () => {
-  const earlierManager = new EarlierVisitMgr();
-  await earlierManager.RetriveList();
-  await earlierManager.GetById(ids[0]!);
-  expect([earlierManager.page.length, earlierManager.getCurrent()?.stHost]).toEqual([3, "Ann"]);
-});

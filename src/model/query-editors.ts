@@ -101,8 +101,8 @@ export const jobPositionChoiceEditor: ValueEditor = (operator) => {
   // the grid finds its widest column by element id, which must be unique on the page
   const stAutoExpandCol = `jobPositions${createdGridCount}autoExpandColumn`;
   return gridChoiceEditor(
-    () => jobPositionMgr()?.makeJobPositionGridRows() ?? [],
-    () => jobPositionMgr()?.listJobPositionChoices() ?? [],
+    () => jobPositionMgr()?.GetJobPositionInfo() ?? [],
+    () => jobPositionMgr()?.GetJobPositionInfoForCombo() ?? [],
     {
       gFields: ["ID", "Number", "Category", "Function", "Family", "Title", "Level", "_SP"],
       iNotSeaFields: { ID: "yes", Category: "yes", Function: "yes", Family: "yes", Level: "yes" },

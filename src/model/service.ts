@@ -1,4 +1,3 @@
-import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import {
   type Column,
@@ -81,14 +80,8 @@ function readResponse(reader: ResponseReader, response: CConfig, args: unknown[]
 }
 
 /** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class Service extends CBaseModel {
   abstract apiPath: string; // path of the manager's calls below "/KVB/DAPI/", or an absolute path if it begins with "/"
-
-  /** Earlier name of `defineRequest`, which other repositories use. */
-  protected get request(): Service["defineRequest"] {
-    return this.defineRequest;
-  }
 
   /**
    * Declares a request.
@@ -173,11 +166,3 @@ export abstract class Service extends CBaseModel {
     return name.startsWith("/") ? name : `${basePath}/${name}`;
   }
 }
-
-export interface Service {
-  // earlier names of members, which other repositories use
-  path?: string; // `apiPath`
-  row?: unknown; // `rowClass`
-  record?: unknown; // `recordClass`
-}
-addAliases(Service, { apiPath: "path", rowClass: "row", recordClass: "record" });

@@ -62,7 +62,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.advancedOptions;
   }
 
-  areAdvancedOptionsLoaded(): boolean {
+  IsLoadAdvOpt(): boolean {
     return this.hasLoadedAdvancedOptions;
   }
 
@@ -81,7 +81,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   loadAdvancedOptions: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
     this.storeAdvancedOptions(response),
   );
-  saveAdvancedOptions: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
+  SetAdvOpt: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
   getCurrent(bNew = false): F {
@@ -237,8 +237,6 @@ addAliases(SettingTable, {
   RefreshAdvOpt: "storeAdvancedOptions",
   RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
-  SetAdvOpt: "saveAdvancedOptions",
   takeFound: "takeFoundRows",
   queryAt: "queryRowsAtTime",
-  IsLoadAdvOpt: "areAdvancedOptionsLoaded",
 });

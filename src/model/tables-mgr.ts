@@ -118,14 +118,17 @@ addAliases(NamedRows, {
   take: "refillRows",
 });
 
-/** Tables that a module loads at start-up. The managers of its view reuse the response. */
+/**
+ * Tables that a module loads at start-up. The managers of its view reuse the response. Failures aren't shown: a form that
+ * needs the tables loads them again.
+ */
 export class StartTables extends TablesMgr {
   apiPath: string;
   BatchRetriveList: LoadTables; // loads all tables in one request
 
-  constructor(path: string, tableFillers: TableFillers = {}, errorKey?: string) {
+  constructor(path: string, tableFillers: TableFillers = {}) {
     super();
     this.apiPath = path;
-    this.BatchRetriveList = this.defineAllTablesRequest(tableFillers, errorKey);
+    this.BatchRetriveList = this.defineAllTablesRequest(tableFillers);
   }
 }

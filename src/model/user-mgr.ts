@@ -9,6 +9,7 @@ import { withNumber } from "../core/text.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
 import { refreshAllLists } from "./missing-tables.ts";
+import { trackNameLoad } from "./name-loads.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights, type Operation } from "./service.ts";
@@ -80,7 +81,7 @@ export class CUserMgr extends GroupTable {
       if (result.bOk && isRetry) void refreshAllLists();
       return result;
     });
-    return loadUserWithRetry();
+    return trackNameLoad(loadUserWithRetry());
   });
 
   private readonly requestUser = this.defineRequest("POST User/GetMinInfo", dword("ID"), (response, id) => {

@@ -1,7 +1,9 @@
 import { models } from "../app/models.ts";
+import { noUserId } from "./records/company.ts";
 
 /** Returns a user's name. If the tables don't contain the user, it is loaded, and views update. */
 export function userNameOf(id: number): string {
+  if (id === noUserId) return String(id);
   const userMgr = models().GetUserMgr();
   const name = userMgr.GetUserNameById(id);
   if (name === "") void userMgr.fetchName(id);

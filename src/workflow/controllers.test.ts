@@ -146,15 +146,20 @@ describe("to-dos", () => {
     expect(shown).toHaveLength(4);
   });
 
-  it("a notification has the name of a person who is newer than the page", async () => {
+  it("a notification has the names of a person and a scheme that are newer than the page", async () => {
     const showNotification = vi.fn();
     setPhone({ showNotification } as unknown as Phone);
     const id = 990;
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
+    const newScheme = { name: "外出申请", type: defaultFormId, columns: {}, steps: [] };
+    const { id: schemeId } = requestStoreOf(server.company).addScheme(newScheme);
     const [key, payload] = pushed(907);
-    todos.onTodoAddedOnServer([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
+    const changedPayload = payload!
+      .replace("Target:DWORD=1", `Target:DWORD=${id}`)
+      .replace(`WfScheme:DWORD=${scheme}`, `WfScheme:DWORD=${schemeId}`);
+    todos.onTodoAddedOnServer([key, changedPayload]);
     await vi.waitFor(() => expect(showNotification).toHaveBeenCalledOnce());
-    expect(showNotification.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
+    expect(showNotification.mock.calls[0]![0].text).toBe("外出申请 request from 何新 is waiting for your approval");
   });
 
   it("the list has the names of people who are newer than the page", async () => {

@@ -10,6 +10,7 @@ import { phone } from "../app/phone.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 import { CConfig } from "../core/config.ts";
+import { makeTextWithAllNames } from "../model/name-loads.ts";
 import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
@@ -123,10 +124,8 @@ export class CTodoTaskCtl {
       raiseNotification(NotificationType.TODO, "", makeCountText);
       return;
     }
-    const makeNotificationText = async (count: number) => {
-      await loadNameOfTodoPerson(stId);
-      return moduleHooks.todoTextOf(stType, stId) || makeCountText(count);
-    };
+    const makeNotificationText = async (count: number) =>
+      (await makeTextWithAllNames(() => moduleHooks.todoTextOf(stType, stId))) || makeCountText(count);
     raiseNotification(NotificationType.WORKFLOW, "", makeNotificationText, request);
   }
 

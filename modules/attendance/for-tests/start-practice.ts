@@ -19,6 +19,6 @@ export async function startPractice(userId = 1): Promise<PracticeClient> {
     models: createModels,
     userId,
   });
-  await models().mdlHRAMMgr?.loadTables();
+  await models().mdlHRAMMgr?.BatchRetriveList();
   return practiceClient;
 }

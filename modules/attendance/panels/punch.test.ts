@@ -174,7 +174,10 @@ it("if vacations can't be loaded, the list doesn't appear as empty, and the next
     server.refusedCalls.add(refused);
     vacations.loadBalancesOnce();
     await vi.waitFor(() => expect(boxTexts.length).toBe(index + 1));
-    expect([vacations.balanceList.ready, vacations.balanceList.failed]).toEqual([false, {}]);
+    expect([vacations.balanceList.ready, vacations.balanceList.failed]).toEqual([
+      false,
+      { stErrId: "err.practice.refused" },
+    ]);
     server.refusedCalls.clear();
   }
   const before = requestCount();

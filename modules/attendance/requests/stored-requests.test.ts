@@ -37,12 +37,8 @@ describe.each(Object.entries({ ...dayRequestTestCases, ...sheetRequestTestCases 
 
 it("third-party code reads empty values from an adjustment without sections", () => {
   const none = new CWftChangeVacation();
-  const read = [
-    none.getCarryOverAdjustmentInHoursOrDays(),
-    none.GetLeaveInfoAdjBeginOffset(),
-    none.GetLeaveInfoAdjEndOffset(),
-  ];
-  expect([...read, none.getBalanceChangeInHoursOrDays()]).toEqual(["", "", "", 0]);
+  const read = [none.GetVacationRollInAdj(), none.GetLeaveInfoAdjBeginOffset(), none.GetLeaveInfoAdjEndOffset()];
+  expect([...read, none.GetVacationAdj()]).toEqual(["", "", "", 0]);
 });
 
 it("third-party code can read HR's confirmation of a leave", () => {

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, type RequestOptions, type Result, showFailure } from "#client";
-import { PageList, type Panel, panelComponent, viewport } from "#forms";
+import { PageList, type Panel, panelComponent } from "#forms";
 import { type Id, LocaleCompare } from "#records";
 import type { FolderRow } from "../folders.ts";
 import { documentModel } from "../managers.ts";
@@ -8,7 +8,7 @@ import type { CPartDoc } from "../records.ts";
 import DocumentsView from "./DocumentsView.vue";
 import { DocumentPanel } from "./document.ts";
 
-const [loadErrorTextKey, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
+const withoutLoadMask = { bShowLoadMask: false };
 
 /**
  * Lists the content of a folder or of the top level. Subfolders and documents open on top of the list, so that "back" shows
@@ -36,9 +36,7 @@ export class FolderPanel implements Panel {
     },
     id: ({ nId }) => nId,
     failed: (result) => {
-      // report no error if the user hasn't opened the view yet or has closed it
-      const isOpen = this.isTopLevel ? viewport.active === this : !this.isClosed;
-      if (isOpen) showFailure(loadErrorTextKey, result);
+      if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", result);
     },
   });
 

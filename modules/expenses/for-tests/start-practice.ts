@@ -21,6 +21,6 @@ export async function startPractice(userId = 1): Promise<PracticeClient> {
     models: makeModels,
     userId,
   });
-  await models().mdlFinMgr?.loadCurrenciesAndShowFailure();
+  await models().mdlFinMgr?.loadCurrencies();
   return practiceClient;
 }

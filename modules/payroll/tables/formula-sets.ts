@@ -35,7 +35,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
-  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   ruleNameWithoutFormulaSet = (name?: string): string =>
     // payslips have rule names like "[Formula set]:Rule", of which this returns "Rule"
@@ -90,7 +90,6 @@ addAliases(CPayRollSsobMgr, {
   Remove: "remove",
   RefreshPayRollSsobTbl: "refillTable",
   GetComboInfo: "listFormulaSetChoices",
-  GetListInfo: "listGridRows",
   SubstrSsobPrefix: "ruleNameWithoutFormulaSet",
   GetActiveMonths: "listMonthChoices",
 });

@@ -13,11 +13,11 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   recordClass = CPayRollPrd;
 
   refillTable = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent !== false);
-  mayManagePeriods = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
+  PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
 
   listPayrollPeriodChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
-  makeTreeNodes = ({ bAddNone = false } = {}) =>
+  GetTreeData = ({ bAddNone = false } = {}) =>
     this.choices(bAddNone && "<None>").map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true }));
 
   private readonly toGridRow = (row: CPartPayRollPrd) => {
@@ -28,9 +28,9 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
       [1, 2, 3, 5],
     );
   };
-  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "prprd");
+  GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");
 }
 
 addAliases(CPayRollPrdMgr, {
@@ -47,10 +47,6 @@ addAliases(CPayRollPrdMgr, {
   Add: "add",
   Reset: "save",
   Remove: "remove",
-  PrdCanManage: "mayManagePeriods",
-  GetTreeData: "makeTreeNodes",
-  GetDefaultCust: "loadDefaultOptionsForNewPeriod",
   RefreshPayRollTbl: "refillTable",
   GetComboInfo: "listPayrollPeriodChoices",
-  GetListInfo: "listGridRows",
 });

@@ -18,7 +18,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     const cityName = models().getSiteAndPlaceMgr().getSiteOrPlaceName(nCity);
     return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
-  listGridRows = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     // passes all rules' names to the callback; the last rule set that was loaded becomes the current record
@@ -50,5 +50,4 @@ addAliases(CPayRollSosecMgr, {
   Remove: "remove",
   RefreshSoSecTbl: "refillTable",
   GetComboInfo: "listSocialSecurityRuleChoices",
-  GetListInfo: "listGridRows",
 });

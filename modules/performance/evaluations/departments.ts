@@ -27,7 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  listEvaluationStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.withResultsClearedFirst(
     this.defineRequest("POST RetriveList", evaluationFilters, (response, asked) =>
@@ -37,7 +37,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
 
   GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
-  createEvaluation = this.makeEvaluationCreator((takeId) =>
+  CreateDptCheck = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { stDptID: text("DptID"), ...targetAndReviewerColumns }, takeId),
   );
   SaveReportDraft = this.defineRequest("PUT SaveReportDraft", reportColumns);
@@ -63,22 +63,17 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     super.onAttachmentUploaded(uploadResponse);
     this.getCurrent()?.iAttInfo.AddAtt(this.lastUploadRow);
   }
-  removeAttachment(id?: string): void {
+  RemoveTblAtt(id?: string): void {
     if (id) this.getCurrent()?.iAttInfo.RemoveAtt(id);
   }
 
-  maySearchEvaluations = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);
-  mayManageEvaluations = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE);
+  PeDptCanQuery = () => this.HasPermission("#hr.pe.dpt.query.", BITS_READ);
+  DptCheckCanManage = () => this.HasPermission("#hr.pe.dpt.", BIT_MANAGE);
 }
 
 addAliases(CDptCheckMgr, {
   TransDptCheckInfo: "makeEvaluationCells",
-  GetState: "listEvaluationStates",
-  RemoveTblAtt: "removeAttachment",
   GetDptCheckById: "GetById",
   GetCurDptCheck: "getCurrent",
   Remove: "remove",
-  CreateDptCheck: "createEvaluation",
-  PeDptCanQuery: "maySearchEvaluations",
-  DptCheckCanManage: "mayManageEvaluations",
 });

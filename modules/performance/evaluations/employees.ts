@@ -95,7 +95,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   }
-  listEvaluationStates = listPhaseChoices;
+  GetState = listPhaseChoices;
   GetStateDisValueByValue = phaseTitleOf;
 
   RetriveList = this.withResultsClearedFirst(
@@ -126,7 +126,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     2,
     (nUser, nPeriod, ...rest) => this.loadEvaluationOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  createEvaluation = this.makeEvaluationCreator((takeId) =>
+  CreateEmpCheck = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nEmpUid: dword("EmpUID") }, takeId),
   );
 
@@ -171,7 +171,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- grades ----
 
-  distributeGrades = mapArgument(
+  GradeAutoDistribution = mapArgument(
     (distribution: GradeDistribution) => {
       addPagingTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
       return distribution;
@@ -204,21 +204,16 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   }
   getEvaluationOptions = () => this.evaluationOptions;
 
-  maySearchEvaluations = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
-  mayManageEvaluations = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
+  PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
+  EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
 }
 
 addAliases(CEmpCheckMgr, {
   TransEmpCheckInfo: "makeEvaluationCells",
-  GetState: "listEvaluationStates",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
-  GradeAutoDistribution: "distributeGrades",
   SetAdvOptInfo: "storeEvaluationOptions",
   GetAdvOptInfo: "getEvaluationOptions",
-  PeEmpCanQuery: "maySearchEvaluations",
-  EmpCheckCanManage: "mayManageEvaluations",
-  CreateEmpCheck: "createEvaluation",
 });
 
 function readLastEvaluationId(response: CConfig): string {

@@ -25,7 +25,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
       ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
-  listEvaluationStates = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
+  GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.withResultsClearedFirst(
     this.defineRequest(
@@ -54,7 +54,6 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
 
 addAliases(C360CheckMgr, {
   Trans360CheckInfo: "makeEvaluationCells",
-  GetState: "listEvaluationStates",
   Get360CheckById: "GetById",
   GetCur360Check: "getCurrent",
   Set360CheckPermInfo: "SetPermInfo",

@@ -38,8 +38,7 @@ export function setEvaluationQueryFields(managers: CHRPEModelMgr): void {
     managers.getEmployeeEvaluationMgr(),
   ];
   const periodChoiceEditor = choiceEditor(() => managers.getPeriodMgr().listPeriodChoices(), true);
-  const stateEditorOf = (evaluationMgr: { listEvaluationStates(): unknown[][] }) =>
-    choiceEditor(() => evaluationMgr.listEvaluationStates());
+  const stateEditorOf = (evaluationMgr: { GetState(): unknown[][] }) => choiceEditor(() => evaluationMgr.GetState());
   const departmentFieldOptions = { operators: "membership", editor: departmentChoiceEditor } as const;
 
   const feedbackQueryFields = defineQueryFields("hr_pe.q360.fields", [

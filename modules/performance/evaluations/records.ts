@@ -1,6 +1,5 @@
 /** Records of 360-degree feedback and of department evaluations, and the list rows of all evaluations. */
 import {
-  addAliases,
   attachments,
   BIT_EDIT,
   BIT_MANAGE,
@@ -190,14 +189,10 @@ export class CDptCheck extends withRights(DepartmentEvaluationRecordBase, {
   ScoreCanEdit: ["#hr.pe.dpt.score.", BIT_EDIT],
   ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManageBits],
 }) {
-  getAttachmentImage(id: string) {
+  GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }
 }
-
-addAliases(CDptCheck, {
-  GetCurSelAttImg: "getAttachmentImage",
-});
 
 // ---- employees ----
 

@@ -15,6 +15,6 @@ export async function startPractice(userId = 4): Promise<PracticeClient & { mana
     userId,
   });
   moduleModels.mdlHrPeMgr.reuseStartupResponse();
-  await Promise.all([moduleModels.mdlHRCMNMgr.loadTables(), moduleModels.mdlHrPeMgr.loadTables()]);
+  await Promise.all([moduleModels.mdlHRCMNMgr.loadTables(), moduleModels.mdlHrPeMgr.BatchRetriveList()]);
   return { ...practiceClient, managers: moduleModels.mdlHrPeMgr };
 }

@@ -150,7 +150,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addRoutineTaskDefaults<columns.PlanReference & columns.RoutineTaskInput>,
     this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineTaskRequestColumns }),
   );
-  addRoutineTaskProgressEntry = this.defineRequest("POST AddDetailRecord", {
+  AddDetailRecord = this.defineRequest("POST AddDetailRecord", {
     ...planIdColumns,
     nDelta: double("Record\\Delta"),
     stDesc: text("Record\\Desc"),
@@ -230,15 +230,12 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   getGoalOrPlanStateTitle = planStateTitleOf;
   TranslatePendingState = pendingPlanStateTitleOf;
   TranslateWeight = weightTitleOf;
-  listWeightChoices = listWeightChoices;
-  listProjectPriorityChoices = listProjectPriorityChoices;
+  GetWeightList = listWeightChoices;
+  GetFocusedOnList = listProjectPriorityChoices;
 }
 
 addAliases(CEmpGoalMgr, {
   TranslateGoalState: "getGoalOrPlanStateTitle",
   TranslateProjectState: "getGoalOrPlanStateTitle",
   TranslateRoutineState: "getGoalOrPlanStateTitle",
-  GetWeightList: "listWeightChoices",
-  GetFocusedOnList: "listProjectPriorityChoices",
-  AddDetailRecord: "addRoutineTaskProgressEntry",
 });

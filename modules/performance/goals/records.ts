@@ -94,7 +94,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
   BasicCanEdit: ["#hr.pe.emp.goal.basic.", BIT_EDIT],
   ...planRights,
 }) {
-  makeProjectRows() {
+  GetProject() {
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
       const projectDays = [stBegin, stSchdEnd, stActualEnd];
@@ -103,7 +103,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     SortTable(projectRows, [{ col: 10 }]);
     return projectRows;
   }
-  makeRoutineTaskRows() {
+  GetRoutine() {
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;
       const cells = [stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore];
@@ -119,11 +119,6 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     return this.gRoutine;
   }
 }
-
-addAliases(CEmpGoal, {
-  GetProject: "makeProjectRows",
-  GetRoutine: "makeRoutineTaskRows",
-});
 
 const discussionColumn = computed((tree) => new CDiscuss(tree.getSubkeyOrEmpty("Diz")));
 

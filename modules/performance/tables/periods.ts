@@ -22,7 +22,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   }
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
-  mayManagePeriods = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
+  PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
 
   getEmployeeEvaluationStateTitle = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
@@ -52,14 +52,13 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
-  makePeriodGridRows = (bIncDeprecated?: boolean, bRev?: boolean) =>
-    this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
+  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     return row ? this.toGridRow(row) : [];
   }
 
-  loadDefaultOptionsForNewPeriod = this.loadDefaultOptions(module.name, "pe_prd");
+  GetDefaultPePrdCust = this.loadDefaultOptions(module.name, "pe_prd");
 }
 
 addAliases(CPePrdMgr, {
@@ -82,7 +81,4 @@ addAliases(CPePrdMgr, {
   GetPrdNameByIdRev: "loadNameAtTime",
   RefreshPePrdTbl: "refill",
   GetComboInfo: "listPeriodChoices",
-  PePrdCanManage: "mayManagePeriods",
-  GetPePrdInfo: "makePeriodGridRows",
-  GetDefaultPePrdCust: "loadDefaultOptionsForNewPeriod",
 });

@@ -1,4 +1,4 @@
-import { addAliases, withRights } from "#records";
+import { withRights } from "#records";
 import { planTypes } from "../codes.ts";
 import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
 import { withPathAsName } from "./named-by-path.ts";
@@ -43,12 +43,12 @@ export class CGoalModel extends withRights(withPathAsName(GoalSample), {
     delete this.iGoals[goal];
   }
 
-  makeProjectRows(goal: number) {
+  GetProject(goal: number) {
     return listEntries(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
     });
   }
-  makeRoutineTaskRows(goal: number) {
+  GetRoutine(goal: number) {
     return listEntries(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight];
     });
@@ -66,24 +66,16 @@ export class CGoalModel extends withRights(withPathAsName(GoalSample), {
     delete this.iGoals[goal]?.iRoutine[plan];
   }
 
-  addGoal() {
+  GetGoalMaxId() {
     // returns the goal's key
     return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
-  addProject(goal: number) {
+  GetProjectMaxId(goal: number) {
     // returns the project's key
     return goalSampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
-  addRoutineTask(goal: number) {
+  GetRoutineMaxId(goal: number) {
     // returns the task's key
     return goalSampleRoutineTasksColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }
-
-addAliases(CGoalModel, {
-  GetProject: "makeProjectRows",
-  GetRoutine: "makeRoutineTaskRows",
-  GetGoalMaxId: "addGoal",
-  GetProjectMaxId: "addProject",
-  GetRoutineMaxId: "addRoutineTask",
-});

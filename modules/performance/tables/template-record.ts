@@ -1,4 +1,4 @@
-import { addAliases, withRights } from "#records";
+import { withRights } from "#records";
 import { listEntries, planSortKeyOf, sortRowsByColumn } from "../goals/plans.ts";
 import { withPathAsName } from "./named-by-path.ts";
 import { GoalTemplate, goalTemplateProjectsColumn, goalTemplateRoutineTasksColumn } from "./template-columns.ts";
@@ -7,13 +7,13 @@ export class CPersonPeTarget extends withRights(withPathAsName(GoalTemplate), {
   Basic: "#hr.pe.goaltmpl.basic.",
   Cust: "#hr.pe.goaltmpl.cust.",
 }) {
-  makeProjectRows() {
+  GetProject() {
     const projectRows = listEntries(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
       return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, planSortKeyOf(stNumber)];
     });
     return sortRowsByColumn(projectRows, 6);
   }
-  makeRoutineTaskRows() {
+  GetRoutine() {
     const routineTaskRows = listEntries(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
       return [nId, stNumber, stName, nWeight, planSortKeyOf(stNumber)];
     });
@@ -27,19 +27,12 @@ export class CPersonPeTarget extends withRights(withPathAsName(GoalTemplate), {
     const routineTasks = listEntries(this.iRoutine);
     return bReverse ? routineTasks.reverse() : routineTasks;
   }
-  addProject() {
+  GetProjectMaxId() {
     // returns the project's key
     return goalTemplateProjectsColumn.addEmptyEntry(this.iProject);
   }
-  addRoutineTask() {
+  GetRoutineMaxId() {
     // returns the task's key
     return goalTemplateRoutineTasksColumn.addEmptyEntry(this.iRoutine);
   }
 }
-
-addAliases(CPersonPeTarget, {
-  GetRoutine: "makeRoutineTaskRows",
-  GetProject: "makeProjectRows",
-  GetProjectMaxId: "addProject",
-  GetRoutineMaxId: "addRoutineTask",
-});

@@ -23,6 +23,6 @@ export async function startPractice(userId = 3): Promise<PracticeClient> {
   });
   moduleModels.mdlStaffingMgr.reuseStartupResponse();
   await models().mdlHRCMNMgr?.loadTables();
-  await moduleModels.mdlStaffingMgr.loadTables();
+  await moduleModels.mdlStaffingMgr.BatchRetriveList();
   return practiceClient;
 }

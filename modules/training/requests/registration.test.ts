@@ -12,7 +12,7 @@ let managers: CTrnModelMgr;
 beforeEach(async () => {
   practice = await startPractice(1);
   managers = models().mdlTrnMgr!;
-  await managers.loadTables();
+  await managers.BatchRetriveList();
 });
 
 const getLesson = "POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get";

@@ -13,6 +13,9 @@ export const loggedInUserColumns = {
   stLastEvent: text("Last Event"),
 };
 
+/** Sender of messages that come from no user. */
+export const noUserId = 4294967295;
+
 /** Row of "User\\Content" in the response of GET /KVB/LCore/BatchRetriveList. */
 export class CPartUser extends defineRecord({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },

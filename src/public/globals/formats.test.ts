@@ -101,11 +101,11 @@ it("reads stored forms by current or older value names, depending on the first v
   tree.WriteString("", "!B", "new");
   tree.WriteDWord("", "~n", 3);
   const older = new CWftValueReader(tree);
-  expect([older.readNumber("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
+  expect([older.ReadDWord("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
   expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
-  expect([older.readText("!B", "~B"), older.readNumber("!n", "~n")]).toEqual(["", 3]);
+  expect([older.ReadString("!B", "~B"), older.ReadDWord("!n", "~n")]).toEqual(["", 3]);
   const current = new CWftValueReader(tree);
-  expect([current.readText("!B", "~B"), current.readNumber("!n", "~n"), current.UsingNewFormat()]).toEqual([
+  expect([current.ReadString("!B", "~B"), current.ReadDWord("!n", "~n"), current.UsingNewFormat()]).toEqual([
     "new",
     0,
     true,

@@ -16,7 +16,6 @@ import { lockPortrait, unlockOrientation } from "../../app/orientation.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { getStartUpQueue } from "../../app/start-up.ts";
 import { openCommentAttachment } from "../../attachments/show-attachment.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { ggDAYS_IN_MONTH, oneDayMicroseconds } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { layers } from "../../ui/layers.ts";
@@ -75,13 +74,9 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
-  describeApproverCode = describeApproverCode;
+  TranslateApprovePath = describeApproverCode;
   TranslateApprovePathScope = nameOfGroupRoleOrPerson;
 }
-
-addAliases(CWfsCtl, {
-  TranslateApprovePath: "describeApproverCode",
-});
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
 function setIgnoredReloadFlags(flag: unknown): void {

@@ -1,4 +1,3 @@
-import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 
 type ReadMethod = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadDouble";
@@ -25,9 +24,9 @@ export class CWftValueReader {
     return this.tree[how](path, this.valueNameFormat === "current" ? current : older);
   }
 
-  readText = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
+  ReadString = (current?: string, older?: string) => this.readValue("ReadString", "", current, older);
   ReadQWord = (current?: string, older?: string) => this.readValue("ReadQWord", "", current, older);
-  readNumber = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
+  ReadDWord = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
   ReadBool = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
   ReadDouble = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
   ReadKeyString = (path: string, current?: string, older?: string) =>
@@ -38,8 +37,3 @@ export class CWftValueReader {
   ReadKeyDouble = (path: string, current?: string, older?: string) =>
     this.readValue("ReadDouble", path, current, older);
 }
-
-addAliases(CWftValueReader, {
-  ReadDWord: "readNumber",
-  ReadString: "readText",
-});

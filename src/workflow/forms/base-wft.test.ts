@@ -31,5 +31,5 @@ it("third-party form models have their records as ordinary members", () => {
     0,
     "x",
   ]);
-  expect([model.hasColumn("Parking", "Car_Type"), model.hasColumn("Parking", "Colour")]).toEqual([true, false]);
+  expect([model.IsNeedCol("Parking", "Car_Type"), model.IsNeedCol("Parking", "Colour")]).toEqual([true, false]);
 });

@@ -125,7 +125,7 @@ export class CBaseWft {
     return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
   }
 
-  hasColumn(section: string, name: string): boolean {
+  IsNeedCol(section: string, name: string): boolean {
     // "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
     return (
@@ -202,7 +202,6 @@ export class CBaseWft {
 addAliases(CBaseWft, {
   cfgAdditionalFieldsCust: "storedAdditionalFields",
   SetPrecursorOwnerObjName: "setPrecursorSectionName",
-  IsNeedCol: "hasColumn",
   ResetAdditionalField: "replaceAdditionalValues",
   columnsOf: "findSectionTree",
 });

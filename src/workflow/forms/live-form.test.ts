@@ -125,7 +125,7 @@ describe("a saved form", () => {
     // a read-only form is never saved
     expect((await open(stored(), false)).live.toTree().IsEmpty()).toBe(true);
     const model = new CWftClaim(stored());
-    expect(["Old Date", "Old_Date", "Note"].map((name) => model.hasColumn("Claim Info", name))).toEqual([
+    expect(["Old Date", "Old_Date", "Note"].map((name) => model.IsNeedCol("Claim Info", name))).toEqual([
       true,
       true,
       false,

@@ -233,7 +233,7 @@ it("a section that third-party code fills in without reading it has the columns 
     "Payer:STRING=11",
     "!Payer:STRING=恒远精密\\销售部",
   ]);
-  expect([model.hasColumn("A", "Payer"), model.hasColumn("A", "Other")]).toEqual([true, false]);
+  expect([model.IsNeedCol("A", "Payer"), model.IsNeedCol("A", "Other")]).toEqual([true, false]);
 });
 
 it("third-party code gives rows as a tree, also for hidden sections", () => {

@@ -1,11 +1,12 @@
 import { lpk } from "../../app/lpk.ts";
-import { retryUntilDone } from "../../app/retry.ts";
+import { refreshWithRetry } from "../../app/retry.ts";
 import { addAliases } from "../../core/aliases.ts";
 import type { CConfig } from "../../core/config.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { dword, type Id } from "../../core/record.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { IdTable } from "../../model/id-table.ts";
+import { trackNameLoad } from "../../model/name-loads.ts";
 import { type Callback, type RequestOptions, type Result, Service } from "../../model/service.ts";
 import type { ChoiceRow } from "../../ui/multi-content-select.ts";
 import { approvalStepNamesColumn, CPartWfs, otherValuesAllowedMarker, SchemeRecord } from "./records.ts";
@@ -25,13 +26,12 @@ export class CWfs extends SchemeRecord {
     return this.cfgColumns;
   }
 
-  getApprovalStepArguments(name: string): CConfig | null {
+  GetApArgsCfgByName(name: string): CConfig | null {
     return findApprovalStepArguments(this.cfgAp, name);
   }
 }
 
 addAliases(CWfs, {
-  GetApArgsCfgByName: "getApprovalStepArguments",
   GetColFields: "getFormColumns",
 });
 
@@ -60,9 +60,10 @@ export class CWfsMgr extends Service {
     if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void this.reloadSchemes(id);
     return scheme;
   }
-  private readonly reloadSchemes = shareInFlight(async (id: Id) => {
+  private readonly refreshSchemes = refreshWithRetry(() => this.RetriveList(null, null, { bShowLoadMask: false }));
+  private readonly reloadSchemes = shareInFlight((id: Id) => {
     this.idsSearchedOnServer.add(id);
-    await retryUntilDone(() => this.RetriveList(null, null, { bShowLoadMask: false }));
+    return trackNameLoad(this.refreshSchemes());
   });
 
   GetNameById(id: Id): string {
@@ -110,7 +111,7 @@ export class CWfsMgr extends Service {
     return this.currentScheme;
   }
 
-  allowsOtherValues(choices: readonly string[]): boolean {
+  JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
     return choices.includes(otherValuesAllowedMarker);
   }
 
@@ -129,6 +130,5 @@ addAliases(CWfsMgr, {
   GetMobileSelectFieldSchemeInfo: "listSchemeChoices",
   GetWfsById: "loadAsCurrentScheme",
   GetCurWfs: "getCurrentScheme",
-  JudgeCustStringSetFieldCanEdit: "allowsOtherValues",
   GetWfsAp: "getApproverCodesAndNames",
 });

@@ -258,8 +258,8 @@ describe("schemes", () => {
     expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);
     await Promise.all([mgr.loadAsCurrentScheme(seal), mgr.loadAsCurrentScheme(office)]);
     expect(mgr.getCurrentScheme()?.getFormColumns().listSubkeyNames(false)).toEqual(["用品"]);
-    expect(mgr.allowsOtherValues(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);
-    expect(mgr.allowsOtherValues(["a"])).toBe(false);
+    expect(mgr.JudgeCustStringSetFieldCanEdit(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);
+    expect(mgr.JudgeCustStringSetFieldCanEdit(["a"])).toBe(false);
   });
 
   it("describe the approvers of their steps", async () => {

@@ -258,7 +258,7 @@ it("if a type's hook allows a submit late, another request that the user has ope
     other.id,
     "by night",
   ]);
-  panel.closeShownRequest();
+  panel.ActiveMain();
   expect(panel.currentPage).toBe("main");
 });
 

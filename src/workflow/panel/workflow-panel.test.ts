@@ -311,7 +311,7 @@ describe("opening a request", () => {
     expect([panel.iCurWf.stId, panel.shownRequest.state.isBusy]).toEqual([third, false]);
     // after "back" a late response doesn't open the request
     const late = panel.openOrCreateRequest(second);
-    panel.closeShownRequest();
+    panel.ActiveMain();
     await late;
     expect([panel.currentPage, panel.iCurWf.stId]).toEqual(["main", third]);
   });

@@ -205,7 +205,7 @@ export class CWorkFlowPanel implements ViewPanel {
   GoBack(): void {
     this.openRequests.goBack();
   }
-  closeShownRequest(): void {
+  ActiveMain(): void {
     // a type's hook may call it for a request that isn't on the screen any more
     if (this.shownRequest !== this.openRequests.state.shownRequest) return;
     cancelNavigation();
@@ -242,7 +242,6 @@ addAliases(CWorkFlowPanel, {
   OnCreateFromModel: "createSuccessorRequest",
   OnApproveWfe: "submitDecision",
   OnSaveWfeApproveInfo: "saveDecisionDraft",
-  ActiveMain: "closeShownRequest",
   OnReloadWorkFlow: "refreshRequestLists",
   UpdateWorkFlow: "onRequestsChangedOnServer",
   SaveRequest: "saveAndCloseRequest",

@@ -1,7 +1,7 @@
 /** The model of vacation adjustments for third-party code. */
 import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
-import { addAliases, type CConfig, FormatTimeByOffsetMinutes } from "#records";
+import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
 import { unlimitedUsesMarker } from "./amounts.ts";
@@ -32,27 +32,27 @@ const fieldWithUnitByOldName: Record<string, readonly [section: string, key: str
 };
 /** Members that aren't values of the form, with the getters that return them. */
 const getterByOldName = {
-  nBeforeAdjRemainingMinutes: "getRemainingMinutesBeforeAdjustment",
-  stBeforeAdjRemainingMinutesSRVTxt: "getRemainingTimeTextBeforeAdjustment",
-  nAdjDurationSaveValue: "getBalanceChangeInHoursOrDays",
-  stAdjDurationSaveRawValueTxt: "getBalanceChangeText",
-  nAdjDurationsResultSaveValue: "getRemainingMinutesAfterAdjustment",
-  stAdjDurationsResultSaveRawValueTxt: "getRemainingTimeTextAfterAdjustment",
-  nBeforeAdjRollRemainingMinutes: "getCarriedOverMinutesBeforeAdjustment",
-  stBeforeAdjRollRemainingMinutesSRVTxt: "getCarriedOverTimeTextBeforeAdjustment",
-  nAdjRollDurationsSaveValue: "getCarryOverAdjustmentInHoursOrDays",
-  stAdjRollDurationsSaveRawValueTxt: "getCarryOverAdjustmentText",
-  stAdjRollDurationsResultSaveRawValueTxt: "getCarriedOverTimeTextAfterAdjustment",
-  nLeaveDurationSV: "getPlannedLeaveMinutes",
-  nDayLen: "getHoursPerDayOfPlannedLeave",
-  stLeaveDurationSRVTxt: "getPlannedLeaveDurationText",
+  nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
+  stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
+  nAdjDurationSaveValue: "GetVacationAdj",
+  stAdjDurationSaveRawValueTxt: "GetVacationAdjTxt",
+  nAdjDurationsResultSaveValue: "GetVacationAdjResultSV",
+  stAdjDurationsResultSaveRawValueTxt: "GetVacationAdjResultTxt",
+  nBeforeAdjRollRemainingMinutes: "GetVacationRollInAdjBeforeAdjRM",
+  stBeforeAdjRollRemainingMinutesSRVTxt: "GetVacationRollInAdjBeforeAdjRMTxt",
+  nAdjRollDurationsSaveValue: "GetVacationRollInAdj",
+  stAdjRollDurationsSaveRawValueTxt: "GetVacationRollInAdjTxt",
+  stAdjRollDurationsResultSaveRawValueTxt: "GetVacationRollInAdjResultTxt",
+  nLeaveDurationSV: "GetLeaveInfoLeaveDuration",
+  nDayLen: "GetLeaveInfoLeaveDayLen",
+  stLeaveDurationSRVTxt: "GetLeaveInfoLeaveDurationTxt",
   nAdjBeginDay: "GetLeaveInfoAdjBeginDaySV",
   nAdjEndDay: "GetLeaveInfoAdjEndDaySV",
-  nLeaveAdjDurationSV: "getActualLeaveMinutes",
-  nAdjDayLen: "getHoursPerDayOfActualLeave",
-  stLeaveAdjDurationSRVTxt: "getActualLeaveDurationText",
+  nLeaveAdjDurationSV: "GetLeaveInfoLeaveAdjDuration",
+  nAdjDayLen: "GetLeaveInfoLeaveAdjDayLen",
+  stLeaveAdjDurationSRVTxt: "GetLeaveInfoLeaveAdjDurationTxt",
   stDaysSVTxt: "GetTravelDaysTxt",
-  fCompMinutesSV: "getCompensationInHoursOrDays",
+  fCompMinutesSV: "GetCompensationInfoCompMinutesSV",
 } as const;
 type ResetSectionFunction = (values: Record<string, unknown>) => void;
 
@@ -107,20 +107,20 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get balance() {
     return this.fields["Vacation Adj."];
   }
-  getRemainingMinutesBeforeAdjustment = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
-  getRemainingTimeTextBeforeAdjustment = () => this.balance["!Before Adj Remaining Minutes"].text;
-  getBalanceChangeInHoursOrDays = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
-  getBalanceChangeText = () => this.balance["Remaining Minutes Detla"].text;
-  getRemainingMinutesAfterAdjustment = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
-  getRemainingTimeTextAfterAdjustment = () => this.balance["!AdjDurationsResult"].text;
-  getCarriedOverMinutesBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
-  getCarriedOverTimeTextBeforeAdjustment = () => this.balance["!Before Adj Roll Minutes"].text;
-  getCarryOverAdjustmentInHoursOrDays = () => {
+  GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
+  GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text;
+  GetVacationAdj = () => amountInUnitOf(this.balance["Remaining Minutes Detla"]);
+  GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text;
+  GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
+  GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text;
+  GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
+  GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
+  GetVacationRollInAdj = () => {
     const carryOverAdjustmentField = this.balance["Roll-in Minutes Detla"];
     return carryOverAdjustmentField.value === null ? "" : amountInUnitOf(carryOverAdjustmentField);
   };
-  getCarryOverAdjustmentText = () => this.balance["Roll-in Minutes Detla"].text;
-  getCarriedOverTimeTextAfterAdjustment = () => this.balance["!AdjRollDurationsResult"].text;
+  GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text;
+  GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text;
   GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
   GetVacationAdjBeforeRemainingTimesTxt = () => displayedRemainingUsesOf(this.balance["!Remaining Times"]);
   GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? "";
@@ -135,14 +135,14 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
   GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
   GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
-  getPlannedLeaveMinutes = () => minutesOf(this.leave["!LeaveDuration"]);
-  getHoursPerDayOfPlannedLeave = () => dayLengthOf(this.leave["!LeaveDuration"]);
-  getPlannedLeaveDurationText = () => this.leave["!LeaveDuration"].text;
+  GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDayLen = () => dayLengthOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
   GetLeaveInfoAdjBeginOffset = () => timeTextOf(this.leave["Begin Offset"]);
   GetLeaveInfoAdjEndOffset = () => timeTextOf(this.leave["End Offset"], true);
-  getActualLeaveMinutes = () => minutesOf(this.leave["!AdjLeaveDuration"]);
-  getHoursPerDayOfActualLeave = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
-  getActualLeaveDurationText = () => this.leave["!AdjLeaveDuration"].text;
+  GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoLeaveAdjDayLen = () => dayLengthOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
 
   private get travel() {
     return this.fields["Travel Info"];
@@ -155,26 +155,5 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
   GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
-  getCompensationInHoursOrDays = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
+  GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
 }
-
-addAliases(CWftChangeVacation, {
-  GetVacationAdjBeforeAdjRM: "getRemainingMinutesBeforeAdjustment",
-  GetVacationAdjBeforeAdjRMTxt: "getRemainingTimeTextBeforeAdjustment",
-  GetVacationAdj: "getBalanceChangeInHoursOrDays",
-  GetVacationAdjTxt: "getBalanceChangeText",
-  GetVacationAdjResultSV: "getRemainingMinutesAfterAdjustment",
-  GetVacationAdjResultTxt: "getRemainingTimeTextAfterAdjustment",
-  GetVacationRollInAdjBeforeAdjRM: "getCarriedOverMinutesBeforeAdjustment",
-  GetVacationRollInAdjBeforeAdjRMTxt: "getCarriedOverTimeTextBeforeAdjustment",
-  GetVacationRollInAdj: "getCarryOverAdjustmentInHoursOrDays",
-  GetVacationRollInAdjTxt: "getCarryOverAdjustmentText",
-  GetVacationRollInAdjResultTxt: "getCarriedOverTimeTextAfterAdjustment",
-  GetLeaveInfoLeaveDuration: "getPlannedLeaveMinutes",
-  GetLeaveInfoLeaveDayLen: "getHoursPerDayOfPlannedLeave",
-  GetLeaveInfoLeaveDurationTxt: "getPlannedLeaveDurationText",
-  GetLeaveInfoLeaveAdjDuration: "getActualLeaveMinutes",
-  GetLeaveInfoLeaveAdjDayLen: "getHoursPerDayOfActualLeave",
-  GetLeaveInfoLeaveAdjDurationTxt: "getActualLeaveDurationText",
-  GetCompensationInfoCompMinutesSV: "getCompensationInHoursOrDays",
-});
