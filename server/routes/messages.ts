@@ -9,6 +9,7 @@ import {
   messageColumns,
   messageTypes,
 } from "../../src/messaging/records.ts";
+import { noUserId } from "../../src/model/records/company.ts";
 import type { Company, Person } from "../company.ts";
 import { memoizeByOwner } from "../memoize-by-owner.ts";
 import { type ApiCall, Refusal } from "../routes.ts";
@@ -46,7 +47,9 @@ export class MessageStore {
         throw new Refusal("err.websvo.no_right", "", 403);
       return groupOrPersonId;
     }
-    return [userId, this.company.findPerson(Number(groupOrPersonId)).id].sort((a, b) => a - b).join("-");
+    const otherId = Number(groupOrPersonId);
+    if (otherId !== noUserId) this.company.findPerson(otherId); // throws if there is no such person
+    return [userId, otherId].sort((a, b) => a - b).join("-");
   }
 
   private memberIdsOf(key: string): number[] {
