@@ -130,6 +130,21 @@ it("an automatic refresh doesn't move the visible rows of a list, and shows no e
   }
 });
 
+it("data that the server refuses shows no error on the main list, but in its view", async () => {
+  const reason = "The server does not know how to do this";
+  for (const path of ["/KVB/DAPI", "/KVB/GEN"])
+    phones.server.faults.add({ path, status: 404, errorId: "err.websvo.no_such_call", times: 1000 });
+  const { page } = await phones.openPhone({ account: "employee" });
+  const boxes = page.locator(".message-box");
+  // this view opens when it has loaded its first data
+  for (const row of ["PayRollItem", "AmItem", "DocMgr", "InfoPubItem", "IMsgItem", "RequestAndApproval"]) {
+    await page.click(`#idList${row}`);
+    await page.locator(".page-list", { hasText: reason }).filter({ visible: true }).first().waitFor();
+    expect([row, await boxes.count()]).toEqual([row, 0]);
+    await page.goBack();
+  }
+});
+
 it("when the session ends, the page stays until the user stops typing", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);

@@ -65,7 +65,12 @@ describe("a long list", () => {
     setFail(true);
     await list.load({ bIsBottomLoad: true });
     await list.load();
-    expect([shown(), list.bHasNext, failures.length, list.failed]).toEqual([["0", "19", 20], true, 2, {}]);
+    expect([shown(), list.bHasNext, failures.length, list.failed]).toEqual([
+      ["0", "19", 20],
+      true,
+      2,
+      { stErrId: "err.network" },
+    ]);
     setFail(false);
     await list.load({ bIsBottomLoad: true });
     expect([shown(), list.failed]).toEqual([["0", "39", 40], null]);
@@ -181,7 +186,9 @@ describe("a long list", () => {
     list.invalidate();
     await expect.poll(() => list.failed).not.toBeNull();
     expect([shown(), failures]).toEqual([["0", "19", 20], []]);
-    await list.load(list.failed!);
+    await list.load({ bShowLoadMask: false });
+    expect(failures).toEqual([]);
+    await list.load();
     expect(failures).toEqual(["err.network"]);
     setFail(false);
     rows.unshift({ id: "new" });

@@ -10,6 +10,11 @@ export interface LoadOptions {
   bIsBottomLoad?: boolean;
 }
 
+/** A load that has failed, and the reason. */
+export interface FailedLoad extends LoadOptions {
+  stErrId: string;
+}
+
 const pageSize = 20;
 const maxRows = 100;
 
@@ -30,6 +35,7 @@ interface LoadedRange<R> {
 export interface PageSource<R> {
   load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Result<R[]>>;
   id(row: R): string;
+  /** Called only if the user was waiting with a load mask. The list itself shows all failures. */
   failed(response: Failure): void;
 }
 
@@ -52,8 +58,8 @@ export class PageList<R> {
     /** The first page has loaded. */
     ready: false,
     hasNext: true,
-    /** The options of the load that failed, for the retry button. */
-    failed: null as LoadOptions | null,
+    /** Shown in the list, with a retry button. */
+    failed: null as FailedLoad | null,
     /** Ids of the rows that are highlighted as new. */
     highlightedIds: new Set<string>(),
     /** Number of refreshes by the user; after each, the view scrolls to the top. */
@@ -71,7 +77,7 @@ export class PageList<R> {
     ([options, onFailure]: [LoadOptions, OnFailure], isAgain) =>
       this.startLoadingRows(
         isAgain ? optionsWithoutLoadMask : options,
-        isAgain ? () => this.offerRetry(optionsWithoutLoadMask) : onFailure,
+        isAgain ? (failure) => this.offerRetry(optionsWithoutLoadMask, failure) : onFailure,
       ),
     () => this.isScrolledToTop,
   );
@@ -94,7 +100,7 @@ export class PageList<R> {
   get ready(): boolean {
     return this.state.ready;
   }
-  get failed(): LoadOptions | null {
+  get failed(): FailedLoad | null {
     return this.state.failed;
   }
   get refreshCount(): number {
@@ -107,25 +113,27 @@ export class PageList<R> {
   }
   keyOf = (row: R): string => this.rowSource.id(row);
 
-  /** Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded. */
+  /**
+   * Loads a page above or below, or refreshes the list. Resolves to false if it failed and no later refresh succeeded.
+   * Without a load mask, a failure shows only in the list, because the user may be looking at something else.
+   */
   load(options: LoadOptions = {}): Promise<boolean> {
-    return this.loadOrRefresh(options, (response) => {
-      this.offerRetry(options);
-      this.rowSource.failed(response);
+    return this.loadOrRefresh(options, (failure) => {
+      this.offerRetry(options, failure);
+      if (options.bShowLoadMask !== false) this.rowSource.failed(failure);
     });
   }
 
-  /** Loads without a load mask, as after scrolling. After a failure, a retry button shows instead of a message box. */
+  /** For automatic loads, as after scrolling. */
   loadWithoutMask(options: LoadOptions): void {
     const quietOptions = { ...options, ...optionsWithoutLoadMask };
     // a failed refresh shows no button while rows show, because it is retried automatically
-    void this.loadOrRefresh(
-      quietOptions,
-      ({ isFinal }) => (isFinal || isLoadOfMoreRows(options) || !this.ready) && this.offerRetry(quietOptions),
-    );
+    void this.loadOrRefresh(quietOptions, (failure) => {
+      if (failure.isFinal || isLoadOfMoreRows(options) || !this.ready) this.offerRetry(quietOptions, failure);
+    });
   }
-  private offerRetry(options: LoadOptions): void {
-    this.state.failed = options;
+  private offerRetry(options: LoadOptions, { stErrId }: Failure): void {
+    this.state.failed = { ...options, stErrId };
   }
 
   /** For a refresh button: also scrolls to the top, where the newest rows are. */
