@@ -53,6 +53,21 @@ describe("logging in", () => {
     await page.waitForSelector("#idListAmItem");
   });
 
+  it.each(["/KVB/LCore/Self/Get", "/KVB/GEN/WFE/RetriveList"])(
+    "shows the form again if the server accepts the new session, but refuses it for %s",
+    async (path) => {
+      phone = await phones.openPhone();
+      const { page } = phone;
+      await typeLogin("practice");
+      phones.server.faults.add({ path, status: 401, times: 100 });
+      await page.click("#idLoginBtn");
+      await page.waitForSelector("#idSessionEnded");
+      phones.server.faults.clear();
+      await page.reload();
+      await page.waitForSelector("#idMainNavUL");
+    },
+  );
+
   it("retries if the server is busy, and starts one login for a double tap", async () => {
     phone = await phones.openPhone();
     await typeLogin("practice");

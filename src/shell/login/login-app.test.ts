@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
+import { quickReturnFlag } from "../../app/session-end.ts";
 import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
@@ -69,6 +70,24 @@ describe("the login page", () => {
     const app = new LoginApp();
     await app.launch(here);
     expect([app.form.isShown, shown]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
+  });
+
+  it.each([
+    ["shows its form in a browser", () => {}, [true, true, []]],
+    [
+      "logs in again in the phone app",
+      () => makePhone({ login: " 1", uname: "kim", bsha1: "00ff" }),
+      [false, true, ["/mobile/main.html?bIsNative=true"]],
+    ],
+  ])("%s if the main page has just refused a session that the server accepts here", async (_, prepare, expected) => {
+    vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
+    prepare();
+    responses = { LoginBegin: challenge };
+    vi.spyOn(quickReturnFlag, "isSet", "get").mockReturnValueOnce(true);
+    const app = new LoginApp();
+    await app.launch(here);
+    expect([app.form.isShown, app.form.hasSessionEnded, shown]).toEqual(expected);
+    vi.unstubAllGlobals();
   });
 
   it("doesn't use the session of a user who has logged out", async () => {

@@ -7,7 +7,7 @@ import { loadPageTexts } from "../../app/page.ts";
 import { pageUi, withLoadMask } from "../../app/page-ui.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
-import { sessionLostFlag } from "../../app/session-end.ts";
+import { quickReturnFlag, sessionLostFlag } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
@@ -47,7 +47,12 @@ export class LoginApp {
     });
     // the phone app may still have a session although its user has logged out
     const mayHaveSession = !environment.isNative || (await hasSavedLogin());
-    const [hasLiveSession] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsPromise]);
+    const [isSessionValid] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsPromise]);
+    const isRefusedOnMainPage = isSessionValid && quickReturnFlag.isSet;
+    // a reload tries the session again
+    quickReturnFlag.setFlag(false);
+    this.form.hasSessionEnded ||= isRefusedOnMainPage;
+    const hasLiveSession = isSessionValid && !isRefusedOnMainPage;
     await this.goToMainOrShowForm(hasLiveSession || (mayHaveSession && (await relogin())), probe);
   }
 
