@@ -63,6 +63,7 @@ interface RequestFormatters {
 
 /** A day with the requests that affect it. */
 export class CAttendantLog extends detailedDayRecordClass {
+  /** Returns a row of texts for each request that changes the day, such as a leave. */
   GetWorkflows(formatters: RequestFormatters): (string | number)[][] {
     return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
       const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;

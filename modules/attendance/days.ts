@@ -34,8 +34,8 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
+  /** Returns the latest page as rows for a grid and clears it: the next call returns an empty list. */
   GetAttendantLogInfo() {
-    // returns the latest page and clears it: the next call returns an empty list
     return this.page.splice(0).map(toDesktopGridRow);
   }
 
@@ -56,6 +56,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   GetCurAttendantLog = (): CAttendantLog => this.getCurrent() ?? this.getCurrent(true)!;
 
   Recalculate = this.defineRequest("POST Recalculate", employeeAndDayColumns);
+  /** Changes the schedule rule of one employee for one day. */
   ResetSchdRule = this.defineRequest("POST ResetSchdRule", {
     ...employeeAndDayColumns,
     nSchdRule: dword("SchdRule"),

@@ -17,9 +17,11 @@ export class CDefaultCheckTypeMgr extends Service {
     this.gradeAttendanceTypes.sort(([a], [b]) => Number(a) - Number(b));
   }
 
+  /** Returns the attendance type of each job grade. */
   GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
   RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
 
+  /** Saves the attendance types of all job grades. */
   ResetAll(
     rows: GradeAttendanceType[],
     ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]
@@ -29,6 +31,7 @@ export class CDefaultCheckTypeMgr extends Service {
     return this.defineRequest("POST ResetAll", () => requestBody)(...rest);
   }
 
+  /** Loads the options. `GetAdvOptInfo` returns them. */
   GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => {
     this.advancedOptions = response;
   });

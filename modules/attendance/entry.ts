@@ -8,7 +8,8 @@ import { summarizeRequest } from "./summary.ts";
 
 /** The global object `ctlAm`. Its methods for desktop pages are in globals.ts, which loads with the module's view. */
 class CHrAmCtl {
-  GetContainerStatus = () => attendanceModule.getLoadingStatus(); // tells whether the module's view has loaded
+  /** Returns an object that tells whether the module's view has loaded. */
+  GetContainerStatus = () => attendanceModule.getLoadingStatus();
 }
 
 const attendanceModule = defineModule<JournalPanel>({

@@ -55,8 +55,8 @@ addAliases(CUserExt, {
 export class CHRAMUserExtMgr extends ExtensionMgr<CUserExt> {
   recordClass = CUserExt;
 
+  /** True if the employee has a balance of this type that isn't used up. */
   hasUsableBalance = (vacationTypeId: number | string, employee?: CUserExt): boolean =>
-    // does the employee have a balance of this type that isn't used up?
     Number(vacationTypeId) !== 0 &&
     (employee?.usableBalances.some(({ typeId }) => typeId === Number(vacationTypeId)) ?? false);
 }

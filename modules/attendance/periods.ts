@@ -13,6 +13,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   getPeriodStateText = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
   PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
 
+  /** Returns the period's values as one row of cells. */
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     if (!row) return [];
@@ -33,6 +34,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
     ];
     return gridRow(row, cells, [1, 2, 3, 6]);
   };
+  /** Returns the periods as rows for a grid. */
   GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 

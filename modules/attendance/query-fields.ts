@@ -34,8 +34,8 @@ function toMinutesForQuery(time: string): readonly [minutes: number] {
   return [GetMinutes(time)];
 }
 
+/** Returns all states that a day can have, as nodes for the tree view of desktop pages. */
 function makeDayStateNodes({ bAddAny = true } = {}) {
-  // all states that a day can have, as nodes for the tree view of desktop pages
   const stateNodes = [...allStateLetters].map((id): { text: string; id: string | number } => ({
     text: formatStates(id),
     id,

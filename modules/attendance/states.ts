@@ -21,8 +21,8 @@ export const formatStates = (stStates?: AttendanceStateLetters): string =>
     .map(({ title }) => title)
     .join(", ");
 
+/** Returns the states' titles. Only late, early and absent are red. */
 export const formatStatesWithRedProblems = (stStates?: AttendanceStateLetters): StyledText =>
-  // only late, early and absent are red
   titledStatesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
     isProblemState(letter) ? ({ text: title, tone: "no" } as const) : title,
@@ -34,14 +34,14 @@ export const toMarkup = (text: StyledText): string =>
     ? text
     : text.map((one) => (typeof one === "string" ? one : colourText(one.text, "#ff0000"))).join("");
 
+/** Returns the states' titles without late, early and absent. */
 export const formatStatesWithoutProblems = (stStates?: AttendanceStateLetters): string =>
-  // leaves out late, early and absent
   formatStates(
     lettersOf(stStates)
       .filter((letter) => !isProblemState(letter))
       .join(""),
   );
 
+/** Returns the text, in red if the states contain late, early or absent. */
 export const makeRedIfProblem = (stText: string, stStates?: AttendanceStateLetters): StyledText =>
-  // red if the states contain late, early or absent
   lettersOf(stStates).some(isProblemState) ? [{ text: stText, tone: "no" }] : stText;

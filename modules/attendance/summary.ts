@@ -149,8 +149,8 @@ export function getFirstDayCoveredByRequest(requestTypeId: number, storedSummary
   return summaryFormat && storedSummary ? new SummaryCells(storedSummary).dayAt(summaryFormat.dayIndex) : "";
 }
 
+/** Returns the description in the summary, such as the reason. */
 export function requestDescriptionOf(requestTypeId: number, storedSummary: string, requestId: string): string {
-  // the description in the summary, such as the reason
   const summaryCells = new SummaryCells(storedSummary || "", requestId);
   const [current, earlier] = summaryFormats[requestTypeId]?.descriptionIndexes ?? [-1, -1];
   return summaryCells.textAt(summaryCells.hasDayLength ? current : earlier);

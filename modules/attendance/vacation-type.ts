@@ -175,8 +175,8 @@ export class CVacationType extends withRights(vacationTypeRecord, {
     return tree;
   }
 
+  /** Returns the codes of both algorithms, such as "B1/X". */
   GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
-    // text such as "B1/X"
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
   }
 }

@@ -102,8 +102,8 @@ export const customWorkflow = defineWorkflow({
   revocable: true,
   model: CWftCustom,
   events: eventHandlers,
+  /** Adds the fields that the scheme's options define. */
   addOptionFields(form, options, level) {
-    // adds the fields that the scheme's options define
     const definedFields = options.getSubkeyOrEmpty(`Fields\\${level}`);
     if (!definedFields.IsEmpty()) form.Import("Fields", definedFields);
   },

@@ -6,8 +6,8 @@ import { RequestState, requestStoreOf } from "../../server/requests.ts";
 import type { Routes } from "../../server/routes.ts";
 import { eventSchemeOptions, springOutingForm } from "./practice/scheme.ts";
 
+/** Adds a sample form. It needs no routes of its own. */
 export default function createCompanyFormsRoutes(company: Company): Routes {
-  // adds a sample form, which needs no routes of its own
   const requestStore = requestStoreOf(company);
   const scheme = requestStore.addScheme({
     name: localize("活动申请|Company Event"),

@@ -33,6 +33,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
   }
 
+  /** Returns the latest page as rows for a grid. */
   GetListInfo() {
     const folderMgr = documentModel().getFolderMgr();
     return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
@@ -45,6 +46,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     ]);
   }
 
+  /** Returns a document of the latest page. */
   GetEntityById = (id: Id) => this.find(id) ?? undefined;
 
   DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);

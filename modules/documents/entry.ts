@@ -3,7 +3,8 @@ import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
 const documentsController = {
-  Init: () => {}, // does nothing, but third-party code calls it
+  /** Does nothing, but third-party code calls it. */
+  Init: () => {},
   GetContainerStatus: () => documentsModule.getLoadingStatus(),
   get iStatus() {
     return documentsModule.getLoadingStatus();

@@ -19,8 +19,8 @@ export function addPrintButton(type: number, pageName: string): void {
     text: lpk("Print..."),
     hidden: true,
     fnCanShow: updateButtonVisibility,
+    /** Opens the page for printing. */
     handler() {
-      // opens the page for printing
       const moduleVersion = encodeURIComponent(models().getLoggedInUserMgr().getModuleVersion(module.name));
       const pagePath = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/pages/${pageName}`;
       window.open(

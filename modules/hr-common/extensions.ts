@@ -11,9 +11,11 @@ export class CUserExt extends withRights(defineExtension(userHrColumns), {
   HRCMNJobPosition: "#user.hr.jobpos.",
   BankAcct: "#user.hr.bankacct.",
 }) {
+  /** Returns for how many months the user has worked in former positions. */
   GetHrcmnSumJobHistoryLoS(): number {
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
+  /** Returns for how many months the user has worked in other companies. */
   GetHrcmnSumWorkExpLos(): number {
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
   }
@@ -27,9 +29,11 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
 
   listLanguages = () => lpkList("hr_cmn.user.list.language", 26);
   listLanguageSkillLevels = () => lpkList("hr_cmn.user.list.skill", 4);
+  /** Returns reward and penalty as choices. */
   GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2);
   listJobChangeTypes = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
 
+  /** Returns the categories of certificates. `GetCertCategoryName` needs this call first. */
   GetCertCategory(): Choices<string> {
     const certificateCategories = models().GetUserMgr().getAdvancedOptions().getSubkeyOrEmpty("HR\\Cert. Category");
     return certificateCategories.listValueNames(false).map(({ stValue }) => {
@@ -42,6 +46,7 @@ export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
     });
   }
 
+  /** Returns the certificates of a category. */
   GetCertCategoryName = (category: string) => this.certificatesByCategory.get(category) ?? [];
 }
 

@@ -23,9 +23,9 @@ export class CHRCMNModelMgr extends TablesMgr {
 
   getUserHrDataMgr = () => this.userHrDataMgr;
   GetJobPositionMgr = () => this.jobPositionMgr;
-  GetPayGradMgr = () => this.payGradeMgr; // pay grades
+  GetPayGradMgr = () => this.payGradeMgr;
   getCompetencyMgr = () => this.competencyMgr;
-  GetBankAcctMgr = () => this.bankAccountSetMgr; // sets of bank accounts
+  GetBankAcctMgr = () => this.bankAccountSetMgr;
 
   loadTables = this.defineAllTablesRequest({
     // keep the options if the response has none

@@ -14,7 +14,8 @@ function formatReplyMessage(id: string): string {
 }
 
 const noticesController = {
-  Init: () => {}, // does nothing, but third-party code calls it
+  /** Does nothing, but third-party code calls it. */
+  Init: () => {},
   GetContainerStatus: () => noticesModule.getLoadingStatus(),
   get iStatus() {
     return noticesModule.getLoadingStatus();

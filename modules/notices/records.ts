@@ -74,8 +74,8 @@ export class CInfo extends withRights(NoticeRecord, {
   Basic: "#gen.ipub.msg.basic.",
   Further: "#gen.ipub.msg.further.",
 }) {
+  /** Writes nothing, because notices are saved by requests with `draftColumns`. */
   override Export(tree = new CConfig()): CConfig {
-    // writes nothing: notices are saved by requests with `draftColumns`
     return tree;
   }
 
@@ -92,6 +92,7 @@ export class CInfo extends withRights(NoticeRecord, {
     this.iAttInfo.RemoveAtt(id);
   }
 
+  /** Returns the files that were added since the notice was loaded. */
   GetCurAddAttInfo(): AttachmentRow[] {
     return this.iAttInfo.getUploadedRows();
   }

@@ -2,8 +2,10 @@ import { defineModule, models, StartTables } from "#client";
 import module from "./module.json";
 
 class CPayRollCtl {
-  Init(): void {} // third-party code calls it, but there is nothing to prepare
-  GetContainerStatus = () => payrollModule.getLoadingStatus(); // tells whether the module's view has loaded
+  /** Does nothing, but third-party code calls it. */
+  Init(): void {}
+  /** Returns an object that tells whether the module's view has loaded. */
+  GetContainerStatus = () => payrollModule.getLoadingStatus();
   get iStatus() {
     return payrollModule.getLoadingStatus();
   }

@@ -83,8 +83,8 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
   Ssob: "#user.hr.pr.ssob.",
   Dailyrec: dailyPayChangesPath,
 }) {
+  /** Writes the module's sections into the user's record. */
   override Export(user: RecordExtInfo): void {
-    // writes the module's sections into the user's record
     this.cfgPermInfo = user.cfgPermInfo;
     user.cfgExt.RemoveSubkey(dailyPayChangesPath);
     super.Export(user);
@@ -92,6 +92,7 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
     this.gDailyrecTmp = [];
   }
 
+  /** Returns the amounts by the names of the salary items. */
   GetSalaryStructure(): Record<string, number> {
     return { ...this.iHrPrSsob.iSalaryStructure };
   }

@@ -29,7 +29,8 @@ export const evaluationStates = {
   nCLOSED: 0xd04,
 };
 export const phaseOf = (state: number): number => (state >> 8) & 255;
-export const overallStateOf = (state: number): number => state & 255; // preparing, approving, ongoing or closed
+/** Returns the overall state: preparing, approving, ongoing or closed. */
+export const overallStateOf = (state: number): number => state & 255;
 /** All states with a phase, in the order of the phases. */
 export const statesWithPhase = Object.values(evaluationStates).filter(phaseOf);
 

@@ -55,6 +55,7 @@ export class CHrStaffingGroupExtMgr extends Service {
   apiPath = "HR/STF/DptExt";
   private currentDepartmentExtension: CExtGroup | undefined;
 
+  /** Reads the module's section of the department that is opened now. */
   SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
     this.currentDepartmentExtension = new CExtGroup(info);
   };

@@ -42,7 +42,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nJPos: sentIfNonZero(dword("JPos")),
   });
   AdvQuery = this.query();
-  GetJobPosForTempUse = this.loadSeparately("iOutJobPos"); // loads a posting, but doesn't make it current
+  /** Loads a posting, but doesn't make it the current one. */
+  GetJobPosForTempUse = this.loadSeparately("iOutJobPos");
 
   // ---- actions on postings ----
 
@@ -54,6 +55,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     posting.writeCandidates(tree.GainSubkey("Candidates"));
     return tree;
   });
+  /** Adds the user to the candidates. */
   InternalApplyForOnDuty = this.defineRequest("POST InternalApplyForOnDuty", postingIdColumns);
   Close = this.defineRequest("POST Close", postingIdColumns);
   ReOpen = this.defineRequest("POST ReOpen", {
@@ -63,8 +65,8 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
 
   // ---- the latest page, and the current posting ----
 
+  /** Returns the latest page as rows for a grid. */
   GetListInfo = () =>
-    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.nStatus,
@@ -87,12 +89,15 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stPrecursor,
     ]);
   getCurrentPosting = (bNew?: boolean): CJobPos => this.getCurrent(bNew) ?? this.getCurrent(true)!;
+  /** Replaces the latest page with the postings in a response. */
   RefreshJobPosTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
+  /** Returns all states of a candidate as choices. */
   GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);
+  /** Returns the candidates for whom an interview can be requested. */
   GetWfeCanUseCandi = (posting = this.getCurrentPosting()) => posting.listCandidatesWithoutInterview();
 }
 

@@ -42,6 +42,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
         }),
     ),
   );
+  /** Saves the current talent. */
   Reset = this.defineRequest(`POST ${talentTablePath}/Reset`, () => {
     const talent = this.getCurrentTalent();
     const tree = talent.Export();
@@ -52,6 +53,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   // ---- options of the table ----
 
   RecalAllSp = this.defineRequest(`PUT ${talentTablePath}/RecalcAllSearchingPhrases`);
+  /** Loads the options. `GetAdvOptInfo` returns them. */
   GetAdvOpt = this.defineRequest(`GET ${talentTablePath}/GetAdvOpt`, undefined, (response) => {
     this.advancedOptions = response;
     this.hasLoadedAdvancedOptions = true;
@@ -59,6 +61,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.defineRequest(`PUT ${talentTablePath}/SetAdvOpt`, () => this.advancedOptions);
   GetAdvOptInfo = () => this.advancedOptions;
   IsLoadAdvOpt = () => this.hasLoadedAdvancedOptions;
+  /** Loads the default options of new talents into the current one. */
   GetDefaultCust = this.currentRecord.updateWith((update) =>
     this.defineRequest(`GET ${defaultOptionsUrl}`, undefined, (response) =>
       update((talent) => {
@@ -69,8 +72,8 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   // ---- the latest page ----
 
+  /** Returns the latest page as rows for a grid. */
   GetListInfo = () =>
-    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.stName,
@@ -85,6 +88,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
+  /** Replaces the latest page with the talents in a response. */
   RefreshTalentTbl = (response: CConfig): void => {
     this.page = this.rowsOf(response);
   };

@@ -155,6 +155,7 @@ export class CLesson extends withRights(LessonRecord, {
     const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isInProgress();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
+  /** True if users may comment on the lesson. */
   DizCanWrite(): boolean {
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
@@ -162,8 +163,8 @@ export class CLesson extends withRights(LessonRecord, {
   listAttachments() {
     return this.iAttInfo.getAttachmentRows();
   }
+  /** Returns the files that were added since the lesson was loaded. */
   GetCurAddAttInfo() {
-    // rows of the files that were added since the lesson was loaded
     return this.iAttInfo.getUploadedRows();
   }
   /** @param uploadResult response to the upload */

@@ -36,13 +36,15 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nStatus: sentIfNonZero(dword("Status")),
   });
   AdvQuery = this.query();
-  GetLessonForTempUse = this.loadSeparately("iOutLesson"); // loads a lesson, but doesn't make it current
+  /** Loads a lesson, but doesn't make it the current one. */
+  GetLessonForTempUse = this.loadSeparately("iOutLesson");
 
   // ---- the current lesson ----
 
   Create = this.defineCurrentRecordRequest("POST Create", "Lesson");
   SaveDraft = this.defineCurrentRecordRequest("POST SaveDraft", "Lesson");
   Submit = this.defineCurrentRecordRequest("POST Submit", "Lesson");
+  /** Ends the lesson and asks its participants to evaluate it. */
   SwitchToEvaluate = this.defineCurrentRecordRequest("POST SwitchToEvaluate");
   Close = this.defineCurrentRecordRequest("POST Close");
   ReOpen = this.defineCurrentRecordRequest("POST ReOpen");
@@ -59,6 +61,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nAttID: qword("AttID"),
     LessonId: qword("LessonID"),
   });
+  /** Records whether a participant has come. */
   SignedIn = this.defineRequest("PUT SignedIn", {
     LessonID: qword("LessonID"),
     UserID: dword("UserID"),
@@ -74,8 +77,8 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
 
   // ---- the latest page ----
 
+  /** Returns the latest page as rows for a grid. */
   GetListInfo = () =>
-    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.nStatus,

@@ -30,7 +30,8 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nCourseId: sentIfGiven(dword("Course")),
   });
   AdvQuery = this.query();
-  GetTeacherForTempUse = this.loadSeparately("iOutTeacher"); // loads a teacher, but doesn't make it current
+  /** Loads a teacher, but doesn't make them the current one. */
+  GetTeacherForTempUse = this.loadSeparately("iOutTeacher");
 
   // ---- the current teacher ----
 
@@ -40,9 +41,10 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the latest page ----
 
+  /** Replaces the latest page with the teachers in a response. */
   RefreshTeacherTbl = (response: CConfig): void => this.setPage(this.rowsOf(response));
+  /** Returns the latest page as rows for a grid. */
   GetListInfo = () =>
-    // the latest page as grid rows
     this.page.map((row) => [
       row.nId,
       row.stName,

@@ -37,7 +37,8 @@ export class JournalPanel implements Panel {
     failed: (result) => showFailure("hr_am.err.user.al.loadcfg", result),
   });
 
-  LoadFirst = () => this.days.load(withoutLoadingIndicator); // loads the view's first data: the latest days
+  /** Loads the view's first data: the latest days. */
+  LoadFirst = () => this.days.load(withoutLoadingIndicator);
   refresh = () => this.days.refresh();
 
   /** Loads the site at which the user may punch by GPS. Errors aren't shown, because most employees don't punch by GPS. */

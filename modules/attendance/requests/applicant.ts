@@ -44,8 +44,8 @@ export function addApplicantRules(
     defaultsToUser: true,
     requests: [Precursor],
     filledFields: [department, ...filledFields],
+    /** Fills in the employee's department, and what else the request type fills in. */
     fill(employee, ...otherArguments) {
-      // fills in the employee's department, and what else the request type fills in
       department.value ||= form.models.GetUserMgr().getDepartmentPath(employee.stDepartment);
       return fill?.(employee, ...otherArguments);
     },

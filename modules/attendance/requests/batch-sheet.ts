@@ -164,6 +164,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   private get sheet() {
     return this.fields["OT Sheet"].Grid;
   }
+  /** Returns the day in microseconds since 1970, or "0". */
   GetDate = () => {
     const overtimeDay = this.fields["OT Info"].Date.value;
     return overtimeDay === "" ? "0" : String(dayToMicroseconds(overtimeDay));
@@ -172,6 +173,7 @@ export class CWftBatchOtInfo extends formModel(makeFormSections) {
   makeRowsForThirdParties = () => this.sheet.filled.map(toRowForThirdParties);
   private readonly hasSheetColumn = (name: string) =>
     hasColumn(this.contextOfSection("OT Sheet").tree ?? this.findSectionTree("OT Sheet") ?? new CConfig(), name);
+  /** True if the sheet has a column for meal allowances. */
   IsOTSheetUseMAType = () => this.hasSheetColumn("MA Type");
   IsOTSheetUsePresentType = () => this.hasSheetColumn("Present Type");
   IsOTSheetUseRemarks = () => this.hasSheetColumn("Remarks");

@@ -72,8 +72,8 @@ const storedRowsColumn = rows("", {
   stRemarks: text("Remarks"),
 });
 
+/** Creates the class for a day sheet. It has one day's data of several employees, with a row for each employee. */
 export function createDaySheetClass(definition: DaySheetDefinition) {
-  // a day sheet has one day's data of several employees, with a row for each employee
   const removeSpace = (name: string) => name.replace(" ", "");
   return class extends formModel(makeSectionsFactory(definition), { GetDay: "getDayInMicroseconds" }) {
     /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */

@@ -30,8 +30,9 @@ function listPresenceTypeChoices(options: CConfig): Choice<string>[] {
   return presenceTypes.filter((type) => type !== "").map((type) => ({ value: type, text: formatPresenceType(type) }));
 }
 
+/** Creates a field whose choices are texts, such as "At home". */
 export const makePresenceTypeField = (
-  label: Label = "hr_am.wf.Present Type:", // the choices are texts such as "At home"
+  label: Label = "hr_am.wf.Present Type:",
   fieldOptions: FieldOptions<string> = { optionalColumn: true },
 ): FieldType<Field<string>> =>
   choice("text", label, {

@@ -61,8 +61,8 @@ function fillAndOfferScheduleRules(form: Form<typeof formSections>): void {
     defaultsToUser: false,
     needsRecord: true,
     filledFields: [currentRule],
+    /** Fills in the employee's current rule, and offers the rules of the site. */
     async fill(employeeRecord, _, ask) {
-      // fills in the employee's current rule, and offers the rules of the site
       const currentRuleId = attendanceModel().getEmployeeAttendanceMgr().selectExtension(employeeRecord)
         .iSchd._nSchdRule;
       currentRule.value ??= currentRuleId;

@@ -71,8 +71,8 @@ export class CWftSimpleCheckAttend extends formModel(formSections) {
     });
   };
 
+  /** Replaces the rows of the attendance sheet. */
   override ResetAttendSheet = ({ ggmixData: newRows = [] }: { ggmixData?: AttendanceRowForThirdParties[] }): void =>
-    // replaces the rows of the attendance sheet
     this.fields["Attend Sheet"].Grid.set(
       newRows.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
     );
@@ -128,8 +128,8 @@ function addAttendanceInfoRules(form: SimpleAttendanceForm): void {
     return loadSheetRows();
   });
   addApplicantRules(form, attendanceFields, {
+    /** Fills the sheet with the employee's days. */
     fill({ nId: employeeId }, isSaved) {
-      // fills the sheet with the employee's days
       if (isSaved) return;
       loadedEmployeeId = employeeId;
       void loadSheetRows();

@@ -57,7 +57,8 @@ export class FolderPanel implements Panel {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(withoutLoadMask); // loads the view's first data
+  /** Loads the view's first data. */
+  LoadFirst = () => this.documents.load(withoutLoadMask);
 
   reload(): Promise<boolean> {
     if (this.isTopLevel) documentModel().getFolderMgr().isLoaded = false;
@@ -70,9 +71,8 @@ export class FolderPanel implements Panel {
       .loadDocuments({ ...page, nTreeNode: this.folderId });
   }
 
-  /** Loads the folders if that failed at start-up. */
+  /** Loads the folders if that failed at start-up. Returns no documents, because the top level has only folders. */
   private async loadFoldersIfMissing({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
-    // returns no documents, because the top level has only folders
     const folderMgr = documentModel().getFolderMgr();
     if (!folderMgr.isLoaded) {
       const result = await folderMgr.RetriveList(null, { bShowLoadMask });

@@ -70,8 +70,8 @@ export function fillApplicantFields(
   bindFieldsToEmployee(form, section.Employee, {
     defaultsToUser: true,
     requests: [section.Precursor],
+    /** Fills in the employee's telephone number, department and cost center. */
     fill(person) {
-      // fills in the employee's telephone number, department and cost center
       const employeeDepartment = form.models.GetUserMgr().findDepartment(person.stDepartment);
       fillIfEmpty(section.Telephone, telephoneOf(person));
       fillIfEmpty(payingDepartment, person.stDepartment);

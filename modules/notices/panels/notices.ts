@@ -45,8 +45,8 @@ export class NoticesPanel implements Panel {
     return this.unreadNotices.rows.length > 0;
   }
 
+  /** Loads the view's first data: a page of notices, and one unread notice. */
   LoadFirst(): Promise<boolean> {
-    // loads the view's first data: a page of notices, and one unread notice
     void this.unreadNotices.load();
     return this.notices.load({ bShowLoadMask: false });
   }

@@ -33,7 +33,8 @@ export class PayslipsPanel implements Panel {
     failed: (result) => showFailure(loadErrorTextKey, result),
   });
 
-  LoadFirst = () => this.payslips.load({ bShowLoadMask: false }); // when the view opens: loads the first page
+  /** Loads the view's first data: the latest payslips. */
+  LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
   reload = () => this.payslips.refresh();
 
   openPayslip({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {

@@ -20,8 +20,8 @@ const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: 
 export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAliases) {
   private sectionTree: CConfig | undefined;
 
+  /** Replaces the section, so that the values that were read from the previous one are cleared. */
   override ResetSalaryAdjustment = ({ cfgGrad: newSection }: { cfgGrad?: CConfig }): void => {
-    // replaces the section, so the values that were read from the previous one are cleared
     const emptyForm = new CConfig();
     emptyForm.GainSubkey(salaryPlanSectionName);
     this.Import(emptyForm);
@@ -31,5 +31,6 @@ export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAli
     if (this.sectionTree) form.Replace(salaryPlanSectionName, this.sectionTree);
   };
 
-  GetPayTimes = () => 0; // requests don't contain the number of salary payments
+  /** Returns 0, because requests don't contain the number of salary payments. */
+  GetPayTimes = () => 0;
 }

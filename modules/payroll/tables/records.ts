@@ -91,6 +91,7 @@ export class CPayRollSsob extends withRights(FormulaSetRecord, {
   Further: "#hr.pr.ssob.further.",
   Cust: "#hr.pr.ssob.cust.",
 }) {
+  /** Returns the salary items with their remarks. */
   GetSalaryStructure(): [item: string, remarks: string][] {
     return Object.entries(this.iSalaryStructure).map(([item, { stRemarks }]) => [item, stRemarks]);
   }

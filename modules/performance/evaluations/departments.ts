@@ -27,6 +27,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
+  /** Returns all states of an evaluation as choices. */
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 4, bWithAny);
 
   RetriveList = this.withResultsClearedFirst(
@@ -35,6 +36,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     ),
   );
 
+  /** Returns the id of the department that is evaluated. */
   GetCurEditDptCheckGroupId = () => this.getCurrent()?.stUnderEvaluation ?? "";
 
   CreateDptCheck = this.makeEvaluationCreator((takeId) =>
@@ -47,6 +49,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     stComments: commentsColumn,
     ...targetAndReviewerColumns,
   });
+  /** Approves or rejects an evaluation. */
   Approve = this.defineRequest("POST Approve", {
     ...evaluationIdColumns,
     nResult: dword("Result"),

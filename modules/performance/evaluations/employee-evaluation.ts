@@ -157,9 +157,11 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
       return [...cells, "", "", goal.ggmixPlan];
     });
   }
+  /** Returns all goals as rows, with their plans. */
   GetGoals(): GoalRow[] {
     return this.makeGoalRows(() => true).map((row) => [...row, this.iGoals[String(row[0])]!.nDurationDays]);
   }
+  /** Returns the goals that are being prepared or worked on, as rows. */
   GetOnGoingGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.PREPARING || state === goalStates.ONGOING);
   }
@@ -173,8 +175,8 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
     const ongoingGoals = this.listGoals().filter(({ nState }) => nState === goalStates.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
+  /** Returns the goal of another evaluation to which this goal is linked. */
   GetGoalUpLinkById(id: Id) {
-    // the goal of another evaluation to which this goal is linked
     const linkedGoal = this.iGoals[String(id)]?.iUpLink;
     return linkedGoal ? { stProcessId: linkedGoal.stProcID, nGoalId: linkedGoal.nGoalID } : null;
   }
@@ -190,8 +192,8 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
   IsPreperingOrOnGoing(): boolean {
     return this.IsPrepering() || this.IsOnGoing();
   }
+  /** True from the mid-term evaluation on, except in the second half of the period. */
   ShouldShowAnyGoal(): boolean {
-    // from the mid-term evaluation on, except in the second half of the period
     const phase = phaseOf(this.nState);
     return phase >= phaseOf(evaluationStates.nMIDTERM_SELF) && phase !== phaseOf(evaluationStates.nSECOND_HALF);
   }

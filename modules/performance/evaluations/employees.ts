@@ -95,7 +95,9 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
   }
+  /** Returns all phases of an evaluation as choices. */
   GetState = listPhaseChoices;
+  /** Returns the title of a phase. */
   GetStateDisValueByValue = phaseTitleOf;
 
   RetriveList = this.withResultsClearedFirst(
@@ -103,8 +105,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       this.writeResults(this.rowsOf(response), asked),
     ),
   );
+  /** Finds an employee's evaluation. The callback's first argument is its id, or "" if there is none. */
   GetProcessByGoalManagerId = this.defineRequest(
-    // the callback's first argument is the evaluation's id, or "" if there is none
     "POST Query",
     employeeQueryColumns,
     (response) => readLastEvaluationId(response),
@@ -134,6 +136,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   SubmitPlan = this.defineRequest("PUT SubmitPlan", evaluationIdColumns);
   ApprovePlan = this.defineRequest("PUT ApprovePlan", decisionColumns);
+  /** Approves or rejects the plan as the second manager. */
   ReexamPlan = this.defineRequest("PUT ReexamPlan", decisionColumns);
   SaveMidtermSelfAsse = this.defineRequest("PUT SaveMidtermSelfAsse", reportColumns);
   SubmitMidtermSelfAsse = this.defineRequest("PUT SubmitMidtermSelfAsse", reportColumns);
@@ -154,6 +157,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   });
   CloseProcess = this.defineRequest("PUT CloseProcess", { ...evaluationIdColumns, stComments: commentsColumn });
 
+  /** Links a goal to a goal of another evaluation. */
   SetGoalUplink = this.defineRequest("PUT SetGoalUplink", {
     stWorkflowId: qword("ID"),
     nGoalID: dword("GoalID"),
@@ -171,6 +175,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- grades ----
 
+  /** Gives final grades to the found evaluations. `iGrade` says how many percent get each grade. */
   GradeAutoDistribution = mapArgument(
     (distribution: GradeDistribution) => {
       addPagingTo(distribution.iPagingObj ?? {}, distribution.gQueryCondition);
@@ -187,8 +192,8 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       }),
     }),
   );
+  /** Counts evaluations by grade. The callback's first argument is the response. */
   SalaryGradeStatistics = this.defineRequest(
-    // the callback's first argument is the response
     "POST SalaryGradeStatistics",
     subtree(""),
     (response: CConfig) => response,

@@ -86,6 +86,7 @@ export abstract class ReportEvaluationMgr<R extends Row, F extends Row & { stId:
   onAttachmentUploaded(uploadResponse: string): void {
     this.lastUploadRow = uploadedRow({ result: uploadResponse });
   }
+  /** Returns the file that was uploaded last. */
   GetNewUpdateAttInfo = () => this.lastUploadRow;
 }
 

@@ -25,6 +25,7 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
       ...[userMgr.GetUserNameById(nCreator), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }
+  /** Returns all states of an evaluation as choices. */
   GetState = (bWithAny?: boolean) => listStateChoices(stateTitlesKey, 3, bWithAny);
 
   RetriveList = this.withResultsClearedFirst(
@@ -35,7 +36,8 @@ export class C360CheckMgr extends EvaluationMgr<CPart360Check, C360Check> {
     ),
   );
 
-  Get360ForTempUse = this.loadSeparately("iOut360", "stId"); // loads feedback, but doesn't make it current
+  /** Loads feedback, but doesn't make it the current one. */
+  Get360ForTempUse = this.loadSeparately("iOut360", "stId");
 
   Create360Check = this.makeEvaluationCreator((takeId) =>
     this.defineRequest("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewerColumns }, takeId),

@@ -88,6 +88,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   CloseGoal = this.defineRequest("PUT CloseGoal", goalIdColumns);
   ReOpenGoal = this.defineRequest("PUT ReOpenGoal", goalIdColumns);
 
+  /** Replaces the goals in `m_tblEmpGoal` with those in a response. */
   RefreshGoal(tree: CConfig): void {
     const goalIds = tree.listSubkeyNames(false);
     this.m_tblEmpGoal = Object.fromEntries(goalIds.map((id) => [id, new CEmpGoal(id, tree.ObtainSubkey(id))]));
@@ -114,6 +115,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addProjectDefaults<columns.PlanReference & columns.ProjectInput>,
     this.defineRequest("PUT SaveProject", { ...planIdColumns, ...projectRequestColumns }),
   );
+  /** Changes the days on which a project begins and ends. */
   ChangeProject = this.defineRequest("PUT ChangeProject", {
     ...planIdColumns,
     iProject: nested("Project", { stBegin: day("Begin"), stSchdEnd: day("SchdEnd") }),
@@ -150,6 +152,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     columns.addRoutineTaskDefaults<columns.PlanReference & columns.RoutineTaskInput>,
     this.defineRequest("PUT SaveRoutine", { ...planIdColumns, ...routineTaskRequestColumns }),
   );
+  /** Adds an entry about progress to a routine. */
   AddDetailRecord = this.defineRequest("POST AddDetailRecord", {
     ...planIdColumns,
     nDelta: double("Record\\Delta"),
@@ -163,6 +166,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   });
   CloseRoutine = this.defineRequest("POST CloseRoutine", planIdColumns);
   ReOpenRoutine = this.defineRequest("POST ReOpenRoutine", planIdColumns);
+  /** Sets whether a period that has a score may be scored again. */
   ResetRoutineOverwriteMode = this.defineRequest("POST ResetRoutineOverwriteMode", {
     ...planIdColumns,
     bOverwrite: bool("Overwrite"),
@@ -170,7 +174,8 @@ export class CEmpGoalMgr extends PendingPlanMgr {
 
   // ---- plans of either kind ----
 
-  RemoveSchedule = this.defineRequest("DELETE RemoveSchedule", planIdColumns); // removes a project or routine
+  /** Removes a project or routine. */
+  RemoveSchedule = this.defineRequest("DELETE RemoveSchedule", planIdColumns);
   /** Calls the callback with (bOk, type, stErrId, stErrMsg). */
   GetScheduleType = withValueAsSecondCallbackArgument(
     1,
@@ -195,18 +200,19 @@ export class CEmpGoalMgr extends PendingPlanMgr {
     (tree) => tree,
   );
 
+  /** Loads a goal, but doesn't make it the current one. */
   SynGetGoalById = (stWorkFlowId: string, nGoalID: number): Promise<CEmpGoal | null> =>
-    // loads a goal, but doesn't make it current
     makeRecordOrNull(
       this.fetchGoal({ stWorkFlowId, nGoalID, bWithPermInfo: false }),
       (tree) => new CEmpGoal(nGoalID, tree),
     );
+  /** Loads a project, but doesn't make it the current one. */
   SynGetProjectById = (stWorkFlowId: string, nSchdID: number): Promise<CProject | null> =>
-    // loads a project, but doesn't make it current
     makeRecordOrNull(
       this.fetchProject({ stWorkFlowId, nSchdID, bWithPermInfo: false }),
       (tree) => new CProject(nSchdID, tree),
     );
+  /** Loads a routine, but doesn't make it the current one. */
   SynGetRoutineById = (stWorkFlowId: string, nSchdID: number): Promise<CRoutine | null> =>
     makeRecordOrNull(this.fetchRoutineTask({ stWorkFlowId, nSchdID }), (tree) => new CRoutine(nSchdID, tree));
 
@@ -231,6 +237,7 @@ export class CEmpGoalMgr extends PendingPlanMgr {
   TranslatePendingState = pendingPlanStateTitleOf;
   TranslateWeight = weightTitleOf;
   GetWeightList = listWeightChoices;
+  /** Returns the priorities of projects as choices. */
   GetFocusedOnList = listProjectPriorityChoices;
 }
 

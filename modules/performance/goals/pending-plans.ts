@@ -22,6 +22,7 @@ export class PendingPlanMgr extends Service {
   apiPath = "HR/PE/SVO/Emp";
   private readonly planLists: [waiting: CPartPlan[], ongoing: CPartPlan[], processed: CPartPlan[]] = [[], [], []];
 
+  /** Loads one of the three lists. `GetPlanInfo` returns its rows. */
   RetriveScheduleList = this.defineRequest(
     "POST RetriveScheduleList",
     {

@@ -168,8 +168,8 @@ export const makeRoutineTasksColumn = (path: string) =>
     ...optionalQuantityScoreColumns,
   });
 
+/** Pads all digits with zeros, so that "1.9" comes before "1.10". */
 export const planSortKeyOf = (planNumber: string): string =>
-  // pads all digits with zeros, so that "1.9" comes before "1.10"
   planNumber.replace(/\d+/g, (digits) => digits.replace(/^0+(?=\d)/, "").padStart(20, "0"));
 
 /** @param column index of the cell with the result of `planSortKeyOf` */

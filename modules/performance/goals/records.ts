@@ -94,6 +94,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
   BasicCanEdit: ["#hr.pe.emp.goal.basic.", BIT_EDIT],
   ...planRights,
 }) {
+  /** Returns the projects as rows, sorted by number. */
   GetProject() {
     const projectRows = this.gProject.map((plan) => {
       const { stId, stNumber, stName, nState, nPM, nWeight, stBegin, stSchdEnd, stActualEnd, nFinalScore } = plan;
@@ -103,6 +104,7 @@ export class CEmpGoal extends withRights(GoalRecordBase, {
     SortTable(projectRows, [{ col: 10 }]);
     return projectRows;
   }
+  /** Returns the routines as rows, sorted by number. */
   GetRoutine() {
     const routineRows = this.gRoutine.map((plan) => {
       const { stId, stNumber, stName, nState, nWeight, stBegin, stCurrPrdEnd, nTotalReviewers, nWeightedScore } = plan;

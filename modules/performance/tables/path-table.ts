@@ -46,8 +46,8 @@ export abstract class PathTable<
     });
   }
 
+  /** Changes the path of the current record. Callers also pass the moved tree node, which isn't needed. */
   ResetByTreeNode = (_node: unknown, segments: readonly string[], ...rest: Parameters<Operation<[]>>) => {
-    // changes the path of the current record; callers also pass the moved tree node, which isn't needed
     this.getCurrent().SetFullPathName(segments);
     return this.save(...rest);
   };

@@ -16,8 +16,8 @@ export class CGoalModel extends withRights(withPathAsName(GoalSample), {
   Cust: "#hr.pe.empsample.cust.",
   Basic: "#hr.pe.empsample.basic.",
 }) {
+  /** Returns the goals as rows. */
   GetGoals() {
-    // the goals as rows
     return listEntries(this.iGoals).map((goal) => {
       const { nId, stNumber, stName, stDesc, nPercentage } = goal;
       return [nId, stNumber, stName, stDesc, nPercentage, this.GetGoalPlans(goal)];
@@ -66,16 +66,16 @@ export class CGoalModel extends withRights(withPathAsName(GoalSample), {
     delete this.iGoals[goal]?.iRoutine[plan];
   }
 
+  /** Adds an empty goal and returns its key. */
   GetGoalMaxId() {
-    // returns the goal's key
     return sampleGoalsColumn.addEmptyEntry(this.iGoals);
   }
+  /** Adds an empty project to a goal and returns its key. */
   GetProjectMaxId(goal: number) {
-    // returns the project's key
     return goalSampleProjectsColumn.addEmptyEntry(this.iGoals[goal]!.iProject);
   }
+  /** Adds an empty routine to a goal and returns its key. */
   GetRoutineMaxId(goal: number) {
-    // returns the task's key
     return goalSampleRoutineTasksColumn.addEmptyEntry(this.iGoals[goal]!.iRoutine);
   }
 }

@@ -38,6 +38,7 @@ export class CDptPeTarget extends withRights(defineFullRecord({ ...targetColumns
   Basic: "#hr.pe.dpttarget.basic.",
   Cust: "#hr.pe.dpttarget.cust.",
 }) {
+  /** Returns the levels of the criteria as rows. */
   GetCriteriaLevel(): [level: number, description: string, band: string][] {
     return this.gCriteria
       .map(([, description, floor], index): [number, string, string] => [

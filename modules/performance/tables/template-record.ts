@@ -27,12 +27,12 @@ export class CPersonPeTarget extends withRights(withPathAsName(GoalTemplate), {
     const routineTasks = listEntries(this.iRoutine);
     return bReverse ? routineTasks.reverse() : routineTasks;
   }
+  /** Adds an empty project and returns its key. */
   GetProjectMaxId() {
-    // returns the project's key
     return goalTemplateProjectsColumn.addEmptyEntry(this.iProject);
   }
+  /** Adds an empty routine and returns its key. */
   GetRoutineMaxId() {
-    // returns the task's key
     return goalTemplateRoutineTasksColumn.addEmptyEntry(this.iRoutine);
   }
 }

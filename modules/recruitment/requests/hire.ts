@@ -156,8 +156,8 @@ function autofillFromInterview(form: HireForm): void {
       wasManager = isManager.value;
       showManager(form);
     },
+    /** Copies the interview's values into the fields of the hire. */
     fill(interviewRequest) {
-      // copies the interview's values into the fields of the hire
       const { nSchemeType, cfgForm, stEffectiveDay, stExtInfo } = interviewRequest;
       if (nSchemeType !== interviewTypeId) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));

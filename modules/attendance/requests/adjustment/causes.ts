@@ -36,8 +36,8 @@ function fillFieldsFromPickedRequest<M>(
     errorKey: "err.wfe.load",
     filledFields,
     revertOnFailure: true,
+    /** Fills the form from the picked request. */
     fill(request) {
-      // fills the form from the picked request
       if (request.nSchemeType !== type) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));
         return false;

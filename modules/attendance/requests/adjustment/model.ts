@@ -60,6 +60,7 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {
+  /** Means any number of uses: `nAnyTimesFlag1` in the form, `nAnyTimesFlag2` on the server. */
   readonly nAnyTimesFlag1 = unlimitedUsesMarker;
   readonly nAnyTimesFlag2 = -1;
 
@@ -100,10 +101,14 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
     return this.fields["Vacation Info"];
   }
   GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value; // name of the employee's department
+  /** Returns the name of the employee's department. */
+  GetDptTxt = () => this.info["!Dpt"].value;
   GetVacationType = () => this.info["Vacation Type"].value ?? 0;
   GetReason = () => this.info.Reason.value;
 
+  // These members return the balance before the adjustment, the adjustment, and the result. "RollIn" in a name means the
+  // part that remained from the previous period, "Times" the number of uses, and "Txt" the text that the form shows.
+  // Balances are in minutes, adjustments in hours or days.
   private get balance() {
     return this.fields["Vacation Adj."];
   }
@@ -127,9 +132,11 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetVacationAdjAdjResultTimes = () => displayedRemainingUsesOf(this.balance["!AdjTimesResult"]);
   GetVacationAdjRemarks = () => this.balance.Remarks.value;
 
+  // These members return the planned leave, or with "Adj" in their name the actual one. `DayLen` is the hours of a day.
   private get leave() {
     return this.fields["Leave Info"];
   }
+  /** Returns the id of the leave request. */
   GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0;
   GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
   GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
@@ -147,7 +154,8 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   private get travel() {
     return this.fields["Travel Info"];
   }
-  GetTravelInfoPrecursor = () => this.travel.Precursor.value || 0; // id of the travel request
+  /** Returns the id of the travel request. */
+  GetTravelInfoPrecursor = () => this.travel.Precursor.value || 0;
   GetTravelDays = () => this.travel.Days.value ?? 0;
   GetTravelDaysTxt = () => this.travel.Days.text;
   GetTravelBeginDayTxt = () => this.travel["!Begin Day"].value;
@@ -155,5 +163,6 @@ export class CWftChangeVacation extends formModel(adjustmentFormSections, {
   GetTravelDestinations = () => this.travel["!Destinations"].value;
 
   GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
+  /** Returns the compensation in hours or days, not in minutes. */
   GetCompensationInfoCompMinutesSV = () => amountInUnitOf(this.fields["Compensation Info"]["Comp. Minutes"]);
 }

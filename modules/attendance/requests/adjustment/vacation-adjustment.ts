@@ -25,8 +25,8 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
     balance.resetAdjustment();
   });
   addApplicantRules(form, vacationFields, {
+    /** Shows the employee's balance, and offers their vacation types. */
     async fill(person, isSaved, ask) {
-      // shows the employee's balance, and offers their vacation types
       if (isSaved) return;
       balance.setEmployee(person);
       const vacationTypeMgr = attendanceModel().getVacationTypeMgr();
@@ -49,8 +49,8 @@ export const vacationAdjustmentRequestType = defineWorkflow({
   id: requestTypeIds.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
+  /** Returns a function for each section, which fills in its fields and keeps them consistent. */
   rules(form) {
-    // returns a function for each section, which fills in its fields and keeps them consistent
     const balance = new AdjustedBalance(form, () => computeAdjustmentMinutes(form));
     const compensationField = form.fields["Compensation Info"]["Comp. Minutes"];
     const onTypeChange = () => {
