@@ -35,8 +35,8 @@ export function makeLanguagePackPlugin(root: string): Plugin {
   let outputFolder = "";
   return {
     name: "language-packs",
+    /** Called by Vite when it has read all options. */
     configResolved({ build }) {
-      // Vite calls this when it has read all options
       outputFolder = join(build.outDir, "lpk");
     },
     async closeBundle() {

@@ -47,8 +47,8 @@ export const requestsChunkPrefetchPlugin: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",
+    /** Puts the chunk's file name into the page. */
     handler(html, { bundle }) {
-      // puts the chunk's file name into the page
       if (!bundle || !html.includes(requestsViewScriptPlaceholder)) return html;
       const script = Object.keys(bundle).find((file) => new RegExp(`/${requestsChunkName}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");

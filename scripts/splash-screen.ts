@@ -16,8 +16,8 @@ export const splashScreenPlugin: Plugin = {
   name: "splash-screen",
   transformIndexHtml: {
     order: "post",
+    /** Puts the spinner into the page, and the style sheets behind it. */
     handler(html) {
-      // puts the spinner into the page, and the style sheets behind it
       const styleLinkPattern = /\n\s*<link rel="stylesheet"[^>]*>/g;
       const styleLinks = html.match(styleLinkPattern) ?? [];
       return html

@@ -12,8 +12,8 @@ function listMapHosts(settings: object): string[] {
   });
 }
 
+/** Returns a policy that allows the page's inline scripts by their hashes. */
 export function makeContentSecurityPolicy(html: string, settings: object = {}): string {
-  // the policy allows the page's inline scripts by their hashes
   const inlineScriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) =>
     scriptHashOf(code),
   );

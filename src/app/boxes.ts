@@ -141,8 +141,8 @@ export function installErrorHandler(): void {
   });
 }
 
+/** Tells the user that a function exists only in the desktop client. */
 export const showDesktopVersionNeeded = (): void =>
-  // tells the user that a function exists only in the desktop client
   ShowInfo(lpk("Message"), lpkMarkup("Please login the desktop version to continue"));
 
 export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);

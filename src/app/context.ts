@@ -35,13 +35,15 @@ export const geoState = {
   recentPositions: [] as GeoLocation[],
 };
 
-export const getTrackingSettingSection = (): string => "CUST"; // section of the user's settings
-export const getTrackingSettingName = (): string => "GeoPos Tracking"; // name of the setting
+/** Returns the section of the user's settings that contains the setting "GeoPos Tracking". */
+export const getTrackingSettingSection = (): string => "CUST";
+export const getTrackingSettingName = (): string => "GeoPos Tracking";
 export const SetEnableGeoPosTracking = (isOn: boolean): void => {
   geoState.isTracking = isOn;
 };
 export const IsEnableGeoPosTracking = (): boolean => geoState.isTracking;
-export const GetDefaultLocationWaitTime = (): number => (geoState.isTracking ? 5 : 30); // minutes
+/** Returns the time between two positions, in minutes. */
+export const GetDefaultLocationWaitTime = (): number => (geoState.isTracking ? 5 : 30);
 export const GetDefaultMaxLocationCount = (): number => (geoState.isTracking ? 300 : 1);
 
 export function AddGeoLocation(position?: GeoLocation | null): void {

@@ -118,7 +118,8 @@ export class CBModeWindowMgrCtl {
   }
 
   addFollowUpRequestHook = this.followUpRequestHooks.add;
-  runFollowUpRequestHook = this.followUpRequestHooks.run; // completes a request that was created from an earlier one
+  /** Completes a request that was created from an earlier one. */
+  runFollowUpRequestHook = this.followUpRequestHooks.run;
 
   addApplicantFormHook = this.applicantFormHooks.addIfGiven;
   runApplicantFormHook = (requestType: number, argument: Parameters<ApplicantFormHook>[0]): unknown =>

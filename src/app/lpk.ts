@@ -42,8 +42,8 @@ export const lpk = (key: string, values?: PlaceholderValues | null, index = 0): 
 export const lpkList = (keyOfTexts: string, count: number): [index: number, text: string][] =>
   Array.from({ length: count }, (_, index) => [index, lpk(keyOfTexts, null, index)]);
 
+/** Returns the explanation that the pack contains for a key, besides its title. */
 export const lpkTip = (key: string, values?: PlaceholderValues): string =>
-  // the explanation that the pack contains for a key, besides its title
   fillPlaceholders(languagePack.value.GetTip(key), values);
 
 /** Returns the text of a key as markup. If the pack doesn't contain the key, the key itself is returned, escaped. */

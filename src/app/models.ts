@@ -19,7 +19,7 @@ export function models(): Models {
 /** Like `models`, but returns null before the main page has started, for example on the login page. */
 export const modelsOrNull = (): Models | null => rootManager;
 
+/** Sets what `models()` returns. */
 export function setModels(manager: CModelMgr | null): void {
-  // sets what `models()` returns
   rootManager = manager as Models | null;
 }

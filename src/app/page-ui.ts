@@ -66,8 +66,11 @@ export const pageUi = {
   alert(text: string): void {
     globalThis.alert?.(text);
   },
-  /** Hides the tip at the top of the page, which third-party pages may show. */
-  hideInfoTip(): void {}, // only the main page has such a tip, and replaces this function
+  /**
+   * Hides the tip at the top of the page, which third-party pages may show. Only the main page has it, and replaces
+   * this function.
+   */
+  hideInfoTip(): void {},
   goTo,
   /**
    * Login and main page replace each other in the history, so that "back" leads to where the user came from. If the

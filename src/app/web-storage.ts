@@ -14,8 +14,8 @@ function tryOrUndefined<T>(action: () => T): T | undefined {
 /** Returns null for invalid JSON. */
 export const readJson = <T>(text: string | null): T | null => tryOrUndefined(() => JSON.parse(text ?? "")) ?? null;
 
+/** Returns "" if neither storage has a value. */
 export const readLocalStorage = (key: string): string =>
-  // returns "" if neither storage has a value
   webStorageGetters.map((getStorage) => tryOrUndefined(() => getStorage().getItem(key))).find(Boolean) ?? "";
 
 export function writeLocalStorage(key: string, value: string): void {

@@ -77,8 +77,8 @@ function errorTextOf(reply: Reply): string {
 const addMissingType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
 
+/** Adds the parameters that each upload needs to the address. */
 export const uploadUrl = (recordUrl: string): string =>
-  // adds the parameters that each upload needs to the address
   `${recordUrl}${recordUrl.includes("?") ? "" : makeCacheBustingQuery()}&locale=${GetLocale()}&result_format=ext`;
 
 /** Reads the JSON of a response, which may be wrapped in HTML. */

@@ -37,8 +37,8 @@ export function openAttachment({ stAttType, stAttId, fileName = "", ...picture }
   else window.open(browserUrlOf(stAttId, stAttType), "_blank", "noopener");
 }
 
+/** Opens an attachment of a comment. While a picture is open, the screen can rotate. */
 export function openCommentAttachment(stAttType: string, stAttId: string, fileName: string): void {
-  // opens an attachment of a comment; while a picture is open, the screen can rotate
   // if the screen could already rotate, as for notices, don't lock it afterwards
   const rotationCallbacks = isOrientationUnlocked()
     ? {}

@@ -40,12 +40,12 @@ function makeSubkeyColumn<const C extends Columns>(
   };
 }
 
+/** Defines a column with several values from a subkey. Writing keeps the subkey's other values. */
 export const nested = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
-  // a column with several values from a subkey. Writing keeps the subkey's other values
   makeSubkeyColumn(path, columns, false);
 
+/** Defines a column with several values from a subkey. Writing clears the subkey first. */
 export const section = <const C extends Columns>(path: string, columns: C): Column<ValuesOf<C>> =>
-  // a column with several values from a subkey. Writing clears the subkey first
   makeSubkeyColumn(path, columns, true);
 
 /** Row of a record class. It has its own method for writing. */
@@ -68,11 +68,11 @@ function sortNumerically(names: string[]): string[] {
 }
 
 /**
- * A column with all values of a subkey, and their names. If `digits` is set, the positions in the list are sent as names, with this
- * number of digits: "00", "01"…
+ * A column with all values of the subkey `path`, and their names. If `digits` is set, the positions in the list are
+ * sent as names, with this number of digits: "00", "01"…
  */
 export const values = <T>(
-  path: string, // of the subkey whose values the column contains
+  path: string,
   codec: ConfigCodec<T>,
   digits?: number,
 ): Column<[name: string, value: T][]> => ({
@@ -97,13 +97,13 @@ export const values = <T>(
 });
 
 /**
- * A column with a list that has one subkey per row. `keys` defines the subkeys' names:
+ * A column with a list. The key `path` has a subkey for each row. `keys` defines the subkeys' names:
  * - not set: the row's `key()` member
  * - a number: the position in the list, with this number of digits: "00", "01"…
  * - "index": the position in the list. Positions without a subkey stay empty.
  */
 export function rows<const C extends Columns | RecordClass<Row>>(
-  path: string, // of the key that has a subkey for each row of the column's list
+  path: string,
   row: C,
   keys?: number | "index",
 ): Column<ValuesOf<C>[]> {

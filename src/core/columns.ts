@@ -68,13 +68,13 @@ function defineColumnFactory<T>(
   return Object.assign(makeColumn, { readAt, writeAt });
 }
 
+/** Defines a column whose value is a text. */
 export const text: ColumnFactory<string> = defineColumnFactory(
-  // a column whose value is a text
   (tree, path, name, defaultValue) => tree.ReadString(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteString(path, name, value),
 );
+/** Defines a column whose value is a 64-bit number, kept as text. */
 export const qword: ColumnFactory<string> = defineColumnFactory(
-  // a column whose value is a 64-bit number, kept as text
   (tree, path, name, defaultValue) => tree.ReadQWord(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteQWord(path, name, value),
 );
@@ -82,13 +82,13 @@ export const dword: ColumnFactory<number> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadDWord(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
+/** Defines a column whose value is a number that may be negative. */
 export const signed: ColumnFactory<number> = defineColumnFactory(
-  // a column whose value is a number that may be negative
   (tree, path, name, defaultValue) => CConfig.DWordToSigned(tree.ReadDWord(path, name, defaultValue)),
   (tree, path, name, value) => tree.WriteDWord(path, name, value),
 );
+/** Defines a column whose value is a number that may have decimals. */
 export const double: ColumnFactory<number> = defineColumnFactory(
-  // a column whose value is a number that may have decimals
   (tree, path, name, defaultValue) => tree.ReadDouble(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteDouble(path, name, value),
 );
@@ -96,16 +96,16 @@ export const bool: ColumnFactory<boolean> = defineColumnFactory(
   (tree, path, name, defaultValue) => tree.ReadBool(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteBool(path, name, value),
 );
+/** Defines a column whose value is a list of texts. */
 export const texts: ColumnFactory<string[]> = defineColumnFactory(
-  // a column whose value is a list of texts
   (tree, path, name, defaultValue) => tree.ReadVStr(path, name, defaultValue),
   (tree, path, name, value) => tree.WriteVStr(path, name, value),
 );
 
 const readMicroseconds = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, unsetTime);
 
+/** Defines a column whose value is a day: "yyyy-mm-dd", stored as UTC midnight. "" means that it isn't set. */
 export const day: ColumnFactory<string> = defineColumnFactory(
-  // a column whose value is a day: "yyyy-mm-dd", stored as UTC midnight; "" if not set
   (tree, path, name, defaultValue) => formatStoredDay(readMicroseconds(tree, path, name)) || (defaultValue ?? ""),
   (tree, path, name, value) => {
     const microseconds = dayToMicroseconds(value);
@@ -117,22 +117,25 @@ function writeLocalTime(tree: CConfig, path: string, name: string, value: string
   const microseconds = dateTimeToMicroseconds(value);
   tree.WriteQWord(path, name, Number.isNaN(microseconds) ? unsetTime : microseconds);
 }
+/**
+ * Defines a column whose value is a time that only the server sets, shown in local time. The server stores 0 for "not
+ * set".
+ */
 export const time: ColumnFactory<string> = defineColumnFactory(
-  // a column whose value is a time that only the server sets, shown in local time. The server stores 0 for "not set"
   (tree, path, name, defaultValue) =>
     formatStoredTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (defaultValue ?? ""),
   writeLocalTime,
   true,
 );
+/** Defines a column whose value is a time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: ColumnFactory<string> = defineColumnFactory(
-  // a column whose value is a time that users set: local time as "yyyy-mm-dd hh:mm"
   (tree, path, name, defaultValue) =>
     formatStoredTime(readMicroseconds(tree, path, name), TimeFormat.YMDHM) || (defaultValue ?? ""),
   writeLocalTime,
 );
 
+/** Defines a column whose value is the name of the subkey that contains the record. */
 export const key = (): Column<string> & { readonly isKey: true } => ({
-  // a column whose value is the name of the subkey that contains the record
   ...computed((_, name) => name),
   isKey: true,
 });

@@ -90,19 +90,19 @@ export function GetNowDateTime({ stFormat }: { stFormat?: string } = {}): string
 export const GetNowDate = (separator = "-"): string =>
   FormatTime(new Date(), TimeFormat.YMD).replaceAll("-", () => separator);
 
+/** Returns the minutes from midnight to a time such as "08:30". */
 export function GetMinutes(timeOfDay?: string | null): number {
-  // minutes from midnight to a time such as "08:30"
   if (!timeOfDay) return 0;
   const [hour = 0, minute = 0] = timeOfDay.split(":").map((part) => Number.parseInt(part, 10) || 0);
   return hour * 60 + minute;
 }
 
+/** Formats minutes as "hh:mm". The hours may exceed 24. */
 export const clockOf = (minutes: number): string =>
-  // formats minutes as "hh:mm"; the hours may exceed 24
   `${toTwoDigits(Math.floor(minutes / 60))}:${toTwoDigits(minutes % 60)}`;
 
+/** Returns a time of day. Negative minutes belong to the day before. */
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
-  // a time of day; negative minutes belong to the day before
   if (!minutes) return bEndOfDay ? "24:00" : "00:00";
   if (minutes <= -1440) return "";
   if (minutes < 0) return clockOf(minutes + 1440);
@@ -123,8 +123,8 @@ export const CheckLeapYear = (year: number): boolean => (year % 4 === 0 && year 
 export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
+/** Adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month. */
 export function AddUTCMonth(dayText: string, months: number, separator = "", dayOffset = 0): string {
-  // adds months to a day, and then `dayOffset` days. The last day of a month becomes the last day of the new month
   const dateParts = dayText.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = dateParts as [number, number, number];
   const monthsFromJanuary = month - 1 + months;

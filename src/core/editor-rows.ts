@@ -13,12 +13,11 @@ function readJsonRows(json: string): unknown[][] {
 }
 
 /**
- * The rows are stored as CSV text in the value
- * `name`. The server also converts them to a tree, which it stores in the same record. Older records have the rows as
- * JSON text in the value `olderName`.
+ * Defines a column for the rows that users enter in an editor of the desktop client. The rows are stored as CSV text in
+ * the value `name`. The server also converts them to a tree, which it stores in the same record. Older records have the
+ * rows as JSON text in the value `olderName`.
  */
 export function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
-  // a column for the rows that users enter in an editor of the desktop client
   return {
     sent: true,
     has: (tree) => tree.IsValueExist(path, name),

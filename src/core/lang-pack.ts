@@ -21,8 +21,8 @@ export class CLangPack {
     return this.readItem(key, "Help", index) ?? "";
   }
 
+  /** Returns additional data of a text. Only third-party code uses it. */
   GetTag(key: string): string {
-    // additional data of a text, which only third-party code uses
     const tag = this.findEntry(key)?.Tag;
     return typeof tag === "string" ? tag : "";
   }
@@ -46,7 +46,8 @@ export class CLangPack {
 
   GetLpkName = (): string => this.readHeaderValue("Name");
   GetLpkEnglishName = (): string => this.readHeaderValue("AsciiName");
-  GetLpkCanonicalNames = (): string => this.readHeaderValue("CanonicalName"); // a list such as ",en_US,en_GB,"
+  /** Returns a list such as ",en_US,en_GB,". */
+  GetLpkCanonicalNames = (): string => this.readHeaderValue("CanonicalName");
   // the language files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.readHeaderValue("CodePage     ");
   GetLpkOriginEncode = (): string => this.readHeaderValue("OriginEncode");

@@ -13,19 +13,19 @@ export class LatestOnly {
     this.latestRequestMarker = latestRequestMarker;
   }
 
+  /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
-    // makes all earlier requests outdated without starting a new one
     this.latestRequestMarker.value = {};
   };
 
+  /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
   peek = (): IsLatestRequest => {
-    // returns a check like `start()`, but doesn't make earlier requests outdated
     const { value } = this.latestRequestMarker;
     return () => value === this.latestRequestMarker.value;
   };
 
+  /** Call this before a request. Returns a function that is true as long as no later request has started. */
   start = (): IsLatestRequest => {
-    // call this before a request. The returned function is true as long as no later one has started
     this.cancel();
     return this.peek();
   };

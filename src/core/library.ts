@@ -9,8 +9,10 @@ function toRegExpSource(wildcardPattern: string): string {
   });
 }
 
+/**
+ * Returns a test for texts. The pattern is a text with the wildcards ? and *, or "/" followed by a regular expression.
+ */
 export function makePatternTest(searchPattern: string, bIgnoreCase = true): (text: string) => boolean {
-  // the pattern is a text with the wildcards ? and *, or "/" followed by a regular expression
   if (searchPattern === "") return () => true;
   const regExpSource = searchPattern.startsWith("/") ? searchPattern.slice(1) : toRegExpSource(searchPattern);
   const expression = new RegExp(regExpSource, bIgnoreCase ? "i" : "");

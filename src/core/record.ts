@@ -44,8 +44,8 @@ export class Row extends RecordBase {
     this.cfgPermInfo = tree.getSubkeyOrEmpty("_PermInfo");
   }
 
+  /** Returns the record as a config tree. */
   Export(tree = new CConfig()): CConfig {
-    // returns the record as a config tree
     return this.write(tree);
   }
 
@@ -155,9 +155,8 @@ type DefineRecordClass<B> = <const C extends Columns>(columns: C) => RecordClass
 
 export const defineRecord: DefineRecordClass<Row> = (columns) => makeRecordClass(Row, columns);
 export const defineListRow: DefineRecordClass<ListRow> = (columns) => makeRecordClass(ListRow, columns);
-export const defineFullRecord: DefineRecordClass<FullRecord> = (columns) =>
-  // a record with all its values: the rows of lists have only some
-  makeRecordClass(FullRecord, columns);
+/** Defines a record with all its values. The rows of lists have only some. */
+export const defineFullRecord: DefineRecordClass<FullRecord> = (columns) => makeRecordClass(FullRecord, columns);
 
 type RightsByMethod = Record<string, string | readonly [right: string, bits: number]>;
 type PermissionMethodNames<R> = {
@@ -165,11 +164,10 @@ type PermissionMethodNames<R> = {
 }[keyof R & string];
 
 /**
- * `{ Basic: "#hr.visit.basic." }` adds `BasicCanRead` and `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }`
- * adds `CanClose`.
+ * Adds methods to a record class that test the user's rights on a record. `{ Basic: "#hr.visit.basic." }` adds
+ * `BasicCanRead` and `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` adds `CanClose`.
  */
 export function withRights<A extends unknown[], T extends object, const R extends RightsByMethod>(
-  // adds methods to a record class that test the user's rights on a record
   recordClass: new (...args: A) => T,
   rightsByMethod: R,
 ): new (
@@ -179,7 +177,6 @@ export function withRights<A extends unknown[], T extends object, const R extend
   const addRightMethod = (name: string, right: string, bits: number) =>
     Object.defineProperty(RecordWithRights.prototype, name, {
       value(this: RecordWithRights) {
-        // the method that tests the right
         return this.hasRight(right, bits);
       },
     });
@@ -194,8 +191,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
   return RecordWithRights as never;
 }
 
-/** For the practice server and tests. */
+/** Returns a record as the server sends it. For the practice server and tests. */
 export function makeServerTree<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
-  // returns a record as the server sends it
   return Object.assign(new row(), values).write(tree, true);
 }

@@ -1,7 +1,7 @@
 import { parseJsonText } from "./json.ts";
 
+/** True for texts, lists and objects without content. 0 and false aren't empty. */
 export function IsEmpty(value: unknown, ignored: Record<string, unknown> = {}): boolean {
-  // texts, lists and objects without content are empty; 0 and false aren't
   if (value === undefined || value === null || value === "") return true;
   if (Array.isArray(value)) return value.length === 0;
   if (typeof value !== "object") return false;

@@ -42,7 +42,8 @@ function recordKeyOf({ stUrl, fnBeforePost }: RecordDiscussion): string {
 
 export class CDiscussEditor {
   private readonly canMentionPeople: boolean;
-  readonly suggestPeople: () => UserSummaryRow[]; // for a mention
+  /** Returns the people who can be mentioned. */
+  readonly suggestPeople: () => UserSummaryRow[];
   /** All views of one record share its thread. */
   private readonly shownThread = shallowRef(new RecordThread(""));
   private recordDiscussion: RecordDiscussion | null = null;
@@ -79,8 +80,8 @@ export class CDiscussEditor {
     if (iDiz && read) await this.shownThread.value.refresh({ iDiz, read, requestInFlight });
   }
 
+  /** Adds an uploaded file to the comment that the user is writing. */
   SendFileSuccess(result: UploadResult): void {
-    // adds an uploaded file to the comment that the user is writing
     this.shownThread.value.addPendingFile(uploadedRow(result));
   }
 
@@ -133,8 +134,8 @@ export class CDiscussEditor {
     if (read) await thread.refresh({ iDiz, read });
   }
 
+  /** Makes a comment of the user, as the list shows it. */
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
-    // makes a comment of the user, as the list shows it
     const userId = models().getLoggedInUserMgr().GetLoginUserId();
     return {
       nSeq,
@@ -156,10 +157,11 @@ export class CDiscussEditor {
     return this.canMentionPeople && !keysThatTypeNoAtSign.includes(key) && value[selectionStart - 1] === "@";
   }
 
+  /** Loads the people who can be mentioned. */
   LoadMiniUser = loadUserSummaryRows;
 
+  /** Inserts a mention in place of the last "@" and the text after it. */
   insertMention(userId: number, { bIsCoverAtTa = true } = {}): void {
-    // inserts a mention in place of the last "@" and the text after it
     const textArea = this.editor.getTextBox();
     const user = models().GetUserMgr().GetUserEntityById(userId);
     const mention = `@[${user?.stNumber ?? ""}] ${user?.stName ?? ""}: `;

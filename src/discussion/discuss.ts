@@ -79,8 +79,8 @@ interface NewPost {
 }
 
 export class CDiscussMgr extends CBaseModel {
+  /** Sends a comment. */
   PostDizMsg(post: NewPost, fnCallBack?: AjaxCallback, iCallbackScope?: unknown) {
-    // sends a comment
     const requestTree = new CConfig();
     requestTree.WriteString("", "Title", post.stTitle);
     requestTree.WriteString("", "Content", post.stContent);
@@ -90,8 +90,8 @@ export class CDiscussMgr extends CBaseModel {
     return this.Ajax({ stUrl: post.stUrl, stMethod: "POST", cfgSendData: requestTree, fnCallBack, iCallbackScope });
   }
 
+  /** Removes a file that was uploaded for a comment. */
   DelWorkFlowDizAtt(
-    // removes a file that was uploaded for a comment
     attachment: { nAttID: string; stUrl: string; fnBeforeDelAtt?: (tree: CConfig) => void },
     fnCallBack?: AjaxCallback,
     iCallbackScope?: unknown,

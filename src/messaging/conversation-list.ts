@@ -68,7 +68,8 @@ export class ConversationList {
   get refreshCount(): number {
     return this.state.refreshCount;
   }
-  isHighlighted = (): boolean => false; // new conversations need no highlight
+  /** Returns false, because new conversations need no highlight. */
+  isHighlighted = (): boolean => false;
   keyOf = ({ stId }: CConJ): string => stId;
 
   /** Loads more rows or refreshes the list. Without a load mask, a failure shows in the list instead of a message box. */

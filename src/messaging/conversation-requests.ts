@@ -54,7 +54,8 @@ export abstract class ConversationRequests extends ConversationStore {
     audit: [],
   };
 
-  invalidateRecentConversations = (): void => this.pagingByList.recent.restartFromFirstPage(); // the rows stay until the next response
+  /** Starts again with the first page. The rows stay until the next response. */
+  invalidateRecentConversations = (): void => this.pagingByList.recent.restartFromFirstPage();
 
   clearAuditedConversations = (): void => {
     this.pagingByList.audit.restartFromFirstPage();
@@ -148,8 +149,11 @@ export abstract class ConversationRequests extends ConversationStore {
 
   private makeListRows = (listName: ConversationListName): ConversationListRow[] =>
     this.lastLoadedPages[listName].map((conversation) => makeListRow(conversation, this));
+  /** Returns the recent conversations as rows. */
   GetSessionConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("recent");
+  /** Returns the conversations with a history as rows. */
   GetHistoryConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("history");
+  /** Returns the conversations of the audited user as rows. */
   GetAuditUserConjsArrayListInfo = (): ConversationListRow[] => this.makeListRows("audit");
   GetConJListUserPortraitHtml = (id: ConversationId): string =>
     makeListRow(this.GetConJById(id) ?? new CConJ(id), this)[4];

@@ -40,13 +40,13 @@ export class CAppMgr extends Service {
     return this.loggedInUser.nId;
   }
 
+  /** Returns the number of the last event before the start. The long poll begins with the next one. */
   getLastEventNumberAtStart(): string {
-    // the long poll starts with the next event
     return this.loggedInUser.stLastEvent;
   }
 
+  /** True if the user may open this window. */
   CanShowWin(key: string): boolean {
-    // may the user open this window?
     return this.LoginUserIsSuperUser() || this.loggedInUser.gstWindows.includes(key);
   }
 

@@ -29,13 +29,12 @@ export class CurrentRecord<F extends Row> {
   }
 
   /**
-   * `readResponse` returns the current record, or a separate one if another record
-   * was opened in the meantime.
+   * Wraps a request that loads the current record. `readResponse` returns the current record, or a separate one if
+   * another record was opened in the meantime.
    */
   loadWith<A extends unknown[], V>(
     request: (readResponse: (id: Id, response: CConfig) => F) => Operation<A, V>,
   ): Operation<A, V> {
-    // wraps a request that loads the current record
     return (...args) => {
       this.record ??= new (this.getRecordClass())();
       this.lastLoadNumber += 1;
@@ -55,7 +54,7 @@ export class CurrentRecord<F extends Row> {
   }
 
   /**
-   * The change is dropped if the
+   * Wraps a request whose response changes some members of the record, such as its new id. The change is dropped if the
    * record has been loaded again in the meantime. `getTarget` returns the record to change. By default, this is the
    * current record.
    */
@@ -63,7 +62,6 @@ export class CurrentRecord<F extends Row> {
     request: (update: (change: (record: F) => void) => void) => Operation<A, V>,
     getTarget = (): F | undefined => this.record ?? this.get(true),
   ): Operation<A, V> {
-    // wraps a request whose response changes some members of the record, such as its new id
     return (...args) => {
       const record = getTarget();
       const { finishedLoadCount: previousLoadCount } = this;

@@ -23,7 +23,8 @@ export class CModelMgr extends TablesMgr {
   GetCostCenterMgr = makeGetter(new CCostCenterMgr());
   GetRoleMgr = makeGetter(new CRoleMgr());
   getEthnicGroupAndPartyMgr = makeGetter(new CRacePartyMgr());
-  GetTzTpMgr = makeGetter(new CTzTpMgr()); // exists only for third-party code
+  /** Returns the manager of time zones. */
+  GetTzTpMgr = makeGetter(new CTzTpMgr());
   getServerEventMgr = makeGetter(new CLpWaitMessageMgr());
 
   /** Functions that fill the tables from the response of `BatchRetriveList`. Third-party code may add entries. */
@@ -35,8 +36,8 @@ export class CModelMgr extends TablesMgr {
   };
   private readonly loadAllTablesAtOnce = this.loadAllInOneRequest(this.fillersByTable);
 
+  /** Loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them. */
   async BatchRetriveList(fnDone?: (() => void) | null, scope?: unknown, options?: RequestOptions): Promise<void> {
-    // loads the company's lists. Calls `fnDone` even after a failure, because the client can start without them
     const result = await this.loadAllTablesAtOnce(options);
     if (!result.bOk) runWhenTextsLoaded(() => showFailure("Unable to accomplish the specified operation", result));
     fnDone?.call(scope ?? this);

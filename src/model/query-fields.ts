@@ -130,8 +130,8 @@ export function defineQueryFields(titlesKey: string, table: readonly QueryField[
 }
 export type QueryFields = ReturnType<typeof defineQueryFields>;
 
+/** Gives the manager the methods that third-party query editors call. */
 export function offerQueryFields(manager: object, basic: QueryFields, advanced?: QueryFields): void {
-  // gives the manager the methods that third-party query editors call
   Object.assign(manager, {
     GetQueryField: basic.rows,
     GetQueryFieldTreeData: basic.tree,

@@ -28,8 +28,8 @@ export type Result<V = void> = { bOk: true; value: V } | Failure;
  * Gets the arguments (bOk, stErrId, stErrMsg, cfgResult). For some operations, the value comes first: (value, bOk, …).
  */
 export type Callback = (...args: never[]) => void;
+/** Sends a request to the server. */
 export type Operation<A extends unknown[], V = void> = (
-  // sends a request to the server
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions]
 ) => Promise<Result<V>>;
 
@@ -145,8 +145,11 @@ export abstract class Service extends CBaseModel {
     }) as never;
   }
 
+  /**
+   * Defines a request that loads a record into the member `target` of the query object. After a failure, the record is
+   * empty.
+   */
   protected defineLoadIntoMember<F extends Row, const M extends string, const I extends string>(
-    // a request that loads a record into the member `target` of the query object. After a failure, the record is empty
     makeRecord: () => F,
     request: { call: string; idColumn: Column<Id>; id: I; target: M },
   ): Operation<[RecordToLoad<M, F, I>], F> {

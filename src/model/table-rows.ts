@@ -10,9 +10,11 @@ export interface PageRange {
 
 export type Cell = string | number;
 
-/** `greyColumns` are the columns that are grey in deprecated rows. */
+/**
+ * Makes a row for third-party grids: id, cells, times, times as text. `greyColumns` are the columns that are grey in
+ * deprecated rows.
+ */
 export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: readonly number[]): Cell[] {
-  // makes a row for third-party grids: id, cells, times, times as text
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const displayTimes = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
   const cellsWithTimes = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...displayTimes];
@@ -24,8 +26,8 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyColumns: reado
   );
 }
 
+/** Puts "[Former]" before the name of a deprecated record. */
 export const markFormer = (name: string, bIsDeprecated: boolean): string =>
-  // puts "[Former]" before the name of a deprecated record
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
 export type SpecialChoice = "<None>" | "<Any>" | false | undefined;

@@ -163,9 +163,11 @@ function moduleOf(name: string): DefinedModule {
   return definedModule;
 }
 
-/** Returns the category under which a module's `summary` is registered, or "" if the module has none. */
+/**
+ * Returns the category under which a module's `summary` is registered: the module's name, or "" if it has no summary.
+ */
 export const requestCategoryOfModule = (moduleName: string): string =>
-  moduleOf(moduleName).declaration.summary ? moduleName : ""; // the category has the module's name
+  moduleOf(moduleName).declaration.summary ? moduleName : "";
 
 function watchForNews({ id, hasNews }: MainListRow<Panel>, panel: Panel): void {
   watchEffect(() => {

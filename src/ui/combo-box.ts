@@ -49,6 +49,7 @@ export class ComboBoxField {
     this.choiceListField.state.readOnly = readOnly;
   }
 
+  /** Returns the state of the text box. */
   GetTxt = (): { text: string; readOnly: boolean } => this.state;
   GetSelectField = (): SuggestSelectField => this.choiceListField;
 }

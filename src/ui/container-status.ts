@@ -69,8 +69,10 @@ export class CContainerStatus {
     else if (status === 1) this.runWhenLoaded(() => {});
     else this.takePendingAction();
   }
-  IsInit = (): boolean => this.nCurStatus === 0; // neither loaded nor opened yet
-  IsWaiting = (): boolean => this.nCurStatus === 1; // opened, but still loading
+  /** True if the view has been neither loaded nor opened yet. */
+  IsInit = (): boolean => this.nCurStatus === 0;
+  /** True if the view has been opened, but is still loading. */
+  IsWaiting = (): boolean => this.nCurStatus === 1;
   IsCompleted = (): boolean => this.isLoaded;
   ChangeStatusToCompleted(): boolean {
     return this.finishLoading();

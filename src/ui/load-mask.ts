@@ -40,8 +40,8 @@ export class CLoadMask implements LoadMask {
     if (this.pendingShowCallCount === 0) this.hideAfterDelay();
   }
 
+  /** Hides the mask, even if some callers of `Show` are still waiting. */
   forceHide(): void {
-    // hides the mask, even if some callers of `Show` are still waiting
     const isMaskRequested = this.pendingShowCallCount > 0;
     this.cancelledShowCallCount += Math.max(0, this.pendingShowCallCount - this.waitingCallers.size);
     this.waitingCallers.clear();

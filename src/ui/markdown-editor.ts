@@ -81,8 +81,8 @@ export class CMarkDownEditor {
     this.textBox.value = text;
     if (this.bIsPreview) this.state.preview = text;
   }
+  /** Sets the text if one is given. Returns the current text. */
   val(text?: string): string {
-    // sets the text if one is given; returns the current text
     if (text !== undefined) {
       this.SetValue(text);
       this.adjustHeight();
@@ -160,8 +160,8 @@ export class CMarkDownEditor {
     this.notifyTextChange();
   }
 
+  /** Adds markup such as "**" on both sides of the selection or the caret's line, or removes it. */
   toggleSurroundingMarkup(stBeforeStr: string, stEndStr: string): void {
-    // adds markup such as "**" on both sides of the selection or the caret's line, or removes it
     this.changeText((txt) => {
       const markupOptions: Parameters<typeof TEXT.isMarkupAroundSelection>[0] = { txt, stBeforeStr, stEndStr };
       const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
@@ -267,8 +267,8 @@ export class CMarkDownEditor {
     TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + changedText.length);
   }
 
+  /** Inserts a link or a picture. Its address is the given one, the selected text, or a sample that typing replaces. */
   insertLinkOrPicture(before: string, address: string | undefined, sample: string): void {
-    // inserts a link or a picture; its address is the given one, the selected text, or a sample that typing replaces
     this.changeText((txt) => {
       const linkAddress = address || TEXT.GetSelectText(txt) || sample;
       const start = txt.selectionStart;

@@ -122,6 +122,7 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
+  /** Returns an object with which third-party code reads and sets the search text. */
   GetSearchTxt = () => ({
     getValue: this.GetSearchRawValue,
     setValue: (text: string) => {

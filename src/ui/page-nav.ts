@@ -150,7 +150,8 @@ export class CPageNav {
     this.writeHistoryEntry("replaceState", page);
   }
 
-  ignoreViewRegistration(): void {} // third-party views register how they can be reopened; "back" works without that
+  /** Does nothing. Third-party views register how they can be reopened, but "back" works without that. */
+  ignoreViewRegistration(): void {}
 
   closeTopLayerOrGoBack(): void {
     if (layers.closeTop()) return;

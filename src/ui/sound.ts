@@ -2,8 +2,8 @@ import { clientFileUrl } from "../app/address.ts";
 
 const soundElementId = "idOnlyOneInstanceBgSound";
 
+/** Plays a sound, and stops the previous one. `bStart: false` only stops it. */
 export function PlaySound({ bStart = true, src = clientFileUrl("/sounds/beep.mp3") } = {}): void {
-  // plays a sound, and stops the previous one; `bStart: false` only stops it
   let soundElement = document.getElementById(soundElementId) as HTMLAudioElement | null;
   if (!soundElement) {
     soundElement = Object.assign(document.createElement("audio"), { id: soundElementId });

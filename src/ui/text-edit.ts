@@ -59,8 +59,8 @@ export const isSelectionWrappedInMarkup = (markup: MarkupOptions): boolean =>
 export const isCaretLineWrappedInMarkup = (markup: MarkupOptions): boolean =>
   isWrappedInMarkup(getCaretLineText(markup.txt), markup);
 
+/** True if there is markup on both sides of the selection. Then `markup` gets its position. */
 export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: number; nFindEnd?: number }): boolean {
-  // is there markup on both sides of the selection? If so, `markup` gets its position
   const { before, after, mustFindMarkupBefore, mustFindMarkupAfter } = readMarkupOptions(markup);
   if (before + after === "") return false;
   const { value, selectionStart, selectionEnd } = markup.txt;
@@ -71,12 +71,12 @@ export function isMarkupAroundSelection(markup: MarkupOptions & { nFindStart?: n
   return true;
 }
 
+/** True if the caret's line is selected. `stExcludeHeadStr` at its beginning may be left out. */
 export function isWholeLineSelected(options: {
   txt: TextBox;
   stExcludeHeadStr?: string;
   bUseExclude?: boolean;
 }): boolean {
-  // is the caret's line selected? `stExcludeHeadStr` at its beginning may be left out
   const [line, selected, head] = [
     getCaretLineText(options.txt),
     GetSelectText(options.txt),

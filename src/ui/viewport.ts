@@ -45,4 +45,5 @@ export const viewport = {
   },
 };
 
-export const markComponentRaw = (component: Component): Component => markRaw(component); // keeps Vue from making it reactive
+/** Prevents Vue from making the component reactive. */
+export const markComponentRaw = (component: Component): Component => markRaw(component);

@@ -33,8 +33,8 @@ export class CWorkflowCtl {
     moduleHooks.addMessageTextHook("WF/Diz", makeDiscussionReplyText);
   }
 
+  /** Lets a tap on a to-do of type 1 open its request. */
   registerRequestTodoType(): void {
-    // a tap on a to-do of type 1 opens its request
     moduleHooks.addTodoEditor(1, (id) => this.openRequestOfTodo(id), lpk("Request and Approval"));
   }
 
@@ -52,8 +52,8 @@ export class CWorkflowCtl {
     if (todo) this.openRequest(readColumns(requestTodoContentColumns, todo.cfgContent).stRequest, true);
   }
 
+  /** Loads the request again. If it was approved or rejected, the type's "OnFinished" hook runs. */
   async reloadRequestAndRunFinishedHook(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
-    // the type's "OnFinished" hook runs only if the request was approved or rejected
     const loadResult = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!loadResult.bOk) return null;
     const bIsApprove = loadResult.value.isApproved();

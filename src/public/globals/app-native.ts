@@ -88,8 +88,8 @@ interface AudioOptions extends AttachedFile {
 }
 
 const soundFunctions = {
+  /** Plays a sound. If it is playing already, it pauses or continues. */
   async PlayAudio({ fnCb, fnPlayFinishCb, fnPlayErrorCb, ...file }: AudioOptions) {
-    // also pauses and continues
     const stPlayAudioId = file.attId;
     let isStarting = true;
     const onStateChange = (playing: string | null) => {

@@ -101,7 +101,8 @@ function formatMinutesAsClock(minutes: number | string | null | undefined, bEndO
 const isTimeText = (text: string, fieldCount: number): boolean =>
   text.split(":").length === fieldCount && text.split(":").every((field) => /^\d+$/.test(field));
 
-const listQuarterHourDurations = (): string[][] => timesOfDay(61, 15).map((time) => [time]); // "00:00" to "60:45"
+/** Returns "00:00" to "60:45". */
+const listQuarterHourDurations = (): string[][] => timesOfDay(61, 15).map((time) => [time]);
 
 function formatDuration(microseconds: number, mode?: "H" | "M"): string {
   const seconds = Math.floor(microseconds / 1000000);

@@ -84,8 +84,10 @@ interface ReportEditor {
   iParams: unknown;
 }
 
+/**
+ * Creates functions with which third-party modules register parts for the desktop client. This client only stores them.
+ */
 function makeDesktopHooks() {
-  // third-party modules register parts for the desktop client here. This client only stores them
   const shortcutClickCallbacks = makeCallbackList();
   const mayHidePanelCallbacks = makeCallbackList();
   const isDirtyCallbacks = makeCallbackList();

@@ -74,7 +74,9 @@ export class CMobileAppCtl {
 }
 
 export class CWfsCtl {
+  /** Returns the text for the code of an approval step. */
   TranslateApprovePath = describeApproverCode;
+  /** Returns the name of the group, role or person in the code of an approval step. */
   TranslateApprovePathScope = nameOfGroupRoleOrPerson;
 }
 

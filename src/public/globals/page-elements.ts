@@ -130,8 +130,8 @@ function attachPanel(panel: DetachablePanel): void {
 
 /** Detaches a third-party panel from the page if no tap is waiting for it when it has loaded. */
 export class CContainerStatus extends ViewStatus {
+  /** Called when the panel has loaded. Returns true if it shows now. */
   override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
-    // called when the panel has loaded; returns true if it shows now
     const isShown = super.ChangeStatusToCompleted();
     if (!isShown && panel) detachPanel(panel);
     return isShown;

@@ -2,8 +2,8 @@ import { readQueryParameter } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
 
+/** Sends small screens to the mobile page, unless the address has "apt=n". */
 export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
-  // sends small screens to the mobile page, unless the address has "apt=n"
   if (readQueryParameter("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;

@@ -59,8 +59,11 @@ export class MainPanel implements ViewPanel {
   });
   readonly title = GetTitle();
   readonly userId = models().getLoggedInUserMgr().GetLoginUserId();
-  /** Returns descriptions of the unsaved input that would be lost by logging out. */
-  listUnsavedInput = (): string[] => []; // `UnsavedInputStore` replaces this function
+  /**
+   * Returns descriptions of the unsaved input that would be lost by logging out. `UnsavedInputStore` replaces this
+   * function.
+   */
+  listUnsavedInput = (): string[] => [];
   private readonly tapHandlers: Record<string, () => void>;
 
   constructor(tapHandlers: Record<string, () => void>) {

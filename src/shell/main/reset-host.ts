@@ -30,8 +30,8 @@ export class ResetHostNamePanel implements ViewPanel {
     this.form.submit();
   }
 
+  /** Connects to a host, if the product's server responds there. */
   async connectToServer(host: string): Promise<void> {
-    // connects to a host, if the product's server responds there
     const address = urlOfHost(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(probeTimeoutMs);
     const reply = await withLoadMask(probeHost(address, "text/ini", signal));

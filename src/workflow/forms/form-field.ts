@@ -52,7 +52,8 @@ export class FormField<V> implements Field<V> {
   hidden: boolean;
   unit = 1; // the shown number is the value divided by this: 60 shows minutes as hours
   decimals: number | undefined;
-  valid: () => boolean | string = () => true; // a function that checks the value. Returns true, false or an error text
+  /** Checks the value. Returns true, false or an error text. */
+  valid: () => boolean | string = () => true;
   derivedFrom: readonly string[] = []; // labels of the fields from which the value is computed
   /** A rule has marked this field with `markInvalid`. Reset when the user changes something. */
   hasRuleError = false;
@@ -74,7 +75,8 @@ export class FormField<V> implements Field<V> {
   private choicesOrFunction: Choices<V> | (() => Choices<V>) | null;
   private readonly isUnlistedValueEmpty: boolean;
   private readonly codec: ValueCodec<V>;
-  show?: (value: NonNullable<V>) => StyledText; // formats a value that isn't among the choices
+  /** Formats a value that isn't among the choices. */
+  show?: (value: NonNullable<V>) => StyledText;
 
   constructor(
     codec: ValueCodec<V>,

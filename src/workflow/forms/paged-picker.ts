@@ -76,8 +76,8 @@ function addPaging<Q extends PageQuery>(field: FormField<string>, list: PagedLis
       isChoicePreset = false;
       if (!field.readOnly) field.value = field.noneValue ?? "";
     },
+    /** Chooses this id, and makes the field read-only. */
     preset(id: string): void {
-      // chooses this id, and makes the field read-only
       if (isNoneId(id)) return;
       isChoicePreset = true;
       field.readOnly = true;

@@ -62,8 +62,8 @@ function addRequestLinking(picker: RequestPicker): RequestPicker {
       picker.bNeedSetRefBy = !isNoneId(value);
       input.call(picker, value, text);
     },
+    /** Chooses the request with this id. The user can't change the choice. */
     preset(id: string, renewed = "") {
-      // chooses the request with this id, which the user then can't change
       preset(id);
       if (!isNoneId(id)) picker.bNeedSetRefBy = true;
       if (renewed !== "") picker.renewed = renewed;

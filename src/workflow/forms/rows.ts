@@ -138,8 +138,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     this.addEmptyRowIfNeeded();
   }
 
+  /** Adds a rule that runs for each row, also for later ones. */
   each(run: (row: FieldsOf<C>) => void): void {
-    // adds a rule that runs for each row, also for later ones
     this.rowRules.push(run);
     for (const row of this.state.rows) this.runRules(row, [run]);
   }
@@ -157,8 +157,8 @@ export class RowList<C extends FieldTypes> implements Rows<C> {
     );
   }
 
+  /** Replaces all rows. */
   set(valuesOfNewRows: readonly Partial<Values<C>>[]): void {
-    // replaces all rows
     this.state.rows = valuesOfNewRows.map((values) => {
       const row = this.makeRow();
       for (const [key, value] of Object.entries(values)) (row[key] as Field).value = value;

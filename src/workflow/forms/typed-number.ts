@@ -7,7 +7,7 @@ export interface NumberFormat {
   decimals?: number | undefined;
 }
 
-// removes rounding errors of divisions, but no digits that a user types
+/** Removes rounding errors of divisions, but no digits that a user types. */
 const removeRoundingError = (value: number): number => Number(value.toFixed(6));
 /** Larger numbers would lose digits. */
 const maxTypedNumber = 1e15;

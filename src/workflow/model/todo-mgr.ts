@@ -91,6 +91,7 @@ export class CTodoMgr extends Service {
 
   loadTodoCount = (): Promise<Result> => this.makePageLoader(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
+  /** Returns the to-dos of the latest response as rows. */
   GetTodoInfo(): unknown[][] {
     return this.lastLoadedRows.map(Object.values);
   }

@@ -21,11 +21,12 @@ export class CWfs extends SchemeRecord {
     this.nId = Number(id);
   }
 
+  /** Returns a tree with one subkey for each section. */
   getFormColumns(): CConfig {
-    // one subkey for each section
     return this.cfgColumns;
   }
 
+  /** Returns the settings of an approval step. */
   GetApArgsCfgByName(name: string): CConfig | null {
     return findApprovalStepArguments(this.cfgAp, name);
   }
@@ -91,13 +92,13 @@ export class CWfsMgr extends Service {
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
   }
 
+  /** Makes the scheme the current one, unless a newer call was made meanwhile. */
   loadAsCurrentScheme(
     id: Id,
     fnCb?: Callback | null,
     scope?: unknown,
     options?: RequestOptions,
   ): Promise<Result<CWfs>> {
-    // unless a newer call was made meanwhile
     const isLatestLoad = this.schemeLoadTracker.start();
     const loadScheme = this.defineRequest("POST Get", dword("ID"), (response) => {
       const scheme = new CWfs(id, response);
@@ -111,10 +112,12 @@ export class CWfsMgr extends Service {
     return this.currentScheme;
   }
 
+  /** True if users may also type a value that isn't among the choices. */
   JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
     return choices.includes(otherValuesAllowedMarker);
   }
 
+  /** Returns the choice that means "users may also type other values". */
   GetJudgeCustStringSetFieldCanEditFlag(): string {
     return otherValuesAllowedMarker;
   }

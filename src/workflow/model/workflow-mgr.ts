@@ -144,8 +144,8 @@ export class CWorkFlowMgr extends Service {
       },
     )(...rest);
 
+  /** Returns the server's response to the last submission. */
   GetSubmitReturnData(): CConfig {
-    // the server's response to the last submission
     return this.lastSubmitResponse;
   }
 
@@ -183,11 +183,12 @@ export class CWorkFlowMgr extends Service {
     return loadRows(fnCb, scope, options ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
+  /** Returns the states as choices. 0 is any state. */
   listStateChoices(): [value: number, text: string][] {
-    // 0 is any state
     return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
 
+  /** Returns the id with hyphens, as users see it. */
   GetDivideStringById = (id: string): string => FormatBigId(id);
 
   // ---- attachments of the current request ----

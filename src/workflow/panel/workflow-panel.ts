@@ -205,6 +205,7 @@ export class CWorkFlowPanel implements ViewPanel {
   GoBack(): void {
     this.openRequests.goBack();
   }
+  /** Closes the request that is shown. */
   ActiveMain(): void {
     // a type's hook may call it for a request that isn't on the screen any more
     if (this.shownRequest !== this.openRequests.state.shownRequest) return;
