@@ -80,9 +80,11 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
     const { stName, nDayLen, stDesc, stSp } = row;
     return gridRow(row, [stName, nDayLen, stDesc, stSp, `${nDayLen} ${lpk("hr_am.unit.Hours")}`], [1, 3, 5]);
   };
+  /** Returns the rules as rows for a grid. */
   GetSchdRuleInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
+  /** Returns the rule's values as one row of cells. */
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     return row ? [row.nId, row.stName, row.nDayLen, row.stDesc, row.stSp] : [];

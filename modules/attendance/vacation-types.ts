@@ -60,8 +60,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     [] as CPartVacationType[],
   );
 
+  /** Returns false if the employee must use up another type first. */
   CanUse(vacationTypeId: Id, employee: CUserExt): boolean {
-    // false if the employee must use up another type first
     let checkedType = super.GetEntityById(vacationTypeId);
     for (let step = 0; checkedType && checkedType.nPrecursor !== 0 && step < maxCheckedVacationTypes; step++) {
       if (attendanceModel().getEmployeeAttendanceMgr().hasUsableBalance(checkedType.nPrecursor, employee)) return false;
@@ -92,6 +92,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     ];
     return gridRow(row, [...cells, ...detailCells] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
   };
+  /** Returns the types as rows for a grid. */
   GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 
@@ -101,6 +102,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   }
 
   mayManageVacationTypes = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
+  /** Loads the types that apply to one employee, without a load mask. */
   SynRetriveListByUID = (employeeId: number) =>
     this.loadVacationTypesOfEmployee(employeeId, null, null, { bShowLoadMask: false });
   GetDefaultVacationTypeCust = this.loadDefaultOptions(module.name, "va_type");
@@ -109,7 +111,8 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
     { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
     { fPercentage: double("Percentage") },
   );
-  GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null; // at a past time
+  /** Returns a type as it was at the past time for which the list was loaded. */
+  GetRevEntityById = (id: Id) => this.listAllRows(true).find(({ nId }) => nId === Number(id)) ?? null;
 }
 
 addAliases(CVacationTypeMgr, {

@@ -108,6 +108,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   private readonly requestFolderRename = this.defineRequest("PUT Reset", () => this.getCurrent().Export());
+  /** Changes the path of the current folder, and so its name or its parent. */
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().setPathSegments(steps);
     return this.requestFolderRename(...rest);
@@ -116,6 +117,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);
 
+  /** Loads the folders as they were at a past time. */
   RetriveDocTreeListRev: Operation<[at?: { nToPoint?: string }]> = ({ nToPoint } = {}, ...rest) =>
     this.loadListAtTime({ stToPoint: nToPoint }, ...rest);
 }

@@ -28,6 +28,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   private readonly toGridRow = (row: CPartCurrency) =>
     gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
+  /** Returns the currencies as rows for a grid. */
   GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) =>
     this.makeGridRows(this.toGridRow, bWithRetired, bRevision);
 

@@ -10,6 +10,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   recordClass = CBankAcct;
 
   listBankAccountSetChoices = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
+  /** Returns the card types of a set of bank accounts. */
   GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
   BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
@@ -30,6 +31,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   }
 
   private readonly makeGridRow = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
+  /** Returns the sets of bank accounts as rows for a grid. */
   GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 

@@ -22,6 +22,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
+  /** Returns the competency's definition. */
   GetDefById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.stDef ?? "";
   titleOfCompetencyType = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
   GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
@@ -29,6 +30,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     this.listAllRows().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
   HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
 
+  /** Returns the competencies of one type as choices. */
   GetCmPmDlInfoByType(type: number | string) {
     const matchingRows = this.listAllRows().filter(({ nType }) => nType === Number(type));
     const choices = matchingRows.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
@@ -71,6 +73,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return Number(id) ? this.getCompetencyOrPlaceholder(id).gLvList.filter(Boolean) : [];
   }
 
+  /** Returns the levels of a competency as choices. `AddCmpToCache` must have loaded them. */
   GetCmpMdlLvById = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
   GetDescByIdAndLv = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
 
@@ -80,17 +83,20 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     const { nType, stName, stDef, stSp, stNum } = row;
     return gridRow(row, [nType, stName, stDef, stSp, stNum, this.titleOfCompetencyType(nType)], [2, 3, 5, 6]);
   };
+  /** Returns the competencies as rows for a grid. */
   GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
   GetSelCurCmpMdlDetailInfoForGrd = () => this.makeGridRow(this.getCurrent());
 
   GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp");
 
+  /** Copies the current competency into its row and its cached levels. */
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
     this.competenciesWithLevels.set(this.getCurrent().nId, this.getCurrent());
   }
 
+  /** Removes the competency from the list, not from the server. */
   RemoveCConfigById(id: Id): void {
     this.removeListRow(id);
     this.competenciesWithLevels.delete(Number(id));

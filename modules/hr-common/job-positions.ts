@@ -26,6 +26,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   jobTitleOf = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
   listJobGrades = () => lpkList("hr_cmn.job_grade.list", lowestJobGrade + 1);
   listSalaryTypes = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
+  /** Returns the types of qualifications. */
   GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
 
   GetJobPositionInfoForCombo() {
@@ -46,8 +47,10 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   GetDefaultJobPositionCust = this.loadDefaultOptions(module.name, "job");
 
-  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition"); // loads one, but doesn't make it current
+  /** Loads a position, but doesn't make it the current one. */
+  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
 
+  /** Loads the ids of the people in a position into the current record. */
   QueryUsersTakeJob = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
     this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
   });
@@ -91,6 +94,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     return gridRow(row, [...cellTexts, stSp, _nUsers, nGrade, gradeTitle], [1, 2, 3, 4, 5, 6, 10]);
   }
 
+  /** Returns the positions as rows for a grid. With `bHideRange`, it leaves out the numbers that the company hides. */
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
     const hiddenNumberRange = bHideRange ? this.getAdvancedOptions().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
@@ -131,10 +135,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     };
   }
 
+  /** Returns a chart of the positions from which people can be promoted to this one. */
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     makePromotionTreeData(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
     makePromotionTreeData(this.listAllRows(true), Number(id), true, true);
+  /** Returns a treemap of the positions from which people can be promoted to this one. */
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     makePromotionTreemapChartData(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>

@@ -15,10 +15,11 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return `${stCategory}-${stGrade}`;
   }
 
+  /** Returns the lowest pay of a grade. `GetMidById` and `GetHighById` return the middle and the highest one. */
   GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
   GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
   GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
-  /** How far the lowest and the highest pay of a grade are from the middle one. */
+  /** Returns how far the lowest and the highest pay of a grade are from the middle one, in percent. */
   GetPayGradAdvMiddleRange = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
   HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 

@@ -51,8 +51,11 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     ),
   );
   SaveDraft = this.defineRequest("POST SaveDraft", noticeUpdateColumns);
+  /** Publishes a notice. */
   Submit = this.defineRequest("POST Submit", noticeUpdateColumns);
-  CloseDiz = this.defineRequest("POST DIZ/Close", qword("ID")); // closes the notice's discussion
+  /** Closes the notice's discussion. */
+  CloseDiz = this.defineRequest("POST DIZ/Close", qword("ID"));
+  /** Marks a notice as unread for everybody. */
   ResetPendingStatus = this.defineRequest("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.defineRequest("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
@@ -103,6 +106,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return this.rows.find((row) => row.stId === String(id)) ?? null;
   }
 
+  /** Returns the states of notices as choices. */
   GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {
     const stateTitles = lpkList("gen_ipub.set.status_list", 3);
     return bAddAny ? [...stateTitles, [noticeState.none, lpk("<Any>")]] : stateTitles;
@@ -114,11 +118,13 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return models().getUserSettingsMgr().GetDefaultItemsPerPage();
   }
 
+  /** True if all rows of the first page have been loaded. */
   IsPageCacheValid = (): boolean => this.isFirstPageFullyLoaded;
   SetPageCacheValid(isFullyLoaded: boolean): void {
     this.isFirstPageFullyLoaded = isFullyLoaded;
   }
 
+  /** Updates a notice, or adds it at the top. */
   AddMsg(tree: CConfig): void {
     const knownNotice = this.find(tree.ReadQWord("", "ID"));
     if (knownNotice) {
@@ -136,6 +142,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize - 1) this.isFirstPageFullyLoaded = false;
   }
 
+  /** Returns the first page as rows for a grid. */
   GetCacheInfo = (): NoticeGridRow[] => this.listGridRows().slice(0, this.pageSize);
 
   MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);

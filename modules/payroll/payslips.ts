@@ -89,11 +89,16 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     const sendRequest = this.defineRequest(call, { nId: dword(id), nCompDays: compensationDaysColumn });
     return (nId, nCompDays, ...rest) => sendRequest({ nId: Number(nId), nCompDays }, ...rest);
   }
-  BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd"); // for a period
+  /** Creates the payslips of a period. */
+  BatchCreate = this.makeRequestWithCompensationDays("POST BatchCreate", "PrPrd");
+  /** Creates the payslip of one employee. */
   CreateSinglePayRoll = this.makeRequestWithCompensationDays("POST Create", "UID");
-  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB"); // for a formula set
-  BatchConfirm = this.defineRequest("POST BatchConfirm", dword("SSoB")); // payslips of a formula set
-  BatchPay = this.defineRequest("POST BatchPay", dword("PrPrd")); // payslips of a period
+  /** Recalculates the payslips of a formula set. */
+  BatchRecalculate = this.makeRequestWithCompensationDays("POST BatchRecalculate", "SSoB");
+  /** Confirms the payslips of a formula set. */
+  BatchConfirm = this.defineRequest("POST BatchConfirm", dword("SSoB"));
+  /** Marks the payslips of a period as paid. */
+  BatchPay = this.defineRequest("POST BatchPay", dword("PrPrd"));
   Remove = this.defineRequest("POST Remove", qword("ID"));
   Confirm = this.defineRequest("POST Confirm", qword("ID"));
   Pay = this.defineRequest("POST Pay", qword("ID"));
@@ -101,11 +106,12 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     ...adjustmentRequestColumns,
     nCompDays: sentIfNonZero(dword("Args\\CompDays")),
   });
+  /** Changes the adjustments and remarks of a payslip. */
   PayAdjust = this.defineRequest("POST PayAdjust", {
     ...adjustmentRequestColumns,
     ggstComments: values("Args\\Comments", text),
   });
-  /** Callbacks get the response as the first argument. */
+  /** Creates a request for salary adjustments, not a payslip. Callbacks get the response as the first argument. */
   Create = this.defineRequest(
     "POST /KVB/DAPI/HR/PR/SalGrdAdj/Create",
     wholeTreeColumn,
@@ -115,21 +121,25 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   // ---- the latest page ----
 
+  /** Replaces the latest page with the payslips in a response. */
   RefreshPayRollTbl = (tree: CConfig): void => {
     this.page = this.rowsOf(tree);
   };
+  /** Stores the payslips in a response as the query's result. */
   RefreshAdvQuery = (tree: CConfig): void => this.storeQueryResults(this.rowsOf(tree));
   private storeQueryResults(rows: CPartPayRoll[]): void {
     this.queryResults = rows;
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
+  /** Returns the latest page as rows for a grid. */
   GetListInfo = () => toGridRows(this.page);
+  /** Returns the query's result as rows for a grid. */
   GetAdvQueryListInfo = (state?: number | null) =>
     toGridRows(this.queryResults.filter(({ nState }) => nState === (state ?? nState)));
 
+  /** Loads the names of the page's users, passes the rows to the callback and clears the page. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: PayslipGridRow[]): void }): Promise<void> {
-    // loads the names of the page's users, passes the rows to the callback and clears the page
     const { page } = this;
     if (page.length > 0) await this.loadUserNames(page);
     // keep a page that was loaded in the meantime
@@ -156,12 +166,13 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     return bNotAddAny ? states : [...states, [-1, lpk("<Any>")]];
   }
 
+  /** Removes "[Formula set]:" from the beginning of the rules' names. */
   removeFormulaSetNames(rows: SalaryRow[]): SalaryRow[] {
-    // the names begin with "[Formula set]:"
     for (const row of rows) row[0] = payrollModel().getSalaryFormulaMgr().ruleNameWithoutFormulaSet(row[0]);
     return rows;
   }
 
+  /** Returns the allowed raises by grade and pay band. */
   GetSalaryGradeStatisticsModelData = makeAllowedRaisesTable;
 
   // ---- rights ----

@@ -26,6 +26,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
   GetDefaultCust = this.loadDefaultOptions(module.name, "talent_provider");
 
+  /** Returns the providers as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(
       (row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]),
@@ -53,6 +54,7 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
   GetDefaultCust = this.loadDefaultOptions(module.name, "exam_provider");
 
+  /** Returns the providers as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);

@@ -40,6 +40,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   }
 
   CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
+  /** True if the user may search courses. */
   CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
   CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
   CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
@@ -78,6 +79,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   // ---- queries and past times ----
 
+  /** Stores the courses in a response as the latest query result. */
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);

@@ -13,6 +13,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
 
   listInstitutionChoices = ({ bAddNone = false, bAddAny = false } = {}) =>
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  /** Returns the institutions as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
     const makeGridCells = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);

@@ -42,13 +42,13 @@ export class CAttMgr {
     return this.attachmentRows.find((row) => row[0] === id);
   }
 
+  /** Returns only the files that were added here, not those that came with the record. */
   getUploadedRows(): AttachmentRow[] {
-    // only those that were added here, not those that came with the record
     return this.getAttachmentRows().filter(([id]) => this.uploadedIds.has(id));
   }
 
+  /** Returns all pictures, or only the one with this id. */
   GetAttImg(onlyId?: string): { src: string; text: string }[] {
-    // all pictures, or only the one with this id
     return this.attachmentRows
       .filter(([id, , type]) => type.startsWith("image/") && (onlyId === undefined || id === onlyId))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
@@ -68,8 +68,8 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getAttachmentRows(), isServer),
 });
 
+/** Reads the new attachment from the server's response to its upload. */
 export function uploadedRow(uploadResponse: { result: string }): AttachmentRow {
-  // reads the new attachment from the server's response to its upload
   const attachmentTree = new CConfig();
   attachmentTree.fillFromCsv(uploadResponse.result);
   return [

@@ -90,13 +90,13 @@ export class CConfig {
     this.findOrCreateNode(path);
   }
 
+  /** Returns a subkey, and creates it if it is missing. */
   GainSubkey(path: string): CConfig {
-    // creates the subkey if it is missing
     return this.treeOf(this.findOrCreateNode(path));
   }
 
+  /** Returns a subkey. Throws an error if it is missing. */
   ObtainSubkey(path: string): CConfig {
-    // throws an error if the subkey is missing
     const node = this.findNode(path);
     if (node) return this.treeOf(node);
     const names = keyNamesOf(path.toLowerCase());
@@ -168,8 +168,8 @@ export class CConfig {
     return this.readValueOfType<string>("ReadString", valueTypeCodes.STRING, path, name, value) ?? (defaultValue || "");
   }
 
+  /** Returns a string with one byte per character. */
   ReadBlob(path: string, name: string, defaultValue?: string): string {
-    // a string with one byte per character
     return this.readValueOfType<string>("ReadBlob", valueTypeCodes.BLOB, path, name) ?? (defaultValue || "");
   }
 
@@ -328,7 +328,8 @@ export class CConfig {
 
   static TypeToStr = typeNameOf;
   static HexToBlob = hexToBinaryString;
-  static BlobToHex = binaryStringToHex; // BLOBs are strings with one byte per character
+  /** Converts a string with one byte per character. */
+  static BlobToHex = binaryStringToHex;
 
   static DWordToSigned(value: number): number {
     return value < 2147483648 ? value : value - 4294967296;

@@ -145,8 +145,8 @@ export class CInstantMessagerCtl {
     return response;
   }
 
+  /** Marks the messages as read that arrived while the app was in the background, because the user sees them now. */
   async markAsReadOnReturn(): Promise<void> {
-    // the user sees the messages that arrived while the app was in the background
     const conversationId = this.conversationIdToMarkAsRead;
     if (conversationId === "") return;
     // keep the notification if it also reports messages of other conversations

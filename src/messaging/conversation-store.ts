@@ -80,8 +80,8 @@ export abstract class ConversationStore extends Service {
     );
   }
 
+  /** Puts a new conversation at the top of the recent ones. */
   AddConJ(given: NewConversation): CConJ {
-    // puts a new conversation at the top of the recent ones
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
     conversation.lastContactTime = given.stTime ?? "";
@@ -103,8 +103,8 @@ export abstract class ConversationStore extends Service {
 
   hasTooManyConversations = (): boolean => this.lists.recent.length > maxConversations;
 
+  /** Returns the id of the least recently used conversation. Skips new ones without a message. */
   findLeastRecentConversationId(): string {
-    // returns the id of the least recently used conversation; new ones without a message are skipped
     const removableConversations = this.lists.recent.filter(
       (conversation) => conversation.lastContactTime !== "" && !this.mustStayListed(conversation),
     );
@@ -274,6 +274,7 @@ export abstract class ConversationStore extends Service {
       unreadByOthers: unreadByOthers.withoutMessagesReadOnServer(stUpTo),
     }));
   }
+  /** Returns how many of the user's messages the others haven't read. */
   GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
   setMustReportAsRead(id: ConversationId, isNeeded: boolean): void {

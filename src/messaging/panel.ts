@@ -121,6 +121,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     this.isPageVisible("talk") && !this.state.memberPick && !this.state.groupPage && this.IsConJActive(id);
   areListsVisible = (): boolean => this.isPageVisible("lists");
   IsTalkPanelActive = (): boolean => this.state.page === "talk";
+  /** True if the lists are shown, and not a conversation. */
   IsConJPanelActive = (): boolean => this.state.page === "lists";
   IsConJActive = (id: ConversationId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.activeConversation.conversationId;
@@ -147,6 +148,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
     Object.assign(this.state, { page, groupPage: null, memberPick: null });
   }
 
+  /** Returns to the lists. */
   ActiveIMsgMain(): void {
     cancelNavigation();
     this.showConversationLists();
@@ -167,6 +169,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   loadRecentConversations = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.conversationLists.recentConversationList, queue, options);
+  /** Loads the conversations of the audited user. */
   LoadAuditUserConJ = (queue?: TaskQueue, options?: ListLoadOptions): Promise<void> =>
     this.loadList(this.conversationLists.auditedConversationList, queue, options);
 

@@ -40,8 +40,8 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   ) => E;
   private currentExtension: E | undefined;
 
+  /** Reads the extension of the user or site that is opened now. */
   selectExtension = (info: RecordExtInfo): E => {
-    // reads the extension of the user or site that is opened now
     this.currentExtension = this.readExtension(info);
     return this.currentExtension;
   };

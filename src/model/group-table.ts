@@ -13,8 +13,8 @@ export class GroupTable extends Service {
   );
   private lastLoadedDepartment = new CPartGroup();
 
+  /** Returns a path, such as "Sales\Export". */
   getDepartmentPath(id: string): string {
-    // a path, such as "Sales\Export"
     return this.groups.pathOf(id);
   }
 
@@ -22,8 +22,8 @@ export class GroupTable extends Service {
     return this.groups.get(id);
   }
 
+  /** Returns the id of the department's manager. */
   GetGroupManagerId(id: string): number {
-    // the department's manager
     return this.groups.get(id)?.nMgr ?? 0;
   }
 
@@ -57,6 +57,7 @@ export class GroupTable extends Service {
     return this.lastLoadedDepartment;
   });
 
+  /** Returns the department that was loaded last. */
   GetCurGroup(): CPartGroup {
     return this.lastLoadedDepartment;
   }

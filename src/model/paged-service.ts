@@ -171,8 +171,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   remove = this.defineRequest("DELETE Remove", qword("ID"));
 
+  /** Loads the record `{ nId }` into the member `target` of the same object. The current record doesn't change. */
   loadSeparately<const M extends string, const I extends string = "nId">(
-    // loads the record `{ nId }` into the member `target` of the same object. The current record doesn't change
     target: M,
     id = "nId" as I,
   ): Operation<[RecordToLoad<M, F, I>], F> {

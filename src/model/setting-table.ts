@@ -81,6 +81,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   loadAdvancedOptions: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
     this.storeAdvancedOptions(response),
   );
+  /** Saves the options on the server. */
   SetAdvOpt: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
@@ -96,15 +97,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.put(row);
   }
 
+  /** Loads a record into the current record, which several screens share. See also `read`. */
   load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
-    // loads a record into the current record, which several screens share. See also `read`
     this.defineRequest("POST Get", recordIdColumn, (response, id) => readResponse(id, response)),
   );
   /** Loads a record and the rights on it into a new object. The current record doesn't change. */
   readonly read = this.defineRequest("POST Get", recordIdColumn, (response, id) => new this.recordClass(id, response));
 
+  /** Loads the record `{ nId }` into the member `target` of the same object. The current record doesn't change. */
   loadSeparately<const M extends string>(target: M): Operation<[RecordToLoad<M, F>], F> {
-    // loads the record `{ nId }` into the member `target` of the same object. The current record doesn't change
     return this.defineLoadIntoMember(() => new this.recordClass(), {
       call: "POST Get",
       idColumn: recordIdColumn,

@@ -26,8 +26,8 @@ export class CSiteGeoMgr extends Service {
     return this.companySites.pathOf(id);
   }
 
+  /** Returns a path, such as "中国\广州". */
   getSiteOrPlacePath(id: number): string {
-    // such as "中国\\广州"
     return this.companySites.pathOf(id) || this.places.pathOf(id);
   }
 
@@ -91,8 +91,10 @@ type ChoiceRows = [value: number, text: string][];
 /** Its lists are empty, because only the desktop client loads them. */
 export class CRacePartyMgr extends Service {
   apiPath = "/KVB/LCore/RaceParty";
-  listEthnicGroupChoices = (): ChoiceRows => []; // only the desktop client has the list
-  listPoliticalPartyChoices = (): ChoiceRows => []; // only the desktop client has the list
+  /** Returns nothing, because only the desktop client has the list. */
+  listEthnicGroupChoices = (): ChoiceRows => [];
+  /** Returns nothing, because only the desktop client has the list. */
+  listPoliticalPartyChoices = (): ChoiceRows => [];
 }
 
 addAliases(CRacePartyMgr, {

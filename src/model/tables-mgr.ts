@@ -124,7 +124,8 @@ addAliases(NamedRows, {
  */
 export class StartTables extends TablesMgr {
   apiPath: string;
-  BatchRetriveList: LoadTables; // loads all tables in one request
+  /** Loads all tables in one request. */
+  BatchRetriveList: LoadTables;
 
   constructor(path: string, tableFillers: TableFillers = {}) {
     super();

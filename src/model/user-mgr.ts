@@ -106,8 +106,8 @@ export class CUserMgr extends GroupTable {
     return portraitId === "0" ? "" : portraitId;
   }
 
+  /** Returns what is shown instead of a portrait. */
   getInitialAndColour(id: number): { stBgColor: string; stNameFirstChar: string } {
-    // shown instead of a portrait
     const [first = ""] = this.GetUserNameById(id);
     return { stBgColor: avatarColours[id % avatarColours.length]!, stNameFirstChar: first };
   }
@@ -197,6 +197,7 @@ export class CUserMgr extends GroupTable {
     return this.advancedOptions;
   }
 
+  /** Returns the users whose name or search phrase contains the text, as rows. */
   GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
     const searchText = stFilterStr.toLowerCase();
     return this.listUserRows().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(searchText));

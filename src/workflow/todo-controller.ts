@@ -137,16 +137,16 @@ export class CTodoTaskCtl {
     this.refreshAfterPushedChange();
   }
 
+  /** Shows the number of to-dos on the main page. */
   UpdateMainPanelTodoCount(): void {
-    // shows the number of to-dos on the main page
     const count = models().GetTodoMgr().GetTodoTaskCount();
     const isCountShown = count > 0 && models().getLoggedInUserMgr().CanShowWin("#todo.");
     const countText = count > maxShownTodoCount ? `${maxShownTodoCount}+` : String(count);
     mainPage()?.showTodoCount(isCountShown ? countText : "");
   }
 
+  /** Returns how many to-dos a page of the list has. */
   GetPageSize(): number {
-    // how many to-dos a page of the list has
     const userSettingsMgr = models().getUserSettingsMgr();
     return (
       userSettingsMgr.getNumericClientSetting("Base\\TodoTasks", "SortGrdHeader_PageSize") ||

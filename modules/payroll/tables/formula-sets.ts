@@ -35,11 +35,11 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
     this.choices(bAddNone && "<None>", bAddAny && "<Any>");
 
   private readonly toGridRow = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
+  /** Returns the formula sets as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
-  ruleNameWithoutFormulaSet = (name?: string): string =>
-    // payslips have rule names like "[Formula set]:Rule", of which this returns "Rule"
-    /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
+  /** Returns a rule's name without its formula set. Payslips have names like "[Formula set]:Rule". */
+  ruleNameWithoutFormulaSet = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
 
   CalcSalary = this.defineRequest(
     "POST CalcSalary",

@@ -28,6 +28,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
       [1, 2, 3, 5],
     );
   };
+  /** Returns the periods as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetDefaultCust = this.loadDefaultOptions(module.name, "prprd");

@@ -18,10 +18,11 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
     const cityName = models().getSiteAndPlaceMgr().getSiteOrPlaceName(nCity);
     return gridRow(row, [stName, nCity, stDesc, _stSp, cityName], [1, 3, 5]);
   };
+  /** Returns the rule sets as rows for a grid. */
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
+  /** Passes all rules' names to the callback. The last rule set that was loaded becomes the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
-    // passes all rules' names to the callback; the last rule set that was loaded becomes the current record
     if (!fnCb) return;
     const itemNames = new Set<string>();
     for (const { nId } of this.listAllRows()) {

@@ -25,7 +25,9 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     }
     return this.rowsByCategory;
   }
+  /** Returns the categories as rows for a grid. */
   GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
+  /** Returns the categories as choices. */
   GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
 
   override refill(tree: CConfig): void {
@@ -54,6 +56,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     const significanceTitle = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
     return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significanceTitle], [1, 2, 5]);
   };
+  /** Returns the targets as rows for a grid. */
   GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 

@@ -9,6 +9,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   rowClass = CPartGoalModel;
   recordClass = CGoalModel;
 
+  /** Returns the samples and their folders as a tree. */
   GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makePathTree("bIsGoalModel", bIncDeprecated, bPastTime);
   GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);

@@ -10,6 +10,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   rowClass = CPartPersonPeTarget;
   recordClass = CPersonPeTarget;
 
+  /** Returns the templates and their folders as a tree. */
   GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
     this.makePathTree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
   PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);

@@ -28,11 +28,14 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   /** Title of a state of 360-degree feedback or of the departments' evaluations. */
   getFeedbackOrDepartmentStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
+  /** Returns the id of the employees' current period, not a state. */
   GetCurEmpState = () => this.currentPeriodIdForEmployees;
+  /** Returns the id of the current period for 360-degree feedback. */
   GetCur360State = () => this.currentPeriodIdForFeedback;
+  /** Returns the id of the departments' current period. */
   GetCurDptState = () => this.currentPeriodIdForDepartments;
 
-  /** Id of the period before the employees' current period, or 0. */
+  /** Returns the id of the period before the employees' current one, or 0. */
   GetLastPeriod(): number {
     const currentPeriod = this.GetEntityById(this.currentPeriodIdForEmployees);
     let previousPeriod = { nId: 0, stBegin: "" };
@@ -52,6 +55,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
     const cells = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...stateTitles];
     return gridRow(row, cells, [1, 2, 3, 8, 9, 10]);
   };
+  /** Returns the periods as rows for a grid. */
   GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);

@@ -48,6 +48,7 @@ export class AutoWrapTextArea {
     this.setHeight(this.lineHeight);
   };
 
+  /** Shrinks the box to one line if it is empty. */
   reset(): void {
     if (this.input?.value === "") this.setHeight(this.lineHeight);
   }

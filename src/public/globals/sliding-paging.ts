@@ -61,11 +61,16 @@ export class SlidingPagingStruct extends PagingStatus {
   private get top(): number {
     return this.nextPageOffset - this.rowCountOnPage;
   }
+  /** Returns the offset of the page above the loaded rows. */
   GetTopStartPosition = (): number => Math.max(0, this.top - this.rowsPerRequest);
+  /** Returns the offset of the page below the loaded rows. */
   GetBottomStartPosition = (): number => this.nextPageOffset;
+  /** Returns how many rows to load above. */
   GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
+  /** Returns how many rows to load below. */
   GetNextPageSize = (): number => this.rowsPerRequest;
 
+  /** Moves the end of the loaded rows after a page has been loaded below. */
   UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
     if (this.isScrollingUp() || this.scrollDirection === this.scrollDirectionNone) return;
     this.hasNextPage = nLoadCount >= this.rowsPerRequest;
@@ -76,8 +81,8 @@ export class SlidingPagingStruct extends PagingStatus {
   existsNextPage = (): boolean => this.hasNextPage;
   isFirstPage = (): boolean => this.nextPageOffset === 0;
 
+  /** Returns how many rows the caller must remove from the page. */
   subtractExcessRows(): number {
-    // returns how many rows the caller must remove from the page
     const excessCount = Math.max(0, this.rowCountOnPage - this.maxRowsOnPage);
     this.rowCountOnPage -= excessCount;
     return excessCount;
@@ -91,6 +96,7 @@ export class SlidingPagingStruct extends PagingStatus {
     return excessCount;
   }
 
+  /** Loads more rows if the user has scrolled to the top or near the end. */
   OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
     this.scrollPositionOfListTop = nMinTop;
     this.scrollPositionOfListEnd = nMaxBottom;
@@ -102,6 +108,7 @@ export class SlidingPagingStruct extends PagingStatus {
     }
   }
 
+  /** Removes rows at the other end after a page has been loaded, so that the page stays small. */
   OnAfterLoadData(change: {
     nLoadCount: number;
     fnTopRemoveBottom?: (count: number) => void;

@@ -125,6 +125,7 @@ export class CBaseWft {
     return this.sectionTrees[section] ?? formWithSection?.ObtainSubkey(section) ?? null;
   }
 
+  /** True if the scheme has this column. */
   IsNeedCol(section: string, name: string): boolean {
     // "_" and a space in the name are the same
     const normalizeName = (text: string) => text.replaceAll("_", " ").toLowerCase();
@@ -135,6 +136,7 @@ export class CBaseWft {
     );
   }
 
+  /** Saves a number as a number, and everything else as text. */
   WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
     if (typeof value === "number") tree.WriteDWord("", name, value);
     else tree.WriteString("", name, value);
@@ -147,8 +149,8 @@ export class CBaseWft {
   replaceAdditionalValues(values: AdditionalFieldValue[]): void {
     this.additionalFieldValues = values;
   }
+  /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
-    // writes the additional fields into the form. Chosen and computed values are saved as text
     const storedFields = this.storedAdditionalFields;
     const valuesToWrite =
       this.additionalFieldValues ??
@@ -160,8 +162,8 @@ export class CBaseWft {
     for (const { name, value, type } of valuesToWrite) WriteValueByType(form, name, type, value, additionalSectionName);
   }
 
+  /** Returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
-    // returns a value or its shown text. `property` is its name in third-party code, such as "stEmployeeSRV"
     const sectionName = Object.keys(this.fields).find((name) => `i${toIdentifier(name)}` === record);
     if (sectionName === undefined) {
       const propertiesSetByThirdParty = Reflect.get(this, record) as Record<string, T> | undefined;

@@ -59,7 +59,7 @@ const detailByField = new WeakMap<object, EmployeeDetail>();
  * It shows if the section has "Employee"; for another column use the option `with`.
  */
 export function employeeDetailField(
-  detail: EmployeeDetail, // what the form field shows, such as the employee's department
+  detail: EmployeeDetail,
   label: Label,
   options?: FieldOptions<string>,
 ): FieldType<Field<string>> {

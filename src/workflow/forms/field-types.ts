@@ -141,8 +141,8 @@ function numberErrorKeyOf(codec: keyof typeof numberLimits, value: number): stri
   return Math.abs(value) < numberLimits[codec] ? "" : "mob.Too large";
 }
 
+/** Declares a field for a number. */
 export function number(
-  // a form field for a number
   codec: "dword" | "count" | "double",
   label: Label,
   {
@@ -169,8 +169,8 @@ export function number(
 
 const makeYesNoChoices = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
+/** Declares a field with a list of choices. By default a "bool" offers yes and no. */
 export function choice<W extends keyof ValueTypeByCodec>(
-  // a form field with a list of choices. By default a "bool" offers yes and no
   codec: W,
   label: Label,
   options?: FieldOptions<ValueTypeByCodec[W]>,

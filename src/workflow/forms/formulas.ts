@@ -38,10 +38,10 @@ export class Formulas {
   }
 
   /**
-   * Returns the error if a formula has failed. If the interpreter hasn't loaded yet, `computeAgain` is called when it has.
+   * Computes the formulas of one form, or of one row. Returns the error if a formula has failed. If the interpreter
+   * hasn't loaded yet, `computeAgain` is called when it has.
    */
   compute<F extends ComputedField>(formOrRow: object, computation: Computation<F>, computeAgain: () => void): unknown {
-    // computes the formulas of one form, or of one row
     this.unfinishedComputations.set(formOrRow, computeAgain);
     try {
       if (!this.scriptRunner) return;

@@ -202,8 +202,8 @@ export class LiveForm extends FormContextBase implements Form {
     return (await this.waitUntilReady()) && (await this.runningRules.retryFailedTasks()) && this.waitUntilReady();
   }
 
+  /** Marks all invalid values. Returns true if there are none. */
   check(): boolean {
-    // marks all invalid values. Returns true if there are none
     this.clearRuleErrorOfFocusedField();
     const allInvalidFields = this.listFieldsAndCells("filled").filter(({ isInvalid }) => isInvalid);
     const invalidEditableFields = allInvalidFields.filter((field) => !field.readOnly);

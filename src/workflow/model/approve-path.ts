@@ -4,8 +4,8 @@ import { models } from "../../app/models.ts";
 
 const approverCodesWithFixedName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 
+/** Returns a name. For example, "D" and "12" give the name of department 12. */
 export function nameOfGroupRoleOrPerson(type: string, argument: string): string {
-  // "D" and "12" give the name of department 12
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
   if (type === "D") return models().GetUserMgr().getDepartmentPath(argument);
@@ -14,8 +14,8 @@ export function nameOfGroupRoleOrPerson(type: string, argument: string): string 
   return type === "U" ? models().GetUserMgr().GetUserNameById(Number(argument)) : "";
 }
 
+/** Returns the text for a code. For example, "D,12" becomes "Department manager - Sales". */
 export function describeApproverCode(code: string): string {
-  // "D,12" becomes "Department manager - Sales", for example
   if (code === "S,") return lpk("list.wfs.apvpath.type", null, 17); // "Specified by the Additional Options"
   const approverCodesAndNames = models().GetWFSMgr().getApproverCodesAndNames();
   const nameOfCode = (wanted: string): string => approverCodesAndNames.find(([known]) => known === wanted)?.[1] ?? "";
