@@ -7,8 +7,8 @@ import { addOffboardingScheme } from "./practice/exits.ts";
 import { addOnboardingScheme } from "./practice/onboarding.ts";
 import { seedContracts } from "./practice/people.ts";
 
+/** Adds only sample data and schemes, because the general routes handle all requests. */
 export default function createLifecycleRoutes(company: Company): Routes {
-  // the general routes handle all requests, so this only adds sample data and schemes
   seedContracts(company);
   addOnboardingScheme(company);
   addEmploymentSchemes(company);

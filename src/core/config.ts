@@ -181,8 +181,8 @@ export class CConfig {
     return this.readValueOfType<string>("ReadQWord", valueTypeCodes.QWORD, path, name) ?? String(defaultValue || "0");
   }
 
+  /** Returns a list of texts. */
   ReadVStr(path: string, name: string, defaultValue?: string[]): string[] {
-    // a list of texts
     return this.readValueOfType<string[]>("ReadVStr", valueTypeCodes.STRING_SET, path, name) ?? (defaultValue || []);
   }
 
@@ -215,8 +215,8 @@ export class CConfig {
     this.storeValue(path, name, valueTypeCodes.QWORD, toQWordText(value));
   }
 
+  /** Writes a list of texts. */
   WriteVStr(path: string, name: string, value: unknown): void {
-    // a list of texts
     this.storeValue(path, name, valueTypeCodes.STRING_SET, toTextList(value));
   }
 

@@ -31,7 +31,8 @@ export const choiceEditor =
 export const titleChoiceEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
 export const yesOrNoEditor: ValueEditor = titleChoiceEditor("chi.query.value.bool", [true, false]);
-export const hasOrNotEditor: ValueEditor = titleChoiceEditor("chi.query.value.has", [1, 0]); // "Has" or "Has Not"
+/** Offers "Has" and "Has Not". */
+export const hasOrNotEditor: ValueEditor = titleChoiceEditor("chi.query.value.has", [1, 0]);
 
 interface ChoiceNode {
   stId: number | string;

@@ -63,8 +63,8 @@ export class CTodoTaskCtl {
     });
   }
 
+  /** Adds a button for the list of to-dos. If there are any, the card opens with their list. */
   addTodoButtonToUserCard(): void {
-    // if there are to-dos, the card opens with their list
     if (!models().getLoggedInUserMgr().CanShowWin("#todo.")) return;
     RegistUserDetailTopBtn({
       nTag: 2000,
