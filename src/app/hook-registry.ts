@@ -132,6 +132,7 @@ export class CBModeWindowMgrCtl {
     this.summaryFormatters.set(formatter.stCategory, formatter);
     for (const requestType of requestTypes) this.categoryByType.set(requestType, formatter.stCategory);
   }
+  /** Returns the formatter for the summaries of a category of requests. */
   GetWftExtInfoTransObj(category: string): ExtInfoTranslator | null {
     return this.summaryFormatters.get(category) ?? null;
   }
@@ -160,10 +161,12 @@ export class CBModeWindowMgrCtl {
   getTodoTitlesByType = (): Record<number, string> => this.todoTitleByType;
   addTodoTextHook = this.todoTextHooks.add;
   todoTextOf = (type: number, id: string): string => String(this.todoTextHooks.run(undefined, type, id) ?? "");
+  /** Returns the function that makes the texts of a type of to-dos, not true or false. */
   IsTodoTypeExist = this.todoTextHooks.get;
 
   addMessageTextHook = this.messageTextHooks.add;
   messageTextOf = (type: string, id: string): string => String(this.messageTextHooks.run(undefined, type, id) ?? "");
+  /** Returns the function that makes the texts of a type of messages, not true or false. */
   IsIMsgTypeExist = this.messageTextHooks.get;
 }
 

@@ -29,6 +29,7 @@ export class CApiNexus {
     return false;
   }
 
+  /** Passes a message to the processor that is registered under this name. */
   MakeCall(name: string, message: unknown): unknown {
     const registration = this.registrationsByApiName.get(name);
     if (!registration) throw new Error(`TOLM.CApiNexus.MakeCall - api does not exist\n  api = ${name}`);
@@ -39,6 +40,7 @@ export class CApiNexus {
     return this.registrationsByApiName.has(name);
   }
 
+  /** Deletes the messages that wait for a processor: those for one name, or all. */
   ClearBufferQueue(name?: string): void {
     if (name) this.waitingMessagesByApiName.delete(name);
     else this.waitingMessagesByApiName.clear();

@@ -27,6 +27,7 @@ export class CLangPack {
     return typeof tag === "string" ? tag : "";
   }
 
+  /** Returns binary data, which the pack contains as hexadecimal text. */
   GetData(key: string, index = 0, bDecode = true): string {
     const hexText = this.readItem(key, "Data", index) ?? "";
     if (!bDecode) return hexText;

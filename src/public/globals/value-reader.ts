@@ -29,6 +29,7 @@ export class CWftValueReader {
   ReadDWord = (current?: string, older?: string) => this.readValue("ReadDWord", "", current, older);
   ReadBool = (current?: string, older?: string) => this.readValue("ReadBool", "", current, older);
   ReadDouble = (current?: string, older?: string) => this.readValue("ReadDouble", "", current, older);
+  /** Like `ReadString`, but reads from the subkey `path`. So do the other `ReadKey…` functions. */
   ReadKeyString = (path: string, current?: string, older?: string) =>
     this.readValue("ReadString", path, current, older);
   ReadKeyQWord = (path: string, current?: string, older?: string) => this.readValue("ReadQWord", path, current, older);

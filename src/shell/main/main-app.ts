@@ -81,6 +81,7 @@ export class MainApp {
   }
 
   isMessagePanelActive = (): boolean => this.messagePanel !== null && viewport.active === this.messagePanel;
+  /** Shows the dot for unread messages, or hides it if there are none. */
   MakeSureHideUnReadMsg = (): void => {
     this.setMessageDot(this.messagePanel?.messageMgr.hasUnreadMessages() ?? false);
   };
