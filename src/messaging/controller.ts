@@ -145,7 +145,7 @@ export class CInstantMessagerCtl {
     return response;
   }
 
-  /** Marks the messages as read that arrived while the app was in the background, because the user sees them now. */
+  /** Marks messages as read if they arrived while the app was in the background. The user sees them now. */
   async markAsReadOnReturn(): Promise<void> {
     const conversationId = this.conversationIdToMarkAsRead;
     if (conversationId === "") return;

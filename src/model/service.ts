@@ -28,7 +28,7 @@ export type Result<V = void> = { bOk: true; value: V } | Failure;
  * Gets the arguments (bOk, stErrId, stErrMsg, cfgResult). For some operations, the value comes first: (value, bOk, …).
  */
 export type Callback = (...args: never[]) => void;
-/** Sends a request to the server. */
+/** A function that sends a request to the server. */
 export type Operation<A extends unknown[], V = void> = (
   ...args: [...A, fnCb?: Callback | null, scope?: unknown, options?: RequestOptions]
 ) => Promise<Result<V>>;

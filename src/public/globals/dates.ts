@@ -101,7 +101,7 @@ function formatMinutesAsClock(minutes: number | string | null | undefined, bEndO
 const isTimeText = (text: string, fieldCount: number): boolean =>
   text.split(":").length === fieldCount && text.split(":").every((field) => /^\d+$/.test(field));
 
-/** Returns "00:00" to "60:45". */
+/** Returns the durations from "00:00" to "60:45", one for each quarter of an hour. */
 const listQuarterHourDurations = (): string[][] => timesOfDay(61, 15).map((time) => [time]);
 
 function formatDuration(microseconds: number, mode?: "H" | "M"): string {
