@@ -108,7 +108,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   private readonly requestFolderRename = this.defineRequest("PUT Reset", () => this.getCurrent().Export());
-  /** Changes the path of the current folder, and so its name or its parent. */
+  /** Renames or moves the current folder. `steps` is its new path. */
   ResetNameByTreeNode: Operation<[steps: readonly string[]]> = (steps, ...rest) => {
     this.getCurrent().setPathSegments(steps);
     return this.requestFolderRename(...rest);

@@ -90,7 +90,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   GetDefaultCmpMdlCust = this.loadDefaultOptions(module.name, "cmp");
 
-  /** Copies the current competency into its row and its cached levels. */
+  /** Copies the current competency into its row, and keeps its levels. */
   AddOrUpdateCmpMdlInfo(): void {
     this.updateListRow();
     this.competenciesWithLevels.set(this.getCurrent().nId, this.getCurrent());

@@ -92,7 +92,7 @@ export class CUserExt extends withRights(defineExtension(userSectionColumns), {
     this.gDailyrecTmp = [];
   }
 
-  /** Returns the amounts by the names of the salary items. */
+  /** Returns the amount of each salary item. */
   GetSalaryStructure(): Record<string, number> {
     return { ...this.iHrPrSsob.iSalaryStructure };
   }

@@ -14,7 +14,7 @@ function tryOrUndefined<T>(action: () => T): T | undefined {
 /** Returns null for invalid JSON. */
 export const readJson = <T>(text: string | null): T | null => tryOrUndefined(() => JSON.parse(text ?? "")) ?? null;
 
-/** Returns "" if neither storage has a value. */
+/** Returns the stored text, or "" if neither storage has one. */
 export const readLocalStorage = (key: string): string =>
   webStorageGetters.map((getStorage) => tryOrUndefined(() => getStorage().getItem(key))).find(Boolean) ?? "";
 

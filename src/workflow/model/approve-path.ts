@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 
 const approverCodesWithFixedName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
 
-/** Returns a name. For example, "D" and "12" give the name of department 12. */
+/** Returns the name of a department, role or person. For example, "D" and "12" give the name of department 12. */
 export function nameOfGroupRoleOrPerson(type: string, argument: string): string {
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
