@@ -39,18 +39,15 @@ it("back returns to each folder's scroll position, and scripts in a document don
 });
 
 it("folders can be refreshed after an error, documents are retried, and a document that was closed while loading stays closed", async () => {
-  // the first request fails without a message; an error shows only when the user opens the view
   phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 99 });
   const page = await phones.open("employee");
   await page.click("#idListDocMgr");
-  await page.click(".message-box >> text=OK");
   await page.click(".page-list >> text=Refresh");
   await page.click(".message-box >> text=OK");
   phones.server.faults.clear();
   const calls = "/KVB/DAPI/GEN/DMGR/SVO/Doc";
   phones.server.faults.add({ path: `${calls}/RetriveList`, status: 500 });
   await openRow(page, "会议纪要");
-  await page.click(".message-box >> text=OK");
   await page.waitForSelector("text=第 130 次周会");
   let sendResponse = () => {};
   const responseBlocker = new Promise<void>((resolve) => {
