@@ -101,7 +101,7 @@ export function writeRequest(request: StoredRequest, user: Person): CConfig {
       stComments: comments,
       cfgForm: form,
     })),
-    iAttInfo: { getAttachmentRows: () => request.files },
+    iAttInfo: { GetAttInfo: () => request.files },
     cfgDiz: discussionTree,
   };
   return writeColumns(requestColumns, new CConfig(), requestValues, true);

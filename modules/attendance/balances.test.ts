@@ -20,7 +20,7 @@ describe("vacation balances", () => {
   }
 
   it("of hidden types are shown only to users who manage vacations", async () => {
-    const rows = (await own(1)).visibleBalanceRows;
+    const rows = (await own(1)).gVacation;
     expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
     const [annual, marriage, shifted] = rows;
     expect(marriage![18]).toBe(tip("10 Days (240 hours total)"));
@@ -36,7 +36,7 @@ describe("vacation balances", () => {
       tip("10 Days (240 hours total)"),
     ]);
     expect([shifted![5], shifted![12]]).toEqual(["1 Days (8 hours total)", "0 hours"].map(tip));
-    expect((await own(4)).visibleBalanceRows.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
+    expect((await own(4)).gVacation.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
   });
 
   it("may be negative, are sorted by type, and aren't saved with the employee's record", async () => {
@@ -54,7 +54,7 @@ describe("vacation balances", () => {
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
     const user = attendanceModel().getEmployeeAttendanceMgr().readExtension(info);
-    const [first, second] = user.visibleBalanceRows;
+    const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([
       tip("Duration: 1 hours, Last Day: 〈Any〉"),

@@ -1,5 +1,5 @@
 import { type RequestOptions, Service } from "#client";
-import { addAliases, BITS_WRITE, CConfig } from "#records";
+import { BITS_WRITE, CConfig } from "#records";
 
 type GradeAttendanceType = [grade: string, type: number];
 
@@ -10,7 +10,7 @@ export class CDefaultCheckTypeMgr extends Service {
   private advancedOptions = new CConfig();
 
   /** Reads the table from a response, and sorts it by the number of the job grade. */
-  readAttendanceTypes(tree: CConfig, bWithGrade = true): void {
+  RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
     const gradeTree = bWithGrade ? tree.getSubkeyOrEmpty("Grade") : tree;
     this.gradeAttendanceTypes = [];
     gradeTree.forEachValue((_, name) => this.gradeAttendanceTypes.push([name, gradeTree.ReadDWord("", name)]));
@@ -19,7 +19,9 @@ export class CDefaultCheckTypeMgr extends Service {
 
   /** Returns the attendance type of each job grade. */
   GetDefaultCheckTypeInfo = (): GradeAttendanceType[] => this.gradeAttendanceTypes.map((row) => [...row]);
-  RetriveList = this.defineRequest("GET RetriveList", undefined, (response) => this.readAttendanceTypes(response));
+  RetriveList = this.defineRequest("GET RetriveList", undefined, (response) =>
+    this.RefreshDefaultCheckTypeTbl(response),
+  );
 
   /** Saves the attendance types of all job grades. */
   ResetAll(
@@ -39,7 +41,3 @@ export class CDefaultCheckTypeMgr extends Service {
   SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
   DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
 }
-
-addAliases(CDefaultCheckTypeMgr, {
-  RefreshDefaultCheckTypeTbl: "readAttendanceTypes",
-});

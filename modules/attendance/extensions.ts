@@ -26,14 +26,14 @@ export class CUserExt extends withRights(defineExtension(userRecordSections), {
   Attendtype: "#user.hr.attendtype.",
 }) {
   /** `updateVisibleBalanceRows` updates the texts in these rows. */
-  declare visibleBalanceRows: VacationBalance["desktopRow"][];
+  declare gVacation: VacationBalance["desktopRow"][];
 
   override Import(info: RecordExtInfo): void {
     super.Import(info);
     this.updateVisibleBalanceRows();
   }
   updateVisibleBalanceRows(): void {
-    this.visibleBalanceRows = this.visibleBalances.map(({ desktopRow }) => desktopRow);
+    this.gVacation = this.visibleBalances.map(({ desktopRow }) => desktopRow);
   }
 
   /** All balances if the current user manages vacations, otherwise all that aren't hidden. */
@@ -48,7 +48,6 @@ export class CUserExt extends withRights(defineExtension(userRecordSections), {
 }
 
 addAliases(CUserExt, {
-  gVacation: "visibleBalanceRows",
   TranslateVacationInfo: "updateVisibleBalanceRows",
 });
 

@@ -24,7 +24,7 @@ async function getValueOrThrow<V>(response: Promise<Result<V>>, errorKey: string
 
 async function findEmployee(employeeNumber: string) {
   const userMgr = models().GetUserMgr();
-  const user = userMgr.findUserSummary(null, employeeNumber);
+  const user = userMgr.GetMiniUser(null, employeeNumber);
   const userResult = user && (await userMgr.loadUserWithoutSelecting({ nId: user.nId }));
   if (!user || !userResult?.bOk)
     throw new RowError("err.basic.user.loadcfg", { stErrId: employeeNumber, stErrMsg: "" });

@@ -39,7 +39,7 @@ export class CHRAMModelMgr extends TablesMgr {
   }
 
   BatchRetriveList = this.defineAllTablesRequest({
-    DftAT: (part) => this.defaultAttendanceTypeMgr.readAttendanceTypes(part),
+    DftAT: (part) => this.defaultAttendanceTypeMgr.RefreshDefaultCheckTypeTbl(part),
     SchdRule: (part) => this.scheduleRuleMgr.refill(part),
     Period: (part) => this.vacationPeriodMgr.refill(part),
     Type: (part) => this.vacationTypeMgr.refill(part),

@@ -62,7 +62,7 @@ function formatScope(scope: string): string {
   if (scope === "D,") return lpk("<Any>");
   const [code, id = ""] = scope.split(",");
   const scopeTypes = [
-    { code: "D", name: () => models().GetUserMgr().getDepartmentPath(id) },
+    { code: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
     { code: "G", name: () => models().getSiteAndPlaceMgr().getSiteOrPlaceName(Number(id)) },
   ];
   const scopeTypeIndex = scopeTypes.findIndex((one) => one.code === code);

@@ -102,6 +102,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, ScheduleRuleForEdi
 }
 
 addAliases(CSchdRuleMgr, {
+  GetSchdRuleNameByIdRev: "loadNameAtTime",
   GetSchdRuleById: "load",
   GetCurSchdRule: "getCurrent",
   AddSchdRule: "add",
@@ -113,7 +114,6 @@ addAliases(CSchdRuleMgr, {
   GetSchdRuleRev: "loadRevision",
   GetSchdRuleRevLst: "listRevisions",
   GetSchdRuleDiffBrief: "loadChangeSummary",
-  GetSchdRuleNameByIdRev: "loadNameAtTime",
   RefreshSchdRuleTbl: "refill",
   ResetSchdRule: "save",
   GetComboInfo: "listScheduleRuleChoices",

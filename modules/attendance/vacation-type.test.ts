@@ -69,7 +69,7 @@ describe("a vacation type", () => {
       2,
     ]);
     type.bUsePendingSolution = false;
-    type.isGrantedAutomatically = false;
+    type.bChangeAutoBind = false;
     const less = type.Export();
     expect(["Pending Solution", "Qualified Employees"].map((path) => less.IsSubkeyExist(path))).toEqual([false, false]);
   });

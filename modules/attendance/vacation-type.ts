@@ -1,6 +1,5 @@
 /** A vacation type with the rules by which the server grants it. The client only edits the rules. */
 import {
-  addAliases,
   type CConfig,
   type Column,
   day,
@@ -153,11 +152,11 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   Further: "#hr.am.vatype.further.",
   Cust: "#hr.am.vatype.cust.",
 }) {
-  declare isGrantedAutomatically: boolean; // if not, its conditions aren't saved
+  declare bChangeAutoBind: boolean; // true if employees get it automatically. If not, its conditions aren't saved
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.isGrantedAutomatically = this._bAutoBinding;
+    this.bChangeAutoBind = this._bAutoBinding;
     // the pending solution has the rules for a later day; the editor numbers them after the current rules
     for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
   }
@@ -165,7 +164,7 @@ export class CVacationType extends withRights(vacationTypeRecord, {
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
     const isSectionSentByPath = {
-      "Qualified Employees": this.isGrantedAutomatically || server,
+      "Qualified Employees": this.bChangeAutoBind || server,
       Staging: this.bEnableStaging,
       [`${futureRulesKey}\\Qualified Employees`]: this.bChangePendingAutoBind,
       [`${futureRulesKey}\\Staging`]: this.bEnablePendingStaging,
@@ -180,7 +179,3 @@ export class CVacationType extends withRights(vacationTypeRecord, {
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
   }
 }
-
-addAliases(CVacationType, {
-  bChangeAutoBind: "isGrantedAutomatically",
-});

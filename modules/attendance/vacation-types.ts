@@ -116,6 +116,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
 }
 
 addAliases(CVacationTypeMgr, {
+  GetVaTypeNameByIdRev: "loadNameAtTime",
   GetCurVaType: "getCurrent",
   AddVacationType: "add",
   ResetVacationType: "save",
@@ -126,7 +127,6 @@ addAliases(CVacationTypeMgr, {
   GetVaTypeRev: "loadRevision",
   GetVaTypeRevLst: "listRevisions",
   GetVaTypeDiffBrief: "loadChangeSummary",
-  GetVaTypeNameByIdRev: "loadNameAtTime",
   RefreshVacationTbl: "refill",
   GetVaTypeById: "load",
   GetVaTypes: "getVacationTypesIndexedById",

@@ -181,8 +181,8 @@ it("documents can be created, and their attachments removed", async () => {
     "规章制度\\人事",
   ]);
   const rules = await documents.GetById(String(first![0]));
-  const [[nAttID = ""] = []] = rules.bOk ? rules.value.listAttachments() : [];
+  const [[nAttID = ""] = []] = rules.bOk ? rules.value.GetAttInfo() : [];
   await documents.DelAtt({ nAttID, DocID: String(first![0]) });
   await documents.GetById(String(first![0]));
-  expect(documents.getCurrent()!.listAttachments()).toEqual([]);
+  expect(documents.getCurrent()!.GetAttInfo()).toEqual([]);
 });

@@ -3,7 +3,6 @@ import {
   addAliases,
   BIT_MANAGE,
   BITS_READ,
-  type CConfig,
   colourText,
   type Id,
   joinSegments,
@@ -59,8 +58,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   /** True once the folders have loaded, even if the company has none. */
   isLoaded = false;
 
-  override refill(newFolders: CConfig, bWithContent?: boolean): void {
-    super.refill(newFolders, bWithContent); // replaces all folders
+  protected override onRefill(): void {
     this.isLoaded = true;
   }
 
@@ -78,10 +76,10 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   /** Returns the direct subfolders of a folder, or the top folders if no folder has this id. */
   listSubfolders(nId: Id, filter: FolderFilter = {}): FolderRow[] {
     const parentFolder = this.GetEntityById(nId);
-    const parentPath = parentFolder?.getPathSegments() ?? [];
+    const parentPath = parentFolder?.GetPathName() ?? [];
     if (parentFolder && parentPath.length === 0) return [];
     return this.listFolders(filter).flatMap((one): FolderRow[] => {
-      const segments = one.getPathSegments();
+      const segments = one.GetPathName();
       const name = segments.pop();
       if (name === undefined || !samePath(segments, parentPath)) return [];
       return [[one.nId, parentFolder?.nId ?? 0, name, one.stTimestampDisValue, true]];
@@ -89,10 +87,10 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   makeTreeNodes({ bAddNone, ...filter }: FolderFilter & { bAddNone?: boolean } = {}): FolderTreeNode[] {
-    const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.getPathSegments()), folder]));
+    const foldersByPath = new Map(this.listAllRows().map((folder) => [joinSegments(folder.GetPathName()), folder]));
     const topNodes = treeFromPaths(
       this.listFolders(filter),
-      (folder) => folder.getPathSegments(),
+      (folder) => folder.GetPathName(),
       (steps, own) => makeTreeNode(steps.at(-1)!, foldersByPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );
     if (bAddNone) topNodes.push({ ...makeTreeNode(lpk("<None>"), undefined, false), stId: 0, leaf: true });
@@ -102,7 +100,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   listChoices({ bAddNone = false } = {}): [id: number, path: string, phrase: string, sorttext?: string][] {
     const rows = this.listActiveRows().map((folder): [number, string, string, string] => {
       const { nId, stName, stSp, _stSeq } = folder;
-      return [nId, folder.getPathSegments().join("\\"), stSp, _stSeq + stName];
+      return [nId, folder.GetPathName().join("\\"), stSp, _stSeq + stName];
     });
     return bAddNone ? [...rows, [0, lpk("<None>"), ""]] : rows;
   }
@@ -123,6 +121,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
 }
 
 addAliases(CDocTreeMgr, {
+  GetDocTreeNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurDocTree: "getCurrent",
   RemoveById: "remove",
@@ -132,7 +131,6 @@ addAliases(CDocTreeMgr, {
   GetDocTreeRev: "loadRevision",
   GetDocTreeRevLst: "listRevisions",
   GetDocTreeDiffBrief: "loadChangeSummary",
-  GetDocTreeNameByIdRev: "loadNameAtTime",
   Add: "add",
   Reset: "save",
   GetTreeData: "makeTreeNodes",

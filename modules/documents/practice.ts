@@ -160,8 +160,8 @@ export default function createDocumentsRoutes(company: Company): Routes {
     [`PUT ${apiPath}/DocTree/Reset`]: folderTable.routes[`POST ${apiPath}/DocTree/Reset`]!,
     [`DELETE ${apiPath}/DocTree/Remove`]: (call) => {
       const folderId = call.body.ReadDWord("", "ID");
-      const folderPath = folderTable.get(folderId)?.getPathSegments() ?? [];
-      const isDirectSubfolder = (row: CPartDocTree) => samePath(row.getPathSegments().slice(0, -1), folderPath);
+      const folderPath = folderTable.get(folderId)?.GetPathName() ?? [];
+      const isDirectSubfolder = (row: CPartDocTree) => samePath(row.GetPathName().slice(0, -1), folderPath);
       const hasDocuments = documents.entries().some(([, { nTreeNode }]) => nTreeNode === folderId);
       if (hasDocuments || foldersOf(folderTable).some(isDirectSubfolder))
         throw new Refusal("err.doctree.dirty_remove", "", 409);

@@ -22,14 +22,11 @@ import {
 const folderColumns = { stName: text("Name"), _stSeq: text("_SEQ") };
 
 export class CPartDocTree extends defineListRow(folderColumns) {
-  getPathSegments(): string[] {
+  /** Returns the names of the folders on the path, from the top folder to this one. */
+  GetPathName(): string[] {
     return pathSegments(this.stName);
   }
 }
-
-addAliases(CPartDocTree, {
-  GetPathName: "getPathSegments",
-});
 
 const FolderRecord = defineFullRecord({
   ...folderColumns,
@@ -42,12 +39,13 @@ export class CDocTree extends withRights(FolderRecord, {
   Basic: "#gen.dmgr.doctree.basic.",
   Further: "#gen.dmgr.doctree.further.",
 }) {
-  getPathSegments(): string[] {
+  /** Returns the names of the folders on the path, from the top folder to this one. */
+  GetPathName(): string[] {
     return pathSegments(this.stName);
   }
 
   GetDisplayName(): string {
-    return this.getPathSegments().at(-1) ?? "";
+    return this.GetPathName().at(-1) ?? "";
   }
 
   setPathSegments(segments: readonly string[]): void {
@@ -61,7 +59,6 @@ export class CDocTree extends withRights(FolderRecord, {
 }
 
 addAliases(CDocTree, {
-  GetPathName: "getPathSegments",
   SetName: "setPathSegments",
 });
 
@@ -98,11 +95,7 @@ const DocumentRecord = defineRecord({
 export class CDoc extends withRights(DocumentRecord, {
   Basic: "#gen.dmgr.doc.basic.",
 }) {
-  listAttachments() {
-    return this.iAttInfo.getAttachmentRows();
+  GetAttInfo() {
+    return this.iAttInfo.GetAttInfo();
   }
 }
-
-addAliases(CDoc, {
-  GetAttInfo: "listAttachments",
-});

@@ -34,7 +34,7 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
 
   CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
   GetDefaultCust = this.loadDefaultOptions(module.name, "currency");
-  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.loadNameAtTime(at, undefined, "GetMinInfo");
+  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.requestNameAtTime(at, undefined, "GetMinInfo");
 }
 
 addAliases(CCurrencyMgr, {

@@ -15,7 +15,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
 
   GetBanksFromAdvOpt(): [bank: string][] {
-    const banks = this.getAdvancedOptions().ReadVStr("", "Banks").filter(Boolean);
+    const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
@@ -39,6 +39,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
 }
 
 addAliases(CHRCMNBankAcctMgr, {
+  GetBankAcctNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurBankAcct: "getCurrent",
   AddOrUpdateCConfig: "updateListRow",
@@ -49,7 +50,6 @@ addAliases(CHRCMNBankAcctMgr, {
   GetBankAcctRev: "loadRevision",
   GetBankAcctRevLst: "listRevisions",
   GetBankAcctDiffBrief: "loadChangeSummary",
-  GetBankAcctNameByIdRev: "loadNameAtTime",
   RefreshBankAcctTbl: "refill",
   Add: "add",
   Reset: "save",

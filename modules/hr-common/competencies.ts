@@ -16,9 +16,8 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return `${stName} [${stNum}]`;
   }
 
-  override refill(tree: CConfig): void {
+  protected override onRefill(): void {
     this.competenciesWithLevels.clear();
-    super.refill(tree);
   }
 
   GetTypeById = (id: Id, bRev?: boolean) => this.findRow(id, bRev)?.nType ?? null;
@@ -59,7 +58,8 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     fnDone?.();
   }
 
-  getCompetencyOrPlaceholder(id: Id): CCmpMdl {
+  /** Returns the competency with its levels. Returns a placeholder if `AddCmpToCache` hasn't loaded it. */
+  GetCachedCmpById(id: Id): CCmpMdl {
     const record = this.competenciesWithLevels.get(Number(id)) ?? this.makePlaceholder(id);
     this.competenciesWithLevels.set(Number(id), record);
     return record;
@@ -70,7 +70,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   }
 
   private levelsOf(id: Id): CompetencyLevel[] {
-    return Number(id) ? this.getCompetencyOrPlaceholder(id).gLvList.filter(Boolean) : [];
+    return Number(id) ? this.GetCachedCmpById(id).gLvList.filter(Boolean) : [];
   }
 
   /** Returns the levels of a competency as choices. `AddCmpToCache` must have loaded them. */
@@ -114,6 +114,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 }
 
 addAliases(CHRCMNCmPmDlMgr, {
+  GetCmpMdlNameByIdRev: "loadNameAtTime",
   GetPartyEntityById: "GetEntityById",
   SetCmpMdlPermInfo: "SetPermInfo",
   GetCmpMdlById: "load",
@@ -126,9 +127,7 @@ addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlRev: "loadRevision",
   GetCmPmDlRevLst: "listRevisions",
   GetCmpMdlDiffBrief: "loadChangeSummary",
-  GetCmpMdlNameByIdRev: "loadNameAtTime",
   RefreshCmpMdlTbl: "refill",
   GetCmpMdlTypeById: "titleOfCompetencyType",
   GetCmpMdlLvInfoForCombo: "listCompetencyChoices",
-  GetCachedCmpById: "getCompetencyOrPlaceholder",
 });

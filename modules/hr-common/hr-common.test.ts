@@ -93,12 +93,12 @@ describe("tables", () => {
     await managers.loadTables({ bShowLoadMask: false });
     expect([managers.GetJobPositionMgr().jobTitleOf(1), boxTexts]).toEqual(["总经理", []]);
 
-    managers.GetJobPositionMgr().storeAdvancedOptions(parseTree("Hide Range:STRING=X*"));
+    managers.GetJobPositionMgr().RefreshAdvOpt(parseTree("Hide Range:STRING=X*"));
     startInProcessServer([
       () => ({ [server.calls[0]!]: () => parseTree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) }),
     ]);
     await managers.loadTables({ bShowLoadMask: false });
-    expect(managers.GetJobPositionMgr().getAdvancedOptions().ReadString("", "Hide Range")).toBe("X*");
+    expect(managers.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([
       managers.GetJobPositionMgr().jobTitleOf(1),
       managers.GetBankAcctMgr().listBankAccountSetChoices(true),
@@ -190,7 +190,7 @@ describe("tables", () => {
     ]);
     expect([models.GetDescByIdAndLv(1, "2"), models.GetDescByIdAndLv(1, 3)]).toEqual(["能说服他人", ""]);
     await models.AddCmpToCache(77);
-    expect(models.getCompetencyOrPlaceholder(77).stName).toBe("〈Invalid〉");
+    expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
 
     const gaps = parseTree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.recordClass(5, gaps);

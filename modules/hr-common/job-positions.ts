@@ -52,7 +52,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   /** Loads the ids of the people in a position into the current record. */
   QueryUsersTakeJob = this.defineRequest("POST QueryUsersTakeJob", dword("ID"), (response) => {
-    this.getCurrent().jobHolderIds = response.ReadString("", "UID List");
+    this.getCurrent().st_UidList = response.ReadString("", "UID List");
   });
 
   // ---- queries and past times ----
@@ -76,7 +76,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
       stTitle?: string;
     },
   ): Promise<string> {
-    return this.loadNameAtTime(at, (response) => {
+    return this.requestNameAtTime(at, (response) => {
       const stNumber = response.ReadString("", "Number");
       const stTitle = response.ReadString("", "Title");
       Object.assign(at, { stNumber, stTitle });
@@ -96,7 +96,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   /** Returns the positions as rows for a grid. With `bHideRange`, it leaves out the numbers that the company hides. */
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
-    const hiddenNumberRange = bHideRange ? this.getAdvancedOptions().ReadString("", "Hide Range") : "";
+    const hiddenNumberRange = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
     const isHiddenNumber = hiddenNumberRange === "" ? () => false : makeSearchTest(hiddenNumberRange);
     return this.listAllRows(bIsRev)
       .filter((row) => !isHiddenNumber(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
@@ -145,6 +145,8 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     makePromotionTreemapChartData(this.listAllRows(), Number(id), bIncDeprecated);
   GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
     makePromotionTreemapChartData(this.listAllRows(true), Number(id), true, true);
+  GetTitleWidthNumById = (id: Id) => this.nameOf(id);
+  GetMobileJobPositionInfo = () => this.choices();
 }
 
 addAliases(CHRCMNJobPositionMgr, {
@@ -164,8 +166,6 @@ addAliases(CHRCMNJobPositionMgr, {
   GetJobPositionRevLst: "listRevisions",
   GetJobPositionDiffBrief: "loadChangeSummary",
   RefreshJpTbl: "refill",
-  GetTitleWidthNumById: "nameOf",
-  GetMobileJobPositionInfo: "choices",
   QueryRev: "queryRowsAtTime",
   GetTitleById: "jobTitleOf",
   GetGrade: "listJobGrades",

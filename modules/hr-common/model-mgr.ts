@@ -30,12 +30,12 @@ export class CHRCMNModelMgr extends TablesMgr {
   loadTables = this.defineAllTablesRequest({
     // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
-      if (!part.IsEmpty()) this.jobPositionMgr.storeAdvancedOptions(part);
+      if (!part.IsEmpty()) this.jobPositionMgr.RefreshAdvOpt(part);
     },
     JobPos: (part) => this.jobPositionMgr.refill(part),
     CmpMdl: (part) => this.competencyMgr.refill(part),
     PayGrd: (part) => this.payGradeMgr.refill(part),
-    "BankAcct\\AdvOpt": (part) => this.bankAccountSetMgr.storeAdvancedOptions(part),
+    "BankAcct\\AdvOpt": (part) => this.bankAccountSetMgr.RefreshAdvOpt(part),
     BankAcct: (part) => this.bankAccountSetMgr.refill(part),
   });
 

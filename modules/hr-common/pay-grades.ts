@@ -20,7 +20,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
   GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
   /** Returns how far the lowest and the highest pay of a grade are from the middle one, in percent. */
-  GetPayGradAdvMiddleRange = () => this.getAdvancedOptions().ReadDWord("", "Middle Range", 25);
+  GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
   HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
 
   private readonly makeGridRow = (row: CPartPayGrd) => {
@@ -43,11 +43,12 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   }
 
   GetPayGradNameByIdRev = (at: RevisionQuery) =>
-    this.loadNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
+    this.requestNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
+  GetGradById = (id: Id) => this.nameOf(id);
+  GetPayGrdComboInfo = () => this.choices();
 }
 
 addAliases(CHRCMNPayGradMgr, {
-  GetGradById: "nameOf",
   GetListInfo: "makePayGradeGridRows",
   GetRecordById: "load",
   GetCurPayGrd: "getCurrent",
@@ -62,6 +63,5 @@ addAliases(CHRCMNPayGradMgr, {
   GetPayGradRevLst: "listRevisions",
   GetPayGradDiffBrief: "loadChangeSummary",
   RefreshPayGrdTbl: "refill",
-  GetPayGrdComboInfo: "choices",
   GetPayGradInfo: "makePayGradeGridRows",
 });

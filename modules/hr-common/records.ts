@@ -1,6 +1,5 @@
 /** Records of the module's tables. The columns are sent in this order. */
 import {
-  addAliases,
   type CConfig,
   type Column,
   defineFullRecord,
@@ -57,17 +56,13 @@ export class CJobPosition extends withRights(
     JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
-  declare jobHolderIds: string; // ids of the employees with this job, filled by `QueryUsersTakeJob`
+  declare st_UidList: string; // ids of the employees with this job, filled by `QueryUsersTakeJob`
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.jobHolderIds = "";
+    this.st_UidList = "";
   }
 }
-
-addAliases(CJobPosition, {
-  st_UidList: "jobHolderIds",
-});
 
 // ---- pay grades ----
 

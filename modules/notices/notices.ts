@@ -102,9 +102,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     delete this.page[position];
   }
 
-  override find(id: Id): CPartInfo | null {
-    return this.rows.find((row) => row.stId === String(id)) ?? null;
-  }
+  override find = (id: Id): CPartInfo | null => this.rows.find((row) => row.stId === String(id)) ?? null;
 
   /** Returns the states of notices as choices. */
   GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {

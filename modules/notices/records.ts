@@ -1,5 +1,4 @@
 import {
-  addAliases,
   attachments,
   bool,
   type CAttMgr,
@@ -23,7 +22,7 @@ import {
 } from "#records";
 import { noticeState } from "./states.ts";
 
-type AttachmentRow = ReturnType<CAttMgr["getAttachmentRows"]>[number];
+type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
 
 const { none } = noticeState;
 const noticeStateColumn = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
@@ -79,8 +78,8 @@ export class CInfo extends withRights(NoticeRecord, {
     return tree;
   }
 
-  listAttachments(): AttachmentRow[] {
-    return this.iAttInfo.getAttachmentRows();
+  GetAttInfo(): AttachmentRow[] {
+    return this.iAttInfo.GetAttInfo();
   }
 
   /** `result` is the response to an upload. */
@@ -106,7 +105,3 @@ export class CInfo extends withRights(NoticeRecord, {
     return this.iAttInfo.GetItemById(id);
   }
 }
-
-addAliases(CInfo, {
-  GetAttInfo: "listAttachments",
-});

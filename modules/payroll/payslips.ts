@@ -153,13 +153,13 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   /** Copies the current payslip into its row. A new payslip is added at the end. */
-  override updateListRow(): void {
+  override updateListRow = (): void => {
     const currentPayslip = this.getCurrent();
     if (!currentPayslip) return;
     const row = this.find(currentPayslip.nId);
     if (row) row.AssignFrom(currentPayslip);
     else this.page.push(new CPartPayRoll(currentPayslip.nId, currentPayslip.write(new CConfig(), true)));
-  }
+  };
 
   listStateChoices({ bNotAddAny = false } = {}): [state: number, title: string][] {
     const states = lpkList("hr_pr.epr.status_list", 3);
@@ -218,7 +218,7 @@ function makeGridRow(row: CPartPayRoll) {
     payroll.getSocialSecurityMgr().GetNameById(nSoSec),
     userMgr.GetUserNameById(nCreator),
     userMgr.GetUserNameById(nAccounting),
-    ...[stDpt, userMgr.getDepartmentPath(stDpt), stBranch, userMgr.getDepartmentPath(stBranch)],
+    ...[stDpt, userMgr.GetGroupNameById(stDpt), stBranch, userMgr.GetGroupNameById(stBranch)],
     ...[nSite, allModels.getSiteAndPlaceMgr().getSiteOrPlaceName(nSite)],
     ...[nCenter, allModels.GetCostCenterMgr().GetNameById(nCenter)],
   ];

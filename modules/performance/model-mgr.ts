@@ -42,7 +42,7 @@ export class CHRPEModelMgr extends TablesMgr {
     GoalTmpl: (part) => this.goalTemplateMgr.refill(part),
     EmpSample: (part) => this.goalSampleMgr.refill(part),
     DptTarget: (part) => this.departmentTargetMgr.refill(part),
-    EmpSvoAdvOpt: (part) => this.employeeEvaluationMgr.storeEvaluationOptions(part),
+    EmpSvoAdvOpt: (part) => this.employeeEvaluationMgr.SetAdvOptInfo(part),
   });
   RefreshAll = this.loadInSequence([
     ["hr_pe.err.set.prd.loadcfg", this.periodMgr.RetriveList],

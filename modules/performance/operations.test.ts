@@ -113,7 +113,7 @@ it("a report's attachments can be added and removed", () => {
   ]);
   departments.RemoveTblAtt("7");
   departments.RemoveTblAtt();
-  expect(record.iAttInfo.getAttachmentRows().length).toBe(1);
+  expect(record.iAttInfo.GetAttInfo().length).toBe(1);
 });
 
 it("a late response doesn't overwrite a goal that was created meanwhile", async () => {
@@ -184,7 +184,7 @@ it("open plans don't include closed ones, nor routines whose evaluation status i
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  managers.getEmployeeEvaluationMgr().storeEvaluationOptions(parseTree("Warning Level:DWORD=1"));
+  managers.getEmployeeEvaluationMgr().SetAdvOptInfo(parseTree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 
@@ -199,7 +199,7 @@ it("the start-up request fills the tables that its response contains; a failure 
     managers.GetGoalModelMgr().GetGoalModelInfo(),
     boxes,
   ]).toEqual(["a [3]", [], []]);
-  expect(managers.getEmployeeEvaluationMgr().getEvaluationOptions().ReadDWord("", "Warning Level")).toBe(2);
+  expect(managers.getEmployeeEvaluationMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
   await managers.RefreshAll();
   expect([boxes.length, requested.at(-1)]).toEqual([1, "RetriveList"]);
 });

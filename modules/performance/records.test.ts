@@ -334,7 +334,7 @@ describe("goals and plans", () => {
     const text = `_AvaPrdEndLst:STRING=${ends.join(",")}\n[SchdPrd]\nBegin Day:QWORD=${day(1)}
       [CumuValues]\n${ends[1]}:FLOAT=-3.6\n${ends[3]}:FLOAT=2.5
       [Scores\\0]\nPrdEnd Day:QWORD=${ends[0]}\nScore:DWORD=50\n[Scores\\1]\nPrdEnd Day:QWORD=${ends[0]}\nScore:FLOAT=87.5\nQuantity:FLOAT=0`;
-    const rows = new CRoutine(1, parseTree(text)).periodEvaluationRows;
+    const rows = new CRoutine(1, parseTree(text)).gEvaList;
     expect(
       rows.map(([, period, sum, quantity, score, , isEvaluated, , ...proposed]) => [
         period,
@@ -350,15 +350,15 @@ describe("goals and plans", () => {
       ["2024-03-01 - 2024-03-31", "", "", "", false, "", 100],
       ["2024-04-01 - 2024-04-30", 2.5, "", "", false, "", 103],
     ]);
-    const byQuantity = new CRoutine(1, parseTree(`${text}\n[Ration]\nUnit:STRING=kg`)).periodEvaluationRows;
+    const byQuantity = new CRoutine(1, parseTree(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
     expect(byQuantity.slice(1, 3).map((row) => row.slice(-2))).toEqual([
       [-3.6, ""],
       ["", 100],
     ]);
-    expect([
-      new CRoutine().periodEvaluationRows,
-      new CRoutine(1, parseTree("_AvaPrdEndLst:STRING=1")).periodEvaluationRows[0]![1],
-    ]).toEqual([[], " - 1969-12-31"]);
+    expect([new CRoutine().gEvaList, new CRoutine(1, parseTree("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
+      [],
+      " - 1969-12-31",
+    ]);
   });
 
   it("plans are sorted by number (1.9 before 1.10), and a project's progress is a percentage", () => {

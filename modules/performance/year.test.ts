@@ -133,7 +133,7 @@ it("an employee's evaluation runs from the plan to the final grade", async () =>
     ),
   ).toBe("");
   expect(goals.GetCurProject()).toMatchObject({ nPercentage: 57, _nState: 2, gCoworkers: [["00", "D,", "", "3"]] });
-  const periods = goals.GetCurRoutine()!.periodEvaluationRows;
+  const periods = goals.GetCurRoutine()!.gEvaList;
   expect(periods.map((row) => [row[2], row[9]])).toEqual([
     [-2.5, 98],
     ["", 100],

@@ -6,6 +6,6 @@ export const makeHireAllocationRows = (
 ): [department: string, name: string, count: number][] =>
   counts.map(([department, count]) => {
     const name =
-      department === "" ? lpk("hr_stf.hcs.<Above quota>") : models().GetUserMgr().getDepartmentPath(department);
+      department === "" ? lpk("hr_stf.hcs.<Above quota>") : models().GetUserMgr().GetGroupNameById(department);
     return [department, name, count];
   });

@@ -111,9 +111,9 @@ export class JobPosting extends withRights(
   }
 
   override write(tree: CConfig, server = false): CConfig {
-    return server ? super.write(tree, true) : this.writePostingAndCandidates(tree);
+    return server ? super.write(tree, true) : this.ExportJobPostAndCandi(tree);
   }
-  writePostingAndCandidates(tree: CConfig): CConfig {
+  ExportJobPostAndCandi(tree: CConfig): CConfig {
     return writeColumns(postingDetailColumns, tree, this);
   }
   writeCandidates(tree: CConfig): CConfig {
@@ -130,7 +130,6 @@ export class JobPosting extends withRights(
 }
 
 addAliases(JobPosting, {
-  ExportJobPostAndCandi: "writePostingAndCandidates",
   ExportCandi: "writeCandidates",
   GetWfeCanUseCandi: "listCandidatesWithoutInterview",
 });

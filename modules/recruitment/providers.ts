@@ -36,13 +36,13 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
 }
 
 addAliases(CTalProMgr, {
+  GetTalProNameByIdRev: "loadNameAtTime",
   RefreshTalProRevTbl: "refillPastList",
   GetCurTalPro: "getCurrent",
   RetriveTalProListRev: "loadListAtTime",
   GetTalProRev: "loadRevision",
   GetTalProRevLst: "listRevisions",
   GetTalProDiffBrief: "loadChangeSummary",
-  GetTalProNameByIdRev: "loadNameAtTime",
   RefreshTalProTbl: "refill",
 });
 
@@ -62,12 +62,12 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
 }
 
 addAliases(CExamProMgr, {
+  GetExamProNameByIdRev: "loadNameAtTime",
   RefreshExamProRevTbl: "refillPastList",
   GetCurExamPro: "getCurrent",
   RetriveExamProListRev: "loadListAtTime",
   GetExamProRev: "loadRevision",
   GetExamProRevLst: "listRevisions",
   GetExamProDiffBrief: "loadChangeSummary",
-  GetExamProNameByIdRev: "loadNameAtTime",
   RefreshExamProTbl: "refill",
 });

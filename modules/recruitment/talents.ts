@@ -82,7 +82,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
       row.nJobPos,
       row.nScore,
       row.stTimestamp,
-      models().GetUserMgr().getDepartmentPath(row.stDepartment),
+      models().GetUserMgr().GetGroupNameById(row.stDepartment),
       models().getSiteAndPlaceMgr().getSiteOrPlaceName(row.nSite),
       getJobPositionMgr()?.nameOf(row.nJobPos) ?? "",
     ]);

@@ -86,6 +86,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 }
 
 addAliases(CCourseMgr, {
+  GetCourseNameByIdRev: "loadNameAtTime",
   RefreshCourseRevTbl: "refillPastList",
   GetById: "load",
   GetCurCourse: "getCurrent",
@@ -97,7 +98,6 @@ addAliases(CCourseMgr, {
   GetCourseRev: "loadRevision",
   GetCourseRevLst: "listRevisions",
   GetCourseDiffBrief: "loadChangeSummary",
-  GetCourseNameByIdRev: "loadNameAtTime",
   RefreshCourceTbl: "refill",
   Add: "add",
   Reset: "save",

@@ -23,6 +23,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
 }
 
 addAliases(CTrnOrgMgr, {
+  GetTrnOrgNameByIdRev: "loadNameAtTime",
   RefreshTrnOrgRevTbl: "refillPastList",
   GetById: "load",
   GetCurTrnOrg: "getCurrent",
@@ -33,7 +34,6 @@ addAliases(CTrnOrgMgr, {
   GetTrnOrgRev: "loadRevision",
   GetTrnOrgRevLst: "listRevisions",
   GetTrnOrgDiffBrief: "loadChangeSummary",
-  GetTrnOrgNameByIdRev: "loadNameAtTime",
   RefreshTrnOrgTbl: "refill",
   Add: "add",
   Reset: "save",

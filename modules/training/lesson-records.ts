@@ -127,13 +127,13 @@ export class CLesson extends withRights(LessonRecord, {
   Score: "#hr.trn.lesson.score.",
   Cost: "#hr.trn.lesson.cost.",
 }) {
-  isPlanning(): boolean {
+  IsPlanning(): boolean {
     return this.nStatus === lessonState.planning;
   }
-  isOpenForRegistration(): boolean {
+  IsRegistering(): boolean {
     return this.nStatus === lessonState.registering;
   }
-  isInProgress(): boolean {
+  IsExecuting(): boolean {
     return this.nStatus === lessonState.executing;
   }
   IsEvaluating(): boolean {
@@ -152,7 +152,7 @@ export class CLesson extends withRights(LessonRecord, {
 
   /** True if there is a discussion to show. */
   DizCanEnable(): boolean {
-    const hasEnded = !this.isPlanning() && !this.isOpenForRegistration() && !this.isInProgress();
+    const hasEnded = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
     return this.bEnableDiscuss && hasEnded && !(this.isClosedOrCanceled && this.iDiz.gDizData.length === 0);
   }
   /** True if users may comment on the lesson. */
@@ -160,8 +160,8 @@ export class CLesson extends withRights(LessonRecord, {
     return this.bEnableDiscuss && !this.isClosedOrCanceled;
   }
 
-  listAttachments() {
-    return this.iAttInfo.getAttachmentRows();
+  GetAttInfo() {
+    return this.iAttInfo.GetAttInfo();
   }
   /** Returns the files that were added since the lesson was loaded. */
   GetCurAddAttInfo() {
@@ -192,11 +192,7 @@ export class CLesson extends withRights(LessonRecord, {
 }
 
 addAliases(CLesson, {
-  IsPlanning: "isPlanning",
-  IsRegistering: "isOpenForRegistration",
-  IsExecuting: "isInProgress",
   IsClose: "isClosed",
   IsCanceled: "isCanceled",
-  GetAttInfo: "listAttachments",
   RemoveTblAtt: "removeAttachment",
 });

@@ -62,15 +62,13 @@ it("a lesson goes through all its states, and each change of its state needs a p
   const plan = lessons.getCurrent(true)!;
   Object.assign(plan, { nCourse: 2, stBegin: "2030-01-02 09:00", bEnableDiscuss: true, nMaxRegistrable: 0 });
   await lessons.Create();
-  expect([(await state()).isPlanning(), (await state()).stBegin]).toEqual([true, "2030-01-02 09:00"]);
+  expect([(await state()).IsPlanning(), (await state()).stBegin]).toEqual([true, "2030-01-02 09:00"]);
   expect((await lessons.Close()).bOk).toBe(false);
   plan.nMaxRegistrable = 9;
   await lessons.Submit();
-  expect([
-    (await state()).isOpenForRegistration(),
-    (await state()).nMaxRegistrable,
-    (await state()).DizCanWrite(),
-  ]).toEqual([...[true, 9, true]]);
+  expect([(await state()).IsRegistering(), (await state()).nMaxRegistrable, (await state()).DizCanWrite()]).toEqual([
+    ...[true, 9, true],
+  ]);
   expect((await lessons.SaveDraft()).bOk).toBe(false);
   expect((await lessons.Cancel()).bOk).toBe(true);
   expect([(await state()).isCanceled(), (await state()).DizCanEnable()]).toEqual([true, false]);

@@ -138,8 +138,8 @@ it("a record's attachments keep the server's order and their 64-bit ids", () => 
   const tree = new CConfig();
   const ids = ["18446744073709551614", "18446744073709551615"];
   for (const id of ids) tree.WriteString(id, "Name", `${id}.txt`);
-  expect(new CAttMgr(tree).getAttachmentRows().map(([id]) => id)).toEqual(ids);
-  expect(new CAttMgr().getAttachmentRows()).toEqual([]);
+  expect(new CAttMgr(tree).GetAttInfo().map(([id]) => id)).toEqual(ids);
+  expect(new CAttMgr().GetAttInfo()).toEqual([]);
 });
 
 it("third-party code adds the result of an upload, and finds the files that were added", () => {
@@ -149,5 +149,5 @@ it("third-party code adds the result of an upload, and finds the files that were
   expect(attachments.getUploadedRows()).toEqual([]);
   attachments.AddAtt(",ID,QWORD,18446744073709551615\r\n,Name,STRING,new.png\r\n,Type,STRING,image/png");
   const added = ["18446744073709551615", "new.png", "image/png"];
-  expect([attachments.getAttachmentRows().at(-1), attachments.getUploadedRows()]).toEqual([added, [added]]);
+  expect([attachments.GetAttInfo().at(-1), attachments.getUploadedRows()]).toEqual([added, [added]]);
 });

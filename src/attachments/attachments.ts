@@ -19,7 +19,7 @@ export class CAttMgr {
   }
 
   /** Returns a copy, because callers may append to it. */
-  getAttachmentRows(): AttachmentRow[] {
+  GetAttInfo(): AttachmentRow[] {
     return this.attachmentRows.map((row) => [...row]);
   }
 
@@ -44,7 +44,7 @@ export class CAttMgr {
 
   /** Returns only the files that were added here, not those that came with the record. */
   getUploadedRows(): AttachmentRow[] {
-    return this.getAttachmentRows().filter(([id]) => this.uploadedIds.has(id));
+    return this.GetAttInfo().filter(([id]) => this.uploadedIds.has(id));
   }
 
   /** Returns all pictures, or only the one with this id. */
@@ -56,7 +56,6 @@ export class CAttMgr {
 }
 
 addAliases(CAttMgr, {
-  GetAttInfo: "getAttachmentRows",
   GetCurAddAttInfo: "getUploadedRows",
 });
 
@@ -65,7 +64,7 @@ export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
   sent: false,
   has: (tree) => tree.IsSubkeyExist(path),
   read: (tree) => new CAttMgr(tree.getSubkeyOrEmpty(path)),
-  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.getAttachmentRows(), isServer),
+  write: (tree, files, isServer) => makeAttachmentRowsColumn(path).write(tree, files.GetAttInfo(), isServer),
 });
 
 /** Reads the new attachment from the server's response to its upload. */

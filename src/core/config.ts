@@ -52,7 +52,6 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
 }
 
 /** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export class CConfig {
   static readonly TYPE_STRING = valueTypeCodes.STRING;
   static readonly TYPE_STRING_EXP = valueTypeCodes.STRING_EXP; // a text that contains an expression
@@ -399,24 +398,6 @@ export class CConfig {
   }
 }
 
-export interface CConfig {
-  // earlier names of the members above, which other repositories use
-  m_iKey: CConfig["rootNode"];
-  ObtainSubkeyIfExist: CConfig["getSubkeyOrEmpty"];
-  EnumSubkey: CConfig["forEachSubkey"];
-  GetAllSubkeys: CConfig["listSubkeyNames"];
-  Equals: CConfig["isSameNode"];
-  EnumValue: CConfig["forEachValue"];
-  GetAllValues: CConfig["listValueNames"];
-  Export: CConfig["copySubtree"];
-  Insert: CConfig["insertWithoutCopying"];
-  OpenIni: CConfig["fillFromIni"];
-  SaveIni: CConfig["toIni"];
-  OpenJson: CConfig["fillFromJson"];
-  SaveJson: CConfig["toJson"];
-  OpenCsv: CConfig["fillFromCsv"];
-  SaveCsv: CConfig["toCsv"];
-}
 addAliases(CConfig, {
   m_iKey: "rootNode",
   ObtainSubkeyIfExist: "getSubkeyOrEmpty",

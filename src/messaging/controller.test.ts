@@ -227,11 +227,11 @@ describe("a message that arrives", () => {
   );
 
   it("keeps its conversation in the list even if the phone's clock is wrong", async () => {
-    const time = row(hr).lastContactTime;
+    const time = row(hr).stTime;
     vi.setSystemTime("2001-01-01");
     client.messageMgr.updateLastContact(hr, String(Date.parse("2030-01-01") * 1000));
     vi.useRealTimers();
-    expect(row(hr).lastContactTime > time).toBe(true);
+    expect(row(hr).stTime > time).toBe(true);
   });
 
   it("removes a group from the list if the user was removed; an outdated list doesn't bring it back", async () => {

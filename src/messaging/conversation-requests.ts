@@ -103,7 +103,7 @@ export abstract class ConversationRequests extends ConversationStore {
       if (listName === "recent" && !knownConversation && isRemovedSince) return [];
       const conversation = this.applyServerRow(row, knownConversation, changeCountAtRequest);
       // events may have been missed before this refresh, so the conversation must load its messages again
-      if (isFirstPage) conversation.mustLoadMessages = true;
+      if (isFirstPage) conversation.bNeedRetrive = true;
       return conversation;
     });
     this.lists[listName] = isFirstPage
@@ -123,7 +123,7 @@ export abstract class ConversationRequests extends ConversationStore {
   ): readonly CConJ[] {
     if (listName !== "recent") return conversationsOnPage;
     const otherConversations = this.lists.recent.filter((conversation) => !conversationsOnPage.includes(conversation));
-    for (const conversation of otherConversations) conversation.mustLoadMessages = true;
+    for (const conversation of otherConversations) conversation.bNeedRetrive = true;
     // true if the conversation has a message that is newer than the response
     const isNewerThanPage = ({ latestTime }: CConJ) => rows.every(({ stLast }) => latestTime > BigInt(stLast));
     const conversationsAbove = otherConversations.filter(

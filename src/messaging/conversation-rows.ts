@@ -10,7 +10,7 @@ export type ConversationListRow = [id: string, unread: number, time: string, nam
 export const portraitUserIdsOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
   isGroup ? gnMembers.slice(0, 4) : [Number(stId)];
 
-export const lastContactTextOf = ({ lastContactTime }: CConJ): string =>
+export const lastContactTextOf = ({ stTime: lastContactTime }: CConJ): string =>
   lastContactTime === "" ? "" : lpk("Last contact at: {TIME}", { TIME: lastContactTime });
 
 function makePortraitMarkup(userId: number): string {

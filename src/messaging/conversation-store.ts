@@ -84,13 +84,14 @@ export abstract class ConversationStore extends Service {
   AddConJ(given: NewConversation): CConJ {
     const conversation = new CConJ(given.stConJId);
     conversation.setMembers(parseIds(given.stMembers ?? ""), given.nLeader);
-    conversation.lastContactTime = given.stTime ?? "";
+    conversation.stTime = given.stTime ?? "";
     conversation.lastGroupChangeNumber = this.groupChangeCountByRemovedId.get(conversation.stId) ?? 0;
     this.lists.recent = [conversation, ...this.lists.recent.filter(({ stId }) => stId !== conversation.stId)];
     return conversation;
   }
 
-  moveConversationToTop(id: ConversationId): void {
+  /** Moves a conversation to the top of the recent ones. */
+  ToTop(id: ConversationId): void {
     const conversation = this.findRecentConversation(id);
     if (conversation) this.lists.recent = [conversation, ...this.lists.recent.filter((one) => one !== conversation)];
   }
@@ -106,13 +107,12 @@ export abstract class ConversationStore extends Service {
   /** Returns the id of the least recently used conversation. Skips new ones without a message. */
   findLeastRecentConversationId(): string {
     const removableConversations = this.lists.recent.filter(
-      (conversation) => conversation.lastContactTime !== "" && !this.mustStayListed(conversation),
+      (conversation) => conversation.stTime !== "" && !this.mustStayListed(conversation),
     );
     // compare times instead of positions, because opening a conversation from the search also moves it to the top
     return (
       removableConversations.reduce(
-        (farthest, conversation) =>
-          farthest && farthest.lastContactTime < conversation.lastContactTime ? farthest : conversation,
+        (farthest, conversation) => (farthest && farthest.stTime < conversation.stTime ? farthest : conversation),
         removableConversations[0],
       )?.stId ?? ""
     );
@@ -123,8 +123,8 @@ export abstract class ConversationStore extends Service {
    * @param stSent the server's time of the message, because the phone's clock may be wrong
    */
   updateLastContact(id: ConversationId, stSent = ""): void {
-    this.updateConversation(id, () => ({ lastContactTime: formatStoredTime(stSent) || GetNowDateTime() }));
-    this.moveConversationToTop(id);
+    this.updateConversation(id, () => ({ stTime: formatStoredTime(stSent) || GetNowDateTime() }));
+    this.ToTop(id);
   }
 
   protected mustStayListed(conversation: CConJ): boolean {
@@ -162,7 +162,7 @@ export abstract class ConversationStore extends Service {
       conversation.stName = row.stName;
       conversation.setMembers(parseIds(row.stMembers), row.nLeader);
     }
-    conversation.lastContactTime = formatStoredTime(row.stLast) || conversation.lastContactTime;
+    conversation.stTime = formatStoredTime(row.stLast) || conversation.stTime;
     conversation.unreadCount = conversation.unreadCount.withServerCount(row.nUnread, row.stLast);
     conversation.unreadByOthers = conversation.unreadByOthers.withServerCount(row.nDstUnread, row.stLast);
     // the counted messages may not be loaded yet
@@ -278,14 +278,14 @@ export abstract class ConversationStore extends Service {
   GetConJDstUnReadCount = (id: ConversationId): number => this.findRecentConversation(id)?.nDstUnread ?? 0;
 
   setMustReportAsRead(id: ConversationId, isNeeded: boolean): void {
-    this.updateConversation(id, () => ({ mustReportAsRead: isNeeded }));
+    this.updateConversation(id, () => ({ bNeedSendAck: isNeeded }));
   }
-  mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustReportAsRead ?? false;
-  mustLoadMessages = (id: ConversationId): boolean => this.findRecentConversation(id)?.mustLoadMessages ?? false;
+  mustReportAsRead = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedSendAck ?? false;
+  mustLoadMessages = (id: ConversationId): boolean => this.findRecentConversation(id)?.bNeedRetrive ?? false;
 
-  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.isEncryptionTipShown;
+  shouldShowEncryptionTip = (id: ConversationId): boolean => !this.findRecentConversation(id)?.bSafeTipShown;
   setEncryptionTipShown(id: ConversationId, isShown: boolean): void {
-    this.updateConversation(id, () => ({ isEncryptionTipShown: isShown }));
+    this.updateConversation(id, () => ({ bSafeTipShown: isShown }));
   }
 }
 
@@ -304,6 +304,5 @@ addAliases(ConversationStore, {
   IsConJNeedSendAck: "mustReportAsRead",
   IsShowSafeTip: "shouldShowEncryptionTip",
   SetConJSafeTipShown: "setEncryptionTipShown",
-  ToTop: "moveConversationToTop",
   IsConJNeedRetrive: "mustLoadMessages",
 });

@@ -75,11 +75,11 @@ export class CConJ {
   unreadCount = new UnreadCount();
   /** The user's messages that the other side hasn't seen. */
   unreadByOthers = new UnreadCount();
-  mustReportAsRead = false; // the server doesn't know yet that the user has read the messages
-  mustLoadMessages = true;
-  isEncryptionTipShown = false;
+  bNeedSendAck = false; // the server doesn't know yet that the user has read the messages
+  bNeedRetrive = true;
+  bSafeTipShown = false;
   giMsgs: readonly CImMsg[] = [];
-  lastContactTime = ""; // local time of the last message; "" if there is none
+  stTime = ""; // local time of the last message; "" if there is none
 
   constructor(id: ConversationId) {
     this.stId = String(id);

@@ -105,8 +105,8 @@ export class CInstantMessageMgr extends ConversationRequests {
     );
     const messagesSinceRequest = keptMessages.filter(({ bSendFailure }) => !bSendFailure);
     conversation.giMsgs = [...fetchedMessages, ...keptMessages];
-    conversation.mustLoadMessages = false;
-    conversation.mustReportAsRead = messagesSinceRequest.some(
+    conversation.bNeedRetrive = false;
+    conversation.bNeedSendAck = messagesSinceRequest.some(
       ({ nFrom }) => nFrom !== models().getLoggedInUserMgr().GetLoginUserId(),
     );
   }

@@ -184,7 +184,7 @@ export class IMsgIFramePanel implements ViewPanel, MessageScreen {
 
   ensureListedOnTop(given: NewConversation): void {
     this.messageMgr.ensureListed(given);
-    this.messageMgr.moveConversationToTop(given.stConJId);
+    this.messageMgr.ToTop(given.stConJId);
   }
 
   private get unsavedInput(): UnsavedPanelInput {

@@ -1,4 +1,3 @@
-import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, makeRecordClass, RecordBase, readColumns, type ValuesOf, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
@@ -33,7 +32,6 @@ export const defineExtension = <const C extends Columns>(
 ) => ValuesOf<C> & Extension) => makeRecordClass(Extension, columns);
 
 /** Holds the extension of the user or site that is open in a form. */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract recordClass: new (
     info?: RecordExtInfo,
@@ -50,14 +48,3 @@ export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
 
   readExtension = (info: RecordExtInfo): E => new this.recordClass(info);
 }
-
-export interface ExtensionMgr<E extends Extension> {
-  // earlier name of `recordClass`, which other repositories use
-  record?: ExtensionMgr<E>["recordClass"];
-}
-addAliases(ExtensionMgr, {
-  recordClass: "record",
-  set: "selectExtension",
-  get: "getSelectedExtension",
-  create: "readExtension",
-});

@@ -14,7 +14,7 @@ export class GroupTable extends Service {
   private lastLoadedDepartment = new CPartGroup();
 
   /** Returns a path, such as "Sales\Export". */
-  getDepartmentPath(id: string): string {
+  GetGroupNameById(id: string): string {
     return this.groups.pathOf(id);
   }
 
@@ -68,5 +68,4 @@ addAliases(GroupTable, {
   GetGroupMgrByUIDAndGroupId: "findManagerIdOfUser",
   GetMobileSelectFieldDptInfo: "listDepartmentChoices",
   GetGroupById: "loadDepartment",
-  GetGroupNameById: "getDepartmentPath",
 });

@@ -128,14 +128,14 @@ describe("people", () => {
       [users.GetUserNameById(id, { bWithAlias: true }), `${name} (${alias})`],
       [users.GetUserNameById(9999), ""],
       [users.GetUserEntityById(9999), undefined],
-      [users.getDepartmentPath(department), "恒远精密\\生产部\\装配车间"],
-      [users.getDepartmentPath("x"), ""],
+      [users.GetGroupNameById(department), "恒远精密\\生产部\\装配车间"],
+      [users.GetGroupNameById("x"), ""],
       // a department's manager reports to the parent department's, which may have none
       [users.findManagerIdOfUser(id, department), 14],
       [users.findManagerIdOfUser(0, department), 15],
       [users.findManagerIdOfUser(0, department, 2), 14],
       [users.findManagerIdOfUser(4, "1"), 0],
-      [users.findUserSummary("", "10015")?.nId, id],
+      [users.GetMiniUser("", "10015")?.nId, id],
       [users.listUserRows(true, id).length, server.company.people.size - 1],
       [new Set(users.listUserChoices({ nStatus: 2 }).map(([user]) => user % 17)), new Set([0])],
       [models().getSiteAndPlaceMgr().getSiteOrPlaceName(103), "杭州"],
@@ -143,7 +143,7 @@ describe("people", () => {
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
     users.addMissingUser({ nId: 9999, stName: "A guest" });
-    expect(users.findUserSummary(null, "")).toBeUndefined();
+    expect(users.GetMiniUser(null, "")).toBeUndefined();
   });
 
   it("are listed even if one record can't be parsed; that one is left out and reported", () => {
@@ -177,7 +177,7 @@ describe("people", () => {
     // a form adds more users; refreshing a list that lacks them keeps them
     users.addMissingUser({ nId: 500, stName: "新人", stNumber: "10500" });
     users.refillUsers(new CConfig());
-    expect(users.findUserSummary("", "10500")?.nId).toBe(500);
+    expect(users.GetMiniUser("", "10500")?.nId).toBe(500);
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 

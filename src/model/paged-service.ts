@@ -97,12 +97,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return String((row as Row & WithId)[nameOfIdMember(row)] ?? 0);
   }
 
-  find(id: Id): R | null {
-    return this.page.find((row) => this.idOf(row) === String(id)) ?? null;
-  }
+  find = (id: Id): R | null => this.page.find((row) => this.idOf(row) === String(id)) ?? null;
 
   /** Copies the current record into its row. A new record is added at the top. */
-  updateListRow(): void {
+  updateListRow = (): void => {
     const record = this.getCurrent();
     if (!record) return;
     let row = this.find(this.idOf(record));
@@ -111,11 +109,11 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       this.page.unshift(row);
     }
     row.AssignFrom(record);
-  }
+  };
 
-  removeListRow(id: Id): void {
+  removeListRow = (id: Id): void => {
     this.page = this.page.filter((row) => this.idOf(row) !== String(id));
-  }
+  };
 
   /** Returns "<None>" for id 0 and "<Invalid>" if the record isn't on the page. */
   nameOf(id: Id, name: (row: R) => string): string {
@@ -157,9 +155,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   // ---- single records ----
 
-  getCurrent(bNew = false): F | undefined {
-    return this.currentRecord.get(bNew);
-  }
+  getCurrent = (bNew = false): F | undefined => this.currentRecord.get(bNew);
 
   /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
   GetById: Operation<[id: Id], F> = this.currentRecord.loadWith((readResponse) =>

@@ -27,9 +27,12 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   /** @param bWithContent false if the tree contains the rows directly instead of in the subkey "Content" */
-  refill(tree: CConfig, bWithContent = true): void {
+  refill = (tree: CConfig, bWithContent = true): void => {
     this.currentRows.refill(tree, bWithContent ? "Content" : "");
-  }
+    this.onRefill(bWithContent ? tree.getSubkeyOrEmpty("Content") : tree);
+  };
+  /** Called after the rows have been replaced, with the tree that contained them. */
+  protected onRefill(_rowsTree: CConfig): void {}
 
   listAllRows(bRev = false): R[] {
     // skip subkeys that aren't records: their names aren't numbers
@@ -70,11 +73,6 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     if (!this.currentRows.get(row.nId)) this.put(row);
   }
 
-  removeListRow(id: Id): void {
-    this.currentRows.markAsDeleted(id);
-  }
-
-  refillPastList(tree: CConfig): void {
-    this.pastRows.refill(tree);
-  }
+  removeListRow = (id: Id): void => this.currentRows.markAsDeleted(id);
+  refillPastList = (tree: CConfig): void => this.pastRows.refill(tree);
 }

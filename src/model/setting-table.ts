@@ -58,7 +58,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private advancedOptions = new CConfig();
   private hasLoadedAdvancedOptions = false;
 
-  getAdvancedOptions(): CConfig {
+  GetAdvOptInfo(): CConfig {
     return this.advancedOptions;
   }
 
@@ -66,7 +66,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.hasLoadedAdvancedOptions;
   }
 
-  storeAdvancedOptions(tree: CConfig): void {
+  /** Stores the options that a response contains. */
+  RefreshAdvOpt(tree: CConfig): void {
     this.advancedOptions = tree;
     this.hasLoadedAdvancedOptions = true;
   }
@@ -79,23 +80,21 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   RetriveList: Operation<[]> = this.defineRequest("GET RetriveList", undefined, (response) => this.refill(response));
   recalculateSearchPhrases: Operation<[]> = this.defineRequest("PUT RecalcAllSearchingPhrases");
   loadAdvancedOptions: Operation<[]> = this.defineRequest("GET GetAdvOpt", undefined, (response) =>
-    this.storeAdvancedOptions(response),
+    this.RefreshAdvOpt(response),
   );
   /** Saves the options on the server. */
   SetAdvOpt: Operation<[]> = this.defineRequest("PUT SetAdvOpt", () => this.advancedOptions);
 
   /** Returns the record that is being shown or edited. With `bNew`, or if there is none, it is a new record. */
-  getCurrent(bNew = false): F {
-    return this.currentRecord.get(bNew) ?? this.currentRecord.get(true)!;
-  }
+  getCurrent = (bNew = false): F => this.currentRecord.get(bNew) ?? this.currentRecord.get(true)!;
 
   /** Copies the current record into its row. */
-  updateListRow(): void {
+  updateListRow = (): void => {
     const record = this.getCurrent();
     const row = this.GetEntityById(record.nId) ?? new this.rowClass();
     row.AssignFrom(record);
     this.put(row);
-  }
+  };
 
   /** Loads a record into the current record, which several screens share. See also `read`. */
   load: Operation<[Id], F> = this.currentRecord.loadWith((readResponse) =>
@@ -219,8 +218,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     },
   ) as Operation<[RevisionQuery]>;
 
-  /** Loads the name that a record had at a past time. */
-  async loadNameAtTime(
+  /** Returns the name that a record had at a past time. */
+  loadNameAtTime = (query: RevisionQuery): Promise<string> => this.requestNameAtTime(query);
+
+  protected async requestNameAtTime(
     query: RevisionQuery,
     name: (response: CConfig) => string = (response) => response.ReadString("", "Name"),
     call = "GetMinInfoRev",
@@ -234,8 +235,6 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
 addAliases(SettingTable, {
   GetCurSelWinTitle: "titleOfCurrentRecord",
-  GetAdvOptInfo: "getAdvancedOptions",
-  RefreshAdvOpt: "storeAdvancedOptions",
   RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
   takeFound: "takeFoundRows",

@@ -56,7 +56,6 @@ export class CSiteGeoMgr extends Service {
 addAliases(CSiteGeoMgr, {
   ExportCurrentSite: "getLastLoadedSite",
   GetCityNameById: "getSiteOrPlaceName",
-  GetPathById: "getSiteOrPlacePath",
   GetSiteById: "loadSite",
   GetCurSite: "getLastLoadedSite",
   GetMobileSiteInfo: "listSiteChoices",

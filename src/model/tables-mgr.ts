@@ -2,7 +2,6 @@
 
 import { showFailure } from "../app/boxes.ts";
 import { asStartUpTask } from "../app/start-up.ts";
-import { addAliases } from "../core/aliases.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
 import { hasFailedToLoad, updateLoadFailures } from "./missing-tables.ts";
@@ -14,7 +13,6 @@ export type TableFillers = Record<string, (part: CConfig) => void>;
 
 type LoadTables = (options?: RequestOptions) => Promise<Result<unknown>>;
 
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: `addAliases` defines the members of the interface
 export abstract class TablesMgr extends Service {
   private reloadAllTables: LoadTables = async () => ({ bOk: true, value: undefined });
   private latestLoadPromise: Promise<Result<unknown>> | undefined;
@@ -96,12 +94,6 @@ export abstract class TablesMgr extends Service {
   }
 }
 
-export interface TablesMgr {
-  // earlier name of `defineAllTablesRequest`, which other repositories use
-  loadAllTables: TablesMgr["defineAllTablesRequest"];
-}
-addAliases(TablesMgr, { loadAllTables: "defineAllTablesRequest", setFullLoad: "setTablesLoader" });
-
 /** A table from which only names are needed, because the module's view isn't loaded yet. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {
   apiPath = "";
@@ -113,10 +105,6 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
   }
   refillRows = (part: CConfig): void => this.refill(part);
 }
-
-addAliases(NamedRows, {
-  take: "refillRows",
-});
 
 /**
  * Tables that a module loads at start-up. The managers of its view reuse the response. Failures aren't shown: a form that

@@ -118,7 +118,8 @@ export class CUserMgr extends GroupTable {
     return this.users.get(id);
   }
 
-  findUserSummary(id: number | null | "", number?: string): UserSummary | undefined {
+  /** Returns the summary of a user, who is found by id or by employee number. */
+  GetMiniUser(id: number | null | "", number?: string): UserSummary | undefined {
     // don't search for an empty number, because some users have none
     const findUserByNumber = () => (number ? this.users.all.find((user) => user.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : findUserByNumber();
@@ -127,7 +128,7 @@ export class CUserMgr extends GroupTable {
 
   private makeUserSummary({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): UserSummary {
     const stSitePath = models().getSiteAndPlaceMgr().GetSitePathById(nSite);
-    const stDptPath = this.getDepartmentPath(stDepartment);
+    const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
   }
 
@@ -168,11 +169,11 @@ export class CUserMgr extends GroupTable {
       const user = this.users.get(nId);
       if (!user) return [];
       const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
-      const department = this.getDepartmentPath(stDepartment);
+      const department = this.GetGroupNameById(stDepartment);
       const placeNames = [
         department,
         models().getSiteAndPlaceMgr().getSiteOrPlaceName(nSite),
-        this.getDepartmentPath(stBranch),
+        this.GetGroupNameById(stBranch),
       ];
       const idsAndCodes = [nSite, stDepartment, stBranch, nType, nStatus];
       const contactDetails = [stExt, stTel, stMobile, stEMail];
@@ -230,13 +231,12 @@ export class CUserMgr extends GroupTable {
 addAliases(CUserMgr, {
   GetUserTblEntityById: "GetUserEntityById",
   ExportCurrentUser: "getLastLoadedUser",
-  GetMiniUserById: "findUserSummary",
+  GetMiniUserById: "GetMiniUser",
   GetMgrName: "getManagerNameOf",
   GetUserTypeById: "getEmployeeTypeName",
   GetUserType: "listEmployeeTypes",
   GetUserPortraitById: "getPortraitId",
   GetUserNameWithBg: "getInitialAndColour",
-  GetMiniUser: "findUserSummary",
   AddPartUserEntity: "addMissingUser",
   RetriveMinInfoList: "loadUserList",
   RetriveUserList: "loadUserDetails",

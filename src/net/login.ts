@@ -55,10 +55,10 @@ type ServerAnswerCallback = (this: unknown, bOk: boolean, ...rest: string[]) => 
 
 /** Logs in by challenge and response. The password itself is never sent. */
 export class CLoginMgr extends CBaseModel {
-  busyRetryCount = 0;
-  sessionId = "";
+  nRetryCount = 0;
+  m_stSID = "";
   /** Status of the last login response; null if the request couldn't be sent. */
-  lastResponseStatus: number | null = null;
+  nStatus: number | null = null;
 
   async requestLoginChallenge(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
     const result = await this.requestChallenge(bStayLoggedIn).catch(() => failedReply);
@@ -67,7 +67,7 @@ export class CLoginMgr extends CBaseModel {
   }
 
   private async requestChallenge(staysLoggedIn: boolean): Promise<LoginReply> {
-    this.sessionId = "";
+    this.m_stSID = "";
     for (;;) {
       await setSessionCookie("");
       let wasSentTwice = false;
@@ -87,13 +87,13 @@ export class CLoginMgr extends CBaseModel {
       if (reply.status !== 600) {
         const result = toLoginReply(reply);
         if (!result.bReqIsOk) return result;
-        this.sessionId = reply.header("X-SID") ?? "";
+        this.m_stSID = reply.header("X-SID") ?? "";
         // each response stores its challenge in the cookie, which may now contain that of another attempt
-        if (wasSentTwice) await setSessionCookie(this.sessionId);
-        return this.sessionId === "" ? failedReply : result;
+        if (wasSentTwice) await setSessionCookie(this.m_stSID);
+        return this.m_stSID === "" ? failedReply : result;
       }
-      if (this.busyRetryCount >= maxRetries) return leaveForProductSite();
-      this.busyRetryCount += 1;
+      if (this.nRetryCount >= maxRetries) return leaveForProductSite();
+      this.nRetryCount += 1;
       await pause(1000);
     }
   }
@@ -122,14 +122,13 @@ export class CLoginMgr extends CBaseModel {
     const { nPlatform, stToken } = pushDevice;
     const reply = await this.sendLoginRequest("/KVB/Auth/LoginAnswer", {
       "X-User": loginOrErrorId.user,
-      "X-Answer": HexHmacSha1(loginOrErrorId.digest, this.sessionId),
+      "X-Answer": HexHmacSha1(loginOrErrorId.digest, this.m_stSID),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
     });
     if (reply.status === 410) return leaveForProductSite();
     const result = toLoginReply(reply);
     // a wrong password must not replace the saved login
-    if (result.bReqIsOk)
-      await (usesSavedLogin ? saveSession(this.sessionId) : saveLogin(loginOrErrorId, this.sessionId));
+    if (result.bReqIsOk) await (usesSavedLogin ? saveSession(this.m_stSID) : saveLogin(loginOrErrorId, this.m_stSID));
     return result;
   }
 
@@ -157,11 +156,11 @@ export class CLoginMgr extends CBaseModel {
     headers: Record<string, string>,
     transport: Transport = send,
   ): Promise<Reply> {
-    this.lastResponseStatus = null;
+    this.nStatus = null;
     const commonHeaders = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
     const url = serverUrl(path) + makeCacheBustingQuery();
     const reply = await transport({ method: "GET", url, headers: { ...commonHeaders, ...headers } });
-    this.lastResponseStatus = reply.status;
+    this.nStatus = reply.status;
     return reply;
   }
 
@@ -214,7 +213,7 @@ export async function loginWithSavedLogin(): Promise<boolean> {
   const loginMgr = new CLoginMgr();
   const result = await loginMgr.logIn("", "", true, true, await device.getPushDevice());
   // without a challenge, or while the server is busy (600), the login hasn't been checked
-  const wasLoginChecked = loginMgr.sessionId !== "" && loginMgr.lastResponseStatus !== 600;
+  const wasLoginChecked = loginMgr.m_stSID !== "" && loginMgr.nStatus !== 600;
   if (!result.bReqIsOk && wasLoginChecked && isWrongLogin(result.stErrorId)) await forgetLogin();
   return result.bReqIsOk;
 }

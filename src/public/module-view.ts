@@ -76,7 +76,4 @@ export class ModuleView<P extends Panel = Panel> {
   });
 }
 
-addAliases(ModuleView, {
-  GetContainerStatus: "getLoadingStatus",
-  use: "runWhenLoaded",
-});
+addAliases(ModuleView, { GetContainerStatus: "getLoadingStatus" });

@@ -194,6 +194,11 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
     this.close();
   }
 
+  Focus(): void {
+    this.open();
+  }
+  GoBack = (): void => this.OnCancel();
+
   private close(): void {
     this.stopSearchTimer();
     this.valueBeforeOpening = null;
@@ -205,8 +210,6 @@ export class MultiContentSelectField extends SelectFieldBase<MultiContentSelectC
 addAliases(MultiContentSelectField, {
   fnSetValue: "GetValue",
   DisabledTxt: "SetReadOnly",
-  Focus: "open",
-  GoBack: "OnCancel",
   SetSearchListData: "SetListViewData",
   fnSetRawValue: "getText",
   InitData: "setChoiceRows",

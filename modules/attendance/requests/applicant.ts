@@ -46,7 +46,7 @@ export function addApplicantRules(
     filledFields: [department, ...filledFields],
     /** Fills in the employee's department, and what else the request type fills in. */
     fill(employee, ...otherArguments) {
-      department.value ||= form.models.GetUserMgr().getDepartmentPath(employee.stDepartment);
+      department.value ||= form.models.GetUserMgr().GetGroupNameById(employee.stDepartment);
       return fill?.(employee, ...otherArguments);
     },
     ...employeeOptions,

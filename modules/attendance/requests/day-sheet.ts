@@ -120,7 +120,7 @@ export function createDaySheetClass(definition: DaySheetDefinition) {
 function fillApplicantInfo({ fields, models, level, request }: Form, section: string): void {
   const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
   const applicantId = level === 0 ? models.getLoggedInUserMgr().GetLoginUserId() : request.nApplicant;
-  const employee = models.GetUserMgr().findUserSummary(applicantId);
+  const employee = models.GetUserMgr().GetMiniUser(applicantId);
   department.value = employee?.stDptPath ?? "";
   site.value = models.getSiteAndPlaceMgr().GetSiteEntityById(employee?.nSite ?? 0)?.stName ?? "";
 }

@@ -95,7 +95,7 @@ export class CWftAppeal extends formModel(sortSectionsByScheme) {}
 const departmentPathOf = (id: number | null): string =>
   models()
     .GetUserMgr()
-    .findUserSummary(id ?? 0)?.stDptPath ?? "";
+    .GetMiniUser(id ?? 0)?.stDptPath ?? "";
 
 function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof appealSections>): void {
   const applicantId = request.nApplicant || models.getLoggedInUserMgr().GetLoginUserId();

@@ -74,7 +74,7 @@ function fillUserDetails(form: ResignationOrRetirementForm): void {
   const { Employee } = fields;
   const user = userByForm.get(form)!;
   Employee["!Employee"].value ||= user.stName;
-  Employee["!Dpt"].value ||= models.GetUserMgr().getDepartmentPath(user.stDepartment);
+  Employee["!Dpt"].value ||= models.GetUserMgr().GetGroupNameById(user.stDepartment);
   fillEmptyDetails(Employee, user);
   Employee.Precursor.query.nTarget = models.getLoggedInUserMgr().GetLoginUserId();
 }

@@ -75,6 +75,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
 }
 
 addAliases(CPayRollSsobMgr, {
+  GetSsobNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurSsob: "getCurrent",
   AddOrUpdate: "updateListRow",
@@ -84,7 +85,6 @@ addAliases(CPayRollSsobMgr, {
   GetSsobRev: "loadRevision",
   GetSsobRevLst: "listRevisions",
   GetSsobDiffBrief: "loadChangeSummary",
-  GetSsobNameByIdRev: "loadNameAtTime",
   Add: "add",
   Reset: "save",
   Remove: "remove",

@@ -35,6 +35,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
 }
 
 addAliases(CPayRollPrdMgr, {
+  GetPrdNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurPrd: "getCurrent",
   AddOrUpdate: "updateListRow",
@@ -44,7 +45,6 @@ addAliases(CPayRollPrdMgr, {
   GetPrdRev: "loadRevision",
   GetPrdRevLst: "listRevisions",
   GetPrdDiffBrief: "loadChangeSummary",
-  GetPrdNameByIdRev: "loadNameAtTime",
   Add: "add",
   Reset: "save",
   Remove: "remove",

@@ -36,6 +36,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
 }
 
 addAliases(CPayRollSosecMgr, {
+  GetSosecNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurSosec: "getCurrent",
   AddOrUpdate: "updateListRow",
@@ -45,7 +46,6 @@ addAliases(CPayRollSosecMgr, {
   GetSosecRev: "loadRevision",
   GetSosecRevLst: "listRevisions",
   GetSosecDiffBrief: "loadChangeSummary",
-  GetSosecNameByIdRev: "loadNameAtTime",
   Add: "add",
   Reset: "save",
   Remove: "remove",

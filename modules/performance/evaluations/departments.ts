@@ -23,7 +23,7 @@ export class CDptCheckMgr extends ReportEvaluationMgr<CPartDptCheck, CDptCheck> 
     const userMgr = models().GetUserMgr();
     return [
       ...[stSeq, stId, stUnderEvaluation, nManager, nState, stSubmitTime, nPeriod, stTimestamp],
-      ...[row.nReviewerCount, row.nFinalScore, userMgr.getDepartmentPath(stUnderEvaluation)],
+      ...[row.nReviewerCount, row.nFinalScore, userMgr.GetGroupNameById(stUnderEvaluation)],
       ...[userMgr.GetUserNameById(nManager), getStateTitle(stateTitlesKey, nState), periodNameOf(nPeriod)],
     ];
   }

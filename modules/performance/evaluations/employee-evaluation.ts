@@ -1,6 +1,5 @@
 /** The evaluation of one employee in one period, with the goals that it is about. */
 import {
-  addAliases,
   BIT_EDIT,
   BIT_MANAGE,
   BITS_READ,
@@ -168,11 +167,11 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
   GetCloseGoals(): GoalRow[] {
     return this.makeGoalRows((state) => state === goalStates.CLOSED);
   }
-  listGoals(): Goal[] {
+  GetGoalsJsonArr(): Goal[] {
     return Object.values(this.iGoals);
   }
   GetOnGoingGoalIds(): string[] {
-    const ongoingGoals = this.listGoals().filter(({ nState }) => nState === goalStates.ONGOING);
+    const ongoingGoals = this.GetGoalsJsonArr().filter(({ nState }) => nState === goalStates.ONGOING);
     return ongoingGoals.map(({ nId }) => nId);
   }
   /** Returns the goal of another evaluation to which this goal is linked. */
@@ -198,7 +197,3 @@ export class CEmployeCheck extends withRights(EvaluationRecordBase, {
     return phase >= phaseOf(evaluationStates.nMIDTERM_SELF) && phase !== phaseOf(evaluationStates.nSECOND_HALF);
   }
 }
-
-addAliases(CEmployeCheck, {
-  GetGoalsJsonArr: "listGoals",
-});

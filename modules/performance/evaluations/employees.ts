@@ -90,7 +90,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
     return [
       ...[stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, row.stTimestamp],
       ...[nLastHandOpState, row.stSubmitTime, row.nFinalScore, row.nFinalGrade],
-      ...[userMgr.GetUserNameById(nEmployee), userMgr.getDepartmentPath(stDepartment)],
+      ...[userMgr.GetUserNameById(nEmployee), userMgr.GetGroupNameById(stDepartment)],
       ...[n1rdManager, n2rdManager].map((id) => userMgr.GetUserNameById(id)),
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
@@ -202,12 +202,12 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
 
   // ---- options ----
 
-  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.storeEvaluationOptions(response));
+  GetAdvOpt = this.defineRequest("GET GetAdvOpt", undefined, (response) => this.SetAdvOptInfo(response));
   SetAdvOpt = this.defineRequest("PUT SetAdvOpt", () => this.evaluationOptions);
-  storeEvaluationOptions(options: CConfig): void {
+  SetAdvOptInfo(options: CConfig): void {
     this.evaluationOptions = options;
   }
-  getEvaluationOptions = () => this.evaluationOptions;
+  GetAdvOptInfo = () => this.evaluationOptions;
 
   PeEmpCanQuery = () => this.HasPermission("#hr.pe.emp.query.", BITS_READ);
   EmpCheckCanManage = () => this.HasPermission("#hr.pe.emp.", BIT_MANAGE);
@@ -217,8 +217,6 @@ addAliases(CEmpCheckMgr, {
   TransEmpCheckInfo: "makeEvaluationCells",
   GetEmpCheckById: "GetById",
   GetCurEmpCheck: "getCurrent",
-  SetAdvOptInfo: "storeEvaluationOptions",
-  GetAdvOptInfo: "getEvaluationOptions",
 });
 
 function readLastEvaluationId(response: CConfig): string {

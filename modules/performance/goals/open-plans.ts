@@ -34,7 +34,7 @@ export const listOpenProjects = (goal: CConfig): PlanRow[] =>
 /** Omits closed routines, and routines whose evaluation status is above the company's option "Warning Level". */
 export function listOpenRoutineTasksToWarnAbout(goal: CConfig): PlanRow[] {
   const maxStatusForWarning =
-    models().mdlHrPeMgr?.getEmployeeEvaluationMgr().getEvaluationOptions().ReadDWord("", "Warning Level") ?? 0;
+    models().mdlHrPeMgr?.getEmployeeEvaluationMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
   return plansOf(goal, "Routine")
     .filter(([, plan]) => plan.ReadDWord("", "State") !== planStates.CLOSED)
     .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= maxStatusForWarning)

@@ -76,5 +76,5 @@ export class PendingPlanMgr extends Service {
 function departmentNameOfUser(userId: number): string {
   const userMgr = models().GetUserMgr();
   const userRow = userMgr.GetUserEntityById(userId);
-  return userRow ? userMgr.getDepartmentPath(userRow.stDepartment) : lpk("<Invalid>");
+  return userRow ? userMgr.GetGroupNameById(userRow.stDepartment) : lpk("<Invalid>");
 }

@@ -1,6 +1,5 @@
 /** Records of employees' goals, projects and routines, with methods for third-party pages. */
 import {
-  addAliases,
   BIT_EDIT,
   BIT_MANAGE,
   BITS_READ,
@@ -176,17 +175,12 @@ const RoutineTaskRecordBase = defineRecord({
 
 /** A recurring task. It is evaluated at the end of each period. */
 export class CRoutine extends withRights(RoutineTaskRecordBase, planRights) {
-  declare evaluablePeriodEnds: string[]; // ends of the periods that can be evaluated
-  declare periodEvaluationRows: RoutineEvaluationRow[]; // rows with the evaluations of these periods
+  declare gnAvaPrdEndList: string[]; // ends of the periods that can be evaluated
+  declare gEvaList: RoutineEvaluationRow[]; // rows with the evaluations of these periods
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
-    this.evaluablePeriodEnds = this._stAvaPrdEndList === "" ? [] : this._stAvaPrdEndList.split(",");
-    this.periodEvaluationRows = makeEvaluationRows(this);
+    this.gnAvaPrdEndList = this._stAvaPrdEndList === "" ? [] : this._stAvaPrdEndList.split(",");
+    this.gEvaList = makeEvaluationRows(this);
   }
 }
-
-addAliases(CRoutine, {
-  gnAvaPrdEndList: "evaluablePeriodEnds",
-  gEvaList: "periodEvaluationRows",
-});

@@ -51,7 +51,7 @@ export const cumulatedValuesColumn = computed((tree) => {
 });
 
 interface RoutineTaskWithScores {
-  evaluablePeriodEnds: readonly string[];
+  gnAvaPrdEndList: readonly string[];
   iSchdPrd: { stBeginDay: string };
   iScores: Record<string, PeriodScore | undefined>;
   iCumuValues: Record<string, CumulatedValue | undefined>;
@@ -75,7 +75,7 @@ const formatNumber = (value: number): string => ToFixedStr(value, { bAuto: true 
 
 /** Returns a row for each period that can be evaluated. */
 export function makeEvaluationRows(routine: RoutineTaskWithScores): RoutineEvaluationRow[] {
-  const periodEnds = routine.evaluablePeriodEnds;
+  const periodEnds = routine.gnAvaPrdEndList;
   return periodEnds.map((end, index) => {
     const periodBegin = index === 0 ? routine.iSchdPrd.stBeginDay : formatStoredDay(periodEnds[index - 1]);
     const periodText = `${periodBegin} - ${formatStoredDay(Number(end) - oneDayMicroseconds)}`;

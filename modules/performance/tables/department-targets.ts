@@ -1,5 +1,5 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type Id } from "#records";
 import module from "../module.json";
 import { CPartDptPeTarget } from "./list-rows.ts";
 import { CDptPeTarget } from "./setting-records.ts";
@@ -9,7 +9,6 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   apiPath = "HR/PE/DptTarget";
   rowClass = CPartDptPeTarget;
   recordClass = CDptPeTarget;
-  private rowsByCategory: Record<string, CPartDptPeTarget[]> | null = null;
 
   override name({ stTarget }: Pick<CPartDptPeTarget, "stTarget">): string {
     return stTarget;
@@ -17,35 +16,18 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
 
   /** Rows by category, deprecated ones included. Numeric categories come first, because object keys are sorted so. */
   get m_tblType(): Record<string, CPartDptPeTarget[]> {
-    if (!this.rowsByCategory) {
-      const newRowsByCategory = Object.create(null) as Record<string, CPartDptPeTarget[]>;
-      for (const row of this.listAllRows())
-        newRowsByCategory[row.stCategory] = [...(newRowsByCategory[row.stCategory] ?? []), row];
-      this.rowsByCategory = newRowsByCategory;
-    }
-    return this.rowsByCategory;
+    const rowsByCategory = Object.create(null) as Record<string, CPartDptPeTarget[]>;
+    for (const row of this.listAllRows())
+      rowsByCategory[row.stCategory] = [...(rowsByCategory[row.stCategory] ?? []), row];
+    return rowsByCategory;
   }
   /** Returns the categories as rows for a grid. */
   GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
   /** Returns the categories as choices. */
   GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
 
-  override refill(tree: CConfig): void {
-    super.refill(tree);
-    this.forgetCategories();
-  }
-  override updateListRow(): void {
-    super.updateListRow();
-    this.forgetCategories();
-  }
-  override removeListRow(id: Id): void {
-    super.removeListRow(id);
-    this.forgetCategories();
-  }
-  /** `m_tblType` is computed again when it is next read. */
-  forgetCategories(): void {
-    this.rowsByCategory = null;
-  }
+  /** Has no effect, because `m_tblType` is always current. */
+  RefreshType(): void {}
 
   GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
   GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
@@ -61,14 +43,14 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     this.makeGridRows(this.toGridRow, bIncDeprecated, bRev);
 
   GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
+  GetTargetById = (id: Id) => this.nameOf(id);
 }
 
 addAliases(CDptPeTargetMgr, {
-  RefreshType: "forgetCategories",
+  GetDptPeTargetNameByIdRev: "loadNameAtTime",
   AddOrUpdatePartByCurRecord: "updateListRow",
   RemoveDptPeTargetEntity: "removeListRow",
   GetPartEntityById: "GetEntityById",
-  GetTargetById: "nameOf",
   SetDptPeTargetPermInfo: "SetPermInfo",
   GetDptPeTargetById: "load",
   GetCurDptPeTarget: "getCurrent",
@@ -80,6 +62,5 @@ addAliases(CDptPeTargetMgr, {
   GetDptPeTargetRev: "loadRevision",
   GetDptPeTargetRevLst: "listRevisions",
   GetDptPeTargetDiffBrief: "loadChangeSummary",
-  GetDptPeTargetNameByIdRev: "loadNameAtTime",
   RefreshDptPeTargetTbl: "refill",
 });

@@ -16,6 +16,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
 }
 
 addAliases(CGoalModelMgr, {
+  GetGoalModelNameByIdRev: "loadNameAtTime",
   GetById: "load",
   GetCurGoalModel: "getCurrent",
   AddGoalModel: "add",
@@ -28,6 +29,5 @@ addAliases(CGoalModelMgr, {
   GetGoalModelRev: "loadRevision",
   GetGoalModelRevLst: "listRevisions",
   GetGoalModelDiffBrief: "loadChangeSummary",
-  GetGoalModelNameByIdRev: "loadNameAtTime",
   RefreshGoalModelTbl: "refill",
 });

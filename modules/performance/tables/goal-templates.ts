@@ -21,6 +21,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
 }
 
 addAliases(CPersonPeTargetMgr, {
+  GetPersonPeTargetNameByIdRev: "loadNameAtTime",
   GetPartEntityById: "GetEntityById",
   SetPersonPeTargetPermInfo: "SetPermInfo",
   GetPersonPeTargetById: "load",
@@ -35,6 +36,5 @@ addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetRev: "loadRevision",
   GetPersonPeTargetRevLst: "listRevisions",
   GetPersonPeTargetDiffBrief: "loadChangeSummary",
-  GetPersonPeTargetNameByIdRev: "loadNameAtTime",
   RefreshPersonPeTargetTbl: "refill",
 });

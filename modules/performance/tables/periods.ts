@@ -9,16 +9,14 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   apiPath = "HR/PE/Period";
   rowClass = CPartPePrd;
   recordClass = CPePrd;
-  currentPeriodIdForEmployees = 0;
-  currentPeriodIdForFeedback = 0;
-  currentPeriodIdForDepartments = 0;
+  _nCurrent = 0;
+  _nCurrent360 = 0;
+  _nCurrentDpt = 0;
 
-  override refill(tree: CConfig, bWithContent = true): void {
-    super.refill(tree, bWithContent);
-    const contentTree = bWithContent ? tree.getSubkeyOrEmpty("Content") : tree;
-    this.currentPeriodIdForEmployees = contentTree.ReadDWord("", "_Current");
-    this.currentPeriodIdForFeedback = contentTree.ReadDWord("", "_Current360");
-    this.currentPeriodIdForDepartments = contentTree.ReadDWord("", "_CurrentDpt");
+  protected override onRefill(rowsTree: CConfig): void {
+    this._nCurrent = rowsTree.ReadDWord("", "_Current");
+    this._nCurrent360 = rowsTree.ReadDWord("", "_Current360");
+    this._nCurrentDpt = rowsTree.ReadDWord("", "_CurrentDpt");
   }
 
   listPeriodChoices = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
@@ -29,15 +27,15 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   getFeedbackOrDepartmentStateTitle = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
 
   /** Returns the id of the employees' current period, not a state. */
-  GetCurEmpState = () => this.currentPeriodIdForEmployees;
+  GetCurEmpState = () => this._nCurrent;
   /** Returns the id of the current period for 360-degree feedback. */
-  GetCur360State = () => this.currentPeriodIdForFeedback;
+  GetCur360State = () => this._nCurrent360;
   /** Returns the id of the departments' current period. */
-  GetCurDptState = () => this.currentPeriodIdForDepartments;
+  GetCurDptState = () => this._nCurrentDpt;
 
   /** Returns the id of the period before the employees' current one, or 0. */
   GetLastPeriod(): number {
-    const currentPeriod = this.GetEntityById(this.currentPeriodIdForEmployees);
+    const currentPeriod = this.GetEntityById(this._nCurrent);
     let previousPeriod = { nId: 0, stBegin: "" };
     for (const row of currentPeriod ? this.listAllRows() : []) {
       if (row.stBegin > previousPeriod.stBegin && row.stBegin < currentPeriod!.stBegin) previousPeriod = row;
@@ -66,6 +64,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
 }
 
 addAliases(CPePrdMgr, {
+  GetPrdNameByIdRev: "loadNameAtTime",
   GetPrdState: "getEmployeeEvaluationStateTitle",
   Get360State: "getFeedbackOrDepartmentStateTitle",
   GetDptState: "getFeedbackOrDepartmentStateTitle",
@@ -82,7 +81,6 @@ addAliases(CPePrdMgr, {
   GetPrdRev: "loadRevision",
   GetPrdRevLst: "listRevisions",
   GetPrdDiffBrief: "loadChangeSummary",
-  GetPrdNameByIdRev: "loadNameAtTime",
   RefreshPePrdTbl: "refill",
   GetComboInfo: "listPeriodChoices",
 });

@@ -19,7 +19,7 @@ const listAllUsers = () => models().GetUserMgr().listDetailedUserRows();
 
 export const userChoiceEditor: ValueEditor = (operator) => {
   const headerOf = (title: number) => lpk("grid.basic.user", null, title);
-  const departmentNameOf = (id: string) => models().GetUserMgr().getDepartmentPath(id);
+  const departmentNameOf = (id: string) => models().GetUserMgr().GetGroupNameById(id);
   const siteNameOf = (id: number) => models().getSiteAndPlaceMgr().getSiteOrPlaceName(id);
   const gridColumns = [
     { header: "UID", dataIndex: "ID", hidden: true, hideable: false },

@@ -59,7 +59,7 @@ describe("a requisition", () => {
       const shown = form.fieldGroups.find(({ title }) => title === "Hire Count Schema");
       const rows = shown?.fields[0] as unknown as { rows: Record<"Name" | "Count", Field>[] };
       expect(rows.rows.map(({ Name, Count }) => [Name.value, Count.value])).toEqual([
-        [models().GetUserMgr().getDepartmentPath("11"), 2],
+        [models().GetUserMgr().GetGroupNameById("11"), 2],
         ["〈Unscheduled〉", 3],
       ]);
       expect(form.toTree().IsSubkeyExist("Hire Count Schema")).toBe(false);

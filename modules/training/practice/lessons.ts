@@ -34,7 +34,7 @@ export const makeLessonList = (company: Company) =>
       stDepartment: text("Dpt."),
     },
     // only planners see lessons in planning
-    mayRead: (lesson, user) => !lesson.isPlanning() || (permissionBitsOf({ user }, lessonRight) & BITS_WRITE) !== 0,
+    mayRead: (lesson, user) => !lesson.IsPlanning() || (permissionBitsOf({ user }, lessonRight) & BITS_WRITE) !== 0,
     query: { 0: "nId", 3: "nStatus", 4: "nCourse", 6: "stDepartment", 7: "nGeoSite", 11: "nHours", 16: "nCreator" },
   });
 export type LessonList = ReturnType<typeof makeLessonList>;

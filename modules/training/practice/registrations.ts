@@ -72,9 +72,7 @@ export function addRegistrationScheme(company: Company, lessons: LessonList): vo
     "!Telephone": "13800000001",
   };
   const payerInfo = { "Pay Department": "11", "Cost Center": 2 };
-  const openLessons = lessons
-    .entries()
-    .filter(([, lesson]) => lesson.isOpenForRegistration() && lesson.nMaxRegistrable > 2);
+  const openLessons = lessons.entries().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
   for (const [index, state] of [RequestState.rejected, RequestState.approved].entries()) {
     const [LessonID, { stDepartment, nGeoSite }] = openLessons.at(-1 - index)!;
     const hostDepartmentAndSite = {

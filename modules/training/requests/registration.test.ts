@@ -118,7 +118,7 @@ it("late responses for an earlier choice don't change the details of the latest 
   await whenLoaded();
   await new Promise((resolve) => setTimeout(resolve, 20));
   const { stDepartment } = managers.GetLessonMgr().find(second!)!;
-  expect(textsOf(lessonDetails)[1]).toBe(models().GetUserMgr().getDepartmentPath(stDepartment));
+  expect(textsOf(lessonDetails)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
   expect(textsOf(employeeDetails)).toEqual(["林浩", "恒远精密", "研发部", "赵悦", expect.any(String), "13800000012"]);
 });
 

@@ -1,10 +1,9 @@
 /** A text area for short comments: it grows with its text up to a limit, and shrinks to one line when it is emptied. */
-import { addAliases } from "../../core/aliases.ts";
 
 const heightAdjustmentDelayMs = 200;
 
 export class AutoWrapTextArea {
-  skipsNextHeightAdjustment = false;
+  bStopAdjustHeight = false; // skips the next adjustment of the height
   bBlurResetHeight: boolean; // shrinks to one line at each blur, not only if it is empty
   private readonly lineHeight: number;
   private readonly maxHeight: number;
@@ -32,8 +31,8 @@ export class AutoWrapTextArea {
   };
 
   private adjustHeight(): void {
-    if (this.skipsNextHeightAdjustment) {
-      this.skipsNextHeightAdjustment = false;
+    if (this.bStopAdjustHeight) {
+      this.bStopAdjustHeight = false;
       return;
     }
     if (!this.input) return;
@@ -44,7 +43,7 @@ export class AutoWrapTextArea {
 
   private readonly onBlur = (): void => {
     if (this.input?.value !== "" && !this.bBlurResetHeight) return;
-    this.skipsNextHeightAdjustment = true;
+    this.bStopAdjustHeight = true;
     this.setHeight(this.lineHeight);
   };
 
@@ -57,7 +56,3 @@ export class AutoWrapTextArea {
     if (this.input) this.input.style.height = `${height}px`;
   }
 }
-
-addAliases(AutoWrapTextArea, {
-  bStopAdjustHeight: "skipsNextHeightAdjustment",
-});

@@ -1,5 +1,3 @@
-import { addAliases } from "../../core/aliases.ts";
-
 interface TipOptions {
   stTitle?: string;
   stContent?: string;
@@ -14,20 +12,20 @@ interface TipOptions {
 
 /** A message at the top of the page. */
 export class CPageTip {
-  isVisible = false;
-  callbackTimer: ReturnType<typeof setTimeout> | undefined;
-  elementId: string;
-  tipType = "";
+  m_bShow = false;
+  m_tmr: ReturnType<typeof setTimeout> | undefined;
+  m_stMsgDomId: string;
+  stType = "";
 
   constructor({ stMsgDomId = "idTopMsg" } = {}) {
-    this.elementId = stMsgDomId;
+    this.m_stMsgDomId = stMsgDomId;
   }
 
   Show(options: TipOptions): void {
     const { stTitle = "", stContent = "", nPauseTime = 3, nTimeInterval = 1000, stTipCss = "lptoptip" } = options;
     this.Hide();
     const container = document.createElement("div");
-    container.id = this.elementId;
+    container.id = this.m_stMsgDomId;
     container.className = "pagetopmsg";
     container.style.zIndex = String(options.nZIndex ?? 9992);
     const tipElement = document.createElement("div");
@@ -35,26 +33,18 @@ export class CPageTip {
     tipElement.append(...(stTitle ? [stTitle, document.createElement("br"), stContent] : [stContent]));
     container.append(tipElement);
     document.body.prepend(container);
-    this.isVisible = true;
-    this.tipType = options.stType ?? "";
+    this.m_bShow = true;
+    this.stType = options.stType ?? "";
     const { fnCallBack, iFnCallBackScope } = options;
-    if (fnCallBack)
-      this.callbackTimer = setTimeout(() => fnCallBack.call(iFnCallBackScope), nTimeInterval * nPauseTime);
+    if (fnCallBack) this.m_tmr = setTimeout(() => fnCallBack.call(iFnCallBackScope), nTimeInterval * nPauseTime);
   }
 
   Hide(): void {
-    clearTimeout(this.callbackTimer);
-    document.getElementById(this.elementId)?.remove();
-    this.isVisible = false;
+    clearTimeout(this.m_tmr);
+    document.getElementById(this.m_stMsgDomId)?.remove();
+    this.m_bShow = false;
   }
 
-  IsShow = (): boolean => this.isVisible;
-  GetType = (): string => this.tipType;
+  IsShow = (): boolean => this.m_bShow;
+  GetType = (): string => this.stType;
 }
-
-addAliases(CPageTip, {
-  m_bShow: "isVisible",
-  m_tmr: "callbackTimer",
-  m_stMsgDomId: "elementId",
-  stType: "tipType",
-});

@@ -31,7 +31,7 @@ function makeQueueStep<G, V>(
 ): QueueStep<G> {
   return async (manager, queue, args) => {
     const result = await send(args);
-    queue.storeRequestOutcome(result.bOk);
+    queue.SetAjaxOk(result.bOk);
     if (result.bOk) {
       done?.(manager, args, result.value, queue);
     } else {

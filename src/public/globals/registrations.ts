@@ -1,6 +1,5 @@
 /** Handles the messages by which third-party modules register callbacks, request types and menu items. */
 import { type ThirdPartyMessage, thirdPartyMessenger } from "../../app/messages.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { CApiNexus, type MessageProcessor } from "../../core/api-nexus.ts";
 import { thirdPartyHooks as hooks } from "./desktop-hooks.ts";
 
@@ -57,21 +56,17 @@ function storeThirdPartyHook(message: ThirdPartyMessage): void {
 
 /** Passes each message to the processor that is registered for its type. */
 export class CAppCtl {
-  readonly messageDispatcher = new CApiNexus();
+  readonly m_iApiProc = new CApiNexus();
 
-  dispatchMessage(message: ThirdPartyMessage): void {
-    this.messageDispatcher.deliverOrQueueMessage(message.type, message);
+  /** Passes a message to the function for its type. */
+  BaseMsgProcessor(message: ThirdPartyMessage): void {
+    this.m_iApiProc.deliverOrQueueMessage(message.type, message);
   }
 
   RegisterProcessor(name: string, fnProcessor: MessageProcessor): void {
-    this.messageDispatcher.registerMessageProcessor(name, fnProcessor);
+    this.m_iApiProc.registerMessageProcessor(name, fnProcessor);
   }
 }
-
-addAliases(CAppCtl, {
-  m_iApiProc: "messageDispatcher",
-  BaseMsgProcessor: "dispatchMessage",
-});
 
 export const thirdPartyMessageDispatcher = new CAppCtl();
 
@@ -79,7 +74,7 @@ export function acceptThirdPartyHooks(): void {
   for (const [name] of hookRegistrations) thirdPartyMessageDispatcher.RegisterProcessor(name, storeThirdPartyHook);
   thirdPartyMessenger.registerMessageProcessor(
     "Base",
-    thirdPartyMessageDispatcher.dispatchMessage,
+    thirdPartyMessageDispatcher.BaseMsgProcessor,
     thirdPartyMessageDispatcher,
   );
 }

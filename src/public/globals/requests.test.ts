@@ -48,7 +48,7 @@ describe("a task queue", () => {
       [true, "A", null, 4, 200],
       [false, "A", "err.a", 4, 500],
     ]);
-    queue.storeRequestOutcome(true);
+    queue.SetAjaxOk(true);
     expect([queue.IsAjaxOk(), queue.GetVar<CConfig>("cfgResult")?.IsEmpty()]).toEqual([true, true]);
     // third-party code can use the queue's XMLHttpRequest itself
     const request = getRequestOfQueue(queue);

@@ -14,20 +14,20 @@ it("a third-party list keeps 100 rows, and loads more only near its ends", () =>
     paging.UpdateStatus({ nLoadCount });
   };
   const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
-  expect(paging.scrollDirection).toBe(paging.scrollDirectionUnset);
+  expect(paging.nScrollDirection).toBe(paging.INIT_NOSCROLL);
   take(20);
   scroll(0);
   scroll(500);
-  expect(paging.scrollDirection).toBe(paging.scrollDirectionDown);
+  expect(paging.nScrollDirection).toBe(paging.SCROLLDOWN);
   for (let page = 0; page < 5; page += 1) {
     scroll(900);
     take(20);
   }
-  expect([paging.nextPageOffset, paging.rowCountOnPage, removed.at(-1)]).toEqual([120, 100, "top 20"]);
+  expect([paging.nBottomOffset, paging.nDisplayCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
   expect(loads).toEqual(Array(5).fill({ bIsBottomLoad: true }));
-  paging.hasNextPage = false;
+  paging.bHasNext = false;
   scroll(0);
   expect([loads.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
   take(20);
-  expect([removed.at(-1), paging.hasPreviousPage(), paging.existsNextPage()]).toEqual(["bottom 20", false, true]);
+  expect([removed.at(-1), paging.ExistPrevPage(), paging.ExistNextPage()]).toEqual(["bottom 20", false, true]);
 });

@@ -1,38 +1,25 @@
 /** Calculations for paged lists in third-party code. Our own lists use `PageList`. */
-import { addAliases } from "../../core/aliases.ts";
 
 class PagingStatus {
-  maxRowsOnPage = 100;
-  rowsPerRequest = 20;
-  nextPageOffset = 0;
-  rowCountOnPage = 0;
-  hasNextPage = true;
-  scrollDirection = -1; // a constant such as `scrollDirectionUp`
-  scrollPositionOfListTop = 0;
-  scrollPositionOfListEnd = 0;
-  lastScrollPosition = 0;
+  nMaxSize = 100; // rows that may be on the page
+  nLimit = 20; // rows per request
+  nBottomOffset = 0; // offset of the next page
+  nDisplayCount = 0; // rows that are on the page
+  bHasNext = true;
+  nScrollDirection = -1; // a constant such as `SCROLLUP`
+  nMinTop = 0; // scroll position of the list's top
+  nMaxBottom = 0; // scroll position of the list's end
+  nLastScrollY = 0;
 }
-
-addAliases(PagingStatus, {
-  nMaxSize: "maxRowsOnPage",
-  nLimit: "rowsPerRequest",
-  nBottomOffset: "nextPageOffset",
-  nDisplayCount: "rowCountOnPage",
-  bHasNext: "hasNextPage",
-  nScrollDirection: "scrollDirection",
-  nMinTop: "scrollPositionOfListTop",
-  nMaxBottom: "scrollPositionOfListEnd",
-  nLastScrollY: "lastScrollPosition",
-});
 
 type LoadMore = (options: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** Keeps at most 100 rows of a longer list on the page. */
 export class SlidingPagingStruct extends PagingStatus {
-  readonly scrollDirectionUnset = -1; // before the first scroll
-  readonly scrollDirectionNone = 0;
-  readonly scrollDirectionUp = 1;
-  readonly scrollDirectionDown = 2;
+  readonly INIT_NOSCROLL = -1; // before the first scroll
+  readonly NOSCROLL = 0;
+  readonly SCROLLUP = 1;
+  readonly SCROLLDOWN = 2;
   declare fnLoadMore?: LoadMore;
 
   constructor(options: Partial<PagingStatus> & { fnLoadMore?: LoadMore } = {}) {
@@ -40,70 +27,70 @@ export class SlidingPagingStruct extends PagingStatus {
     Object.assign(this, options);
   }
 
-  resetPagingStatus(): void {
+  InitStatus(): void {
     Object.assign(this, new PagingStatus());
   }
-
-  updateScrollDirection(y: number): number {
-    const lastY = this.lastScrollPosition;
-    this.scrollDirection =
-      y < lastY || (y === 0 && lastY === 0)
-        ? this.scrollDirectionUp
-        : y > lastY
-          ? this.scrollDirectionDown
-          : this.scrollDirectionNone;
-    return this.scrollDirection;
+  ResetStatus(): void {
+    this.InitStatus();
   }
-  IsScrollInit = (): boolean => this.scrollDirection === this.scrollDirectionUnset;
-  isScrollingUp = (): boolean => this.scrollDirection === this.scrollDirectionUp;
-  isScrollingDown = (): boolean => this.scrollDirection === this.scrollDirectionDown;
+
+  /** Stores and returns the scroll direction from `nLastScrollY` to `y`. */
+  SetScrollDirection(y: number): number {
+    const lastY = this.nLastScrollY;
+    this.nScrollDirection =
+      y < lastY || (y === 0 && lastY === 0) ? this.SCROLLUP : y > lastY ? this.SCROLLDOWN : this.NOSCROLL;
+    return this.nScrollDirection;
+  }
+  IsScrollInit = (): boolean => this.nScrollDirection === this.INIT_NOSCROLL;
+  IsScrollUp = (): boolean => this.nScrollDirection === this.SCROLLUP;
+  IsScrollDown = (): boolean => this.nScrollDirection === this.SCROLLDOWN;
 
   private get top(): number {
-    return this.nextPageOffset - this.rowCountOnPage;
+    return this.nBottomOffset - this.nDisplayCount;
   }
   /** Returns the offset of the page above the loaded rows. */
-  GetTopStartPosition = (): number => Math.max(0, this.top - this.rowsPerRequest);
+  GetTopStartPosition = (): number => Math.max(0, this.top - this.nLimit);
   /** Returns the offset of the page below the loaded rows. */
-  GetBottomStartPosition = (): number => this.nextPageOffset;
+  GetBottomStartPosition = (): number => this.nBottomOffset;
   /** Returns how many rows to load above. */
-  GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.rowsPerRequest);
+  GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.nLimit);
   /** Returns how many rows to load below. */
-  GetNextPageSize = (): number => this.rowsPerRequest;
+  GetNextPageSize = (): number => this.nLimit;
 
   /** Moves the end of the loaded rows after a page has been loaded below. */
   UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
-    if (this.isScrollingUp() || this.scrollDirection === this.scrollDirectionNone) return;
-    this.hasNextPage = nLoadCount >= this.rowsPerRequest;
-    this.nextPageOffset += nLoadCount;
+    if (this.IsScrollUp() || this.nScrollDirection === this.NOSCROLL) return;
+    this.bHasNext = nLoadCount >= this.nLimit;
+    this.nBottomOffset += nLoadCount;
   }
 
-  hasPreviousPage = (): boolean => this.top > 0;
-  existsNextPage = (): boolean => this.hasNextPage;
-  isFirstPage = (): boolean => this.nextPageOffset === 0;
+  ExistPrevPage = (): boolean => this.top > 0;
+  ExistNextPage = (): boolean => this.bHasNext;
+  IsFirstPage = (): boolean => this.nBottomOffset === 0;
 
-  /** Returns how many rows the caller must remove from the page. */
-  subtractExcessRows(): number {
-    const excessCount = Math.max(0, this.rowCountOnPage - this.maxRowsOnPage);
-    this.rowCountOnPage -= excessCount;
+  /** Returns how many rows the caller must remove at the top. */
+  GetRemoveTopCount(): number {
+    const excessCount = Math.max(0, this.nDisplayCount - this.nMaxSize);
+    this.nDisplayCount -= excessCount;
     return excessCount;
   }
-  subtractExcessBottomRows(): number {
-    const excessCount = this.subtractExcessRows();
+  /** Returns how many rows the caller must remove at the end. */
+  GetRemoveBottomCount(): number {
+    const excessCount = this.GetRemoveTopCount();
     if (excessCount > 0) {
-      this.nextPageOffset -= excessCount;
-      this.hasNextPage = true;
+      this.nBottomOffset -= excessCount;
+      this.bHasNext = true;
     }
     return excessCount;
   }
 
   /** Loads more rows if the user has scrolled to the top or near the end. */
   OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
-    this.scrollPositionOfListTop = nMinTop;
-    this.scrollPositionOfListEnd = nMaxBottom;
-    this.updateScrollDirection(nCurrentY);
-    if (this.isScrollingUp() && nCurrentY === nMinTop && this.hasPreviousPage())
-      this.fnLoadMore?.({ bIsTopLoad: true });
-    else if (this.isScrollingDown() && nMaxBottom - nCurrentY < 200 && this.existsNextPage()) {
+    this.nMinTop = nMinTop;
+    this.nMaxBottom = nMaxBottom;
+    this.SetScrollDirection(nCurrentY);
+    if (this.IsScrollUp() && nCurrentY === nMinTop && this.ExistPrevPage()) this.fnLoadMore?.({ bIsTopLoad: true });
+    else if (this.IsScrollDown() && nMaxBottom - nCurrentY < 200 && this.ExistNextPage()) {
       this.fnLoadMore?.({ bIsBottomLoad: true });
     }
   }
@@ -115,26 +102,9 @@ export class SlidingPagingStruct extends PagingStatus {
     fnBottomRemoveTop?: (count: number) => void;
     fnAfterProcessLoadData?: () => void;
   }): void {
-    this.rowCountOnPage += change.nLoadCount;
-    if (this.isScrollingUp()) change.fnTopRemoveBottom?.(this.subtractExcessBottomRows());
-    else if (this.isScrollingDown() && !this.isFirstPage()) change.fnBottomRemoveTop?.(this.subtractExcessRows());
+    this.nDisplayCount += change.nLoadCount;
+    if (this.IsScrollUp()) change.fnTopRemoveBottom?.(this.GetRemoveBottomCount());
+    else if (this.IsScrollDown() && !this.IsFirstPage()) change.fnBottomRemoveTop?.(this.GetRemoveTopCount());
     change.fnAfterProcessLoadData?.();
   }
 }
-
-addAliases(SlidingPagingStruct, {
-  ResetStatus: "resetPagingStatus",
-  INIT_NOSCROLL: "scrollDirectionUnset",
-  NOSCROLL: "scrollDirectionNone",
-  SCROLLUP: "scrollDirectionUp",
-  SCROLLDOWN: "scrollDirectionDown",
-  SetScrollDirection: "updateScrollDirection",
-  IsScrollUp: "isScrollingUp",
-  IsScrollDown: "isScrollingDown",
-  ExistPrevPage: "hasPreviousPage",
-  ExistNextPage: "existsNextPage",
-  IsFirstPage: "isFirstPage",
-  GetRemoveTopCount: "subtractExcessRows",
-  GetRemoveBottomCount: "subtractExcessBottomRows",
-  InitStatus: "resetPagingStatus",
-});

@@ -2,7 +2,6 @@
  * Task queues whose steps can send requests, for third-party modules. The next step finds the result in the queue's
  * variables.
  */
-import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { toXhrMembers } from "../../net/base-model.ts";
@@ -59,7 +58,8 @@ export class RequestQueue extends CTaskQueue {
     return this.GetVar("bReqIsOk") === true;
   }
 
-  storeRequestOutcome(bOk: boolean, bNewResult = true): void {
+  /** Stores whether the request has succeeded. */
+  SetAjaxOk(bOk: boolean, bNewResult = true): void {
     this.SetVar("bReqIsOk", bOk);
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
@@ -80,10 +80,6 @@ export class RequestQueue extends CTaskQueue {
     this.SetVar("xhr");
   }
 }
-
-addAliases(RequestQueue, {
-  SetAjaxOk: "storeRequestOutcome",
-});
 
 export function addRequestFunctionsToTaskQueue(): void {
   const { constructor: _, ...requestFunctions } = Object.getOwnPropertyDescriptors(RequestQueue.prototype);

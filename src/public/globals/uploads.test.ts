@@ -73,7 +73,7 @@ it("third-party code can request the upload's address first, and send a failed f
   const failures: FailedUpload[] = [];
   vi.spyOn(pageUi, "showBox").mockImplementation(({ done }) => done?.("ok"));
   const upload = new CFileUpload({
-    fnBeforeUpload(queue) {
+    fnBeforeChangeCb(queue) {
       expect(queue).toBeInstanceOf(RequestQueue);
       queue.PrependTask(() => {
         upload.SetUrl(queue.IsAjaxOk() ? "/a?id=1" : "/nowhere");

@@ -9,7 +9,6 @@ import {
   uploadUrl,
 } from "../../attachments/file-upload.ts";
 import { GetMimetypeByFileName, getMimeTypesByExtension } from "../../attachments/mime-types.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 interface SentFile {
@@ -27,14 +26,14 @@ export interface FailedUpload {
 export class CFileUpload extends FileUpload {
   stDomId = ""; // id of the element whose tap opens the file dialog
   stUrl = ""; // address to which files are sent
-  preparesFileDialogInConstructor = true;
+  bCreateRegist = true; // calls `RegistFileUpload` in the constructor
   bUseNativeFileSystem = true; // false: also uses the browser's file dialog in the phone app
   nCameraDirection = 0; // 0: the back camera, 1: the front one
   iHeader?: Record<string, string>;
   /** Called before the file dialog opens. Returning false cancels it. */
   fnBeforeClickCb?: (upload: CFileUpload) => unknown;
   /** Called before the upload. Must call `queue.GoNext()` to continue. */
-  fnBeforeUpload?: (queue: RequestQueue) => void;
+  fnBeforeChangeCb?: (queue: RequestQueue) => void;
   fnSuccessCb?: (sent: SentFile) => void;
   fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
   fnCbScope: unknown; // `this` in the callbacks
@@ -57,7 +56,7 @@ export class CFileUpload extends FileUpload {
       },
     });
     Object.assign(this, options);
-    if (this.stDomId && this.preparesFileDialogInConstructor) this.prepareFileChooser();
+    if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
   }
 
   private get callbackScope(): unknown {
@@ -67,10 +66,10 @@ export class CFileUpload extends FileUpload {
   GetMimetypeByFileName = GetMimetypeByFileName;
   GetResponse = parseUploadResponse;
 
-  makeUploadUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
+  FormatUrl = (url: string, { bAddQueryString = true } = {}): string => (bAddQueryString ? uploadUrl(url) : url);
 
   SetUrl(url: string, options?: { bAddQueryString?: boolean }): void {
-    this.stUrl = this.makeUploadUrl(url, options);
+    this.stUrl = this.FormatUrl(url, options);
   }
 
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
@@ -80,23 +79,25 @@ export class CFileUpload extends FileUpload {
   override async upload(chosen: File): Promise<boolean> {
     await new Promise<void>((resolve) => {
       const queue = new RequestQueue(() => resolve());
-      if (this.fnBeforeUpload) queue.PrependTask(() => this.fnBeforeUpload?.(queue));
+      if (this.fnBeforeChangeCb) queue.PrependTask(() => this.fnBeforeChangeCb?.(queue));
       queue.GoNext();
     });
     return super.upload(chosen);
   }
 
-  prepareFileChooser(): void {
-    if (shouldUsePhonePicker(this.options)) this.openPhoneFilePickerOnTap();
-    else this.addFileInput();
+  /** Lets users choose a file with a tap on the element. */
+  RegistFileUpload(): void {
+    if (shouldUsePhonePicker(this.options)) this.RegistFileUploadForNativeFileSystem();
+    else this.RegistFileUploadForFormData();
   }
 
-  openPhoneFilePickerOnTap(): void {
+  /** Opens the phone app's file picker after a tap on the element. */
+  RegistFileUploadForNativeFileSystem(): void {
     document.getElementById(this.stDomId)?.addEventListener("click", () => this.chooseFile(() => {}));
   }
 
   /** Puts an invisible label over the element. A tap on it opens the file dialog. */
-  addFileInput(): void {
+  RegistFileUploadForFormData(): void {
     const element = document.getElementById(this.stDomId);
     if (!element) return;
     const id = `${this.stDomId}_FileUpload`;
@@ -114,15 +115,6 @@ export class CFileUpload extends FileUpload {
   }
 }
 
-addAliases(CFileUpload, {
-  bCreateRegist: "preparesFileDialogInConstructor",
-  fnBeforeChangeCb: "fnBeforeUpload",
-  FormatUrl: "makeUploadUrl",
-  RegistFileUploadForNativeFileSystem: "openPhoneFilePickerOnTap",
-  RegistFileUploadForFormData: "addFileInput",
-  RegistFileUpload: "prepareFileChooser",
-});
-
 interface AttPanelOptions {
   fnBeforeChangeCb?(upload: CFileUpload, queue: RequestQueue): void;
   /** Called after an upload. Without this function, attachments can't be added. */
@@ -133,7 +125,7 @@ interface AttPanelOptions {
 export class AttPanel extends OwnAttPanel {
   constructor({ fnBeforeChangeCb, fnSendFileSuccess, fnRemoveCb }: AttPanelOptions = {}) {
     const upload: CFileUpload = new CFileUpload({
-      fnBeforeUpload: (queue) => fnBeforeChangeCb?.(upload, queue),
+      fnBeforeChangeCb: (queue) => fnBeforeChangeCb?.(upload, queue),
       fnSuccessCb: fnSendFileSuccess,
     });
     super({

@@ -87,7 +87,7 @@ describe("a picker of earlier requests", () => {
     const { offsets } = requests(5);
     const field = pickerFactory.GetWfeEditor({ value: "123456789012" });
     await field.focus();
-    expect([field.state.readOnly, field.text, field.mustLinkChosenRequest, offsets]).toEqual([
+    expect([field.state.readOnly, field.text, field.bNeedSetRefBy, offsets]).toEqual([
       true,
       "1234-5678-9012",
       false,
@@ -101,9 +101,9 @@ describe("a picker of earlier requests", () => {
     const field = pickerFactory.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
     await field.focus();
     field.choose(field.rows.at(-1)!);
-    expect([field.mustLinkChosenRequest, field.getValue(), changed]).toEqual([false, "", []]);
+    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([false, "", []]);
     field.choose(field.rows[2]!);
-    expect([field.mustLinkChosenRequest, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
+    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
   });
 
   it("loads the first page again if the caller resets the offset, and calls `fnCb` only after a success", async () => {

@@ -1,7 +1,6 @@
 /** Creates pickers for the company's records and for requests, for third-party forms. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { ChoiceRow, MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { type SuggestSelectConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
@@ -40,10 +39,10 @@ export function isTimeOfDay(text: string): boolean {
 /** Picks an earlier request to link. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
   /** True if the user has chosen a request, or "<None>", and the server hasn't linked it yet. */
-  mustLinkChosenRequest = false;
+  bNeedSetRefBy = false;
 
   override choose(row: ChoiceRow): void {
-    this.mustLinkChosenRequest = this.valueOf(row) !== loadMoreValue;
+    this.bNeedSetRefBy = this.valueOf(row) !== loadMoreValue;
     super.choose(row);
   }
   /** Loads one more page each time the field gets the focus. */
@@ -51,10 +50,6 @@ export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
     if (!this.state.readOnly) await this.loadMore();
   }
 }
-
-addAliases(RequestSelectField, {
-  bNeedSetRefBy: "mustLinkChosenRequest",
-});
 
 /** Selects a time of day. */
 export class TimeSelectField extends SuggestSelectField {

@@ -95,7 +95,7 @@ export class LoginApp {
       return;
     }
     this.form.isLoggingIn = false;
-    const errorId = errorIdByStatus.get(this.loginMgr.lastResponseStatus) ?? "err.network";
+    const errorId = errorIdByStatus.get(this.loginMgr.nStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || errorId, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focusField("password"));
   }

@@ -53,9 +53,7 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
     IsMsgPlnActive: "isMessagePanelActive",
   });
   addPrototypeMethods(MainApp.prototype, { GoView: doNothing });
-  addAliases(CMobileUserCtl, {
-    RegistUserTodoCauseByTrans: "registerTodosAboutUsers",
-  });
+  addAliases(CMobileUserCtl, { RegistUserTodoCauseByTrans: "registerTodosAboutUsers" });
   exposeMessageGlobals();
   const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
   const getters = {

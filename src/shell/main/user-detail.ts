@@ -58,7 +58,7 @@ export class UserDetailPanel implements ViewPanel {
 
   get cardTexts(): { name: string; department: string; site: string } {
     const userMgr = models().GetUserMgr();
-    const user = userMgr.findUserSummary(this.state.userId);
+    const user = userMgr.GetMiniUser(this.state.userId);
     return {
       name: userMgr.GetUserNameById(this.state.userId, { bWithAlias: true }),
       department: user?.stDptPath || lpk("<None>"),

@@ -70,7 +70,7 @@ function getCurrentForms(): CConfig[] {
 
 /** Third-party form models also extend this class. Their records, such as `iLeaveInfo`, are ordinary members. */
 export class CBaseWft {
-  storedAdditionalFields: CConfig | null = null;
+  cfgAdditionalFieldsCust: CConfig | null = null;
   private additionalFieldValues: AdditionalFieldValue[] | null = null;
   // a dictionary has no inherited members: companies choose the names of sections, and one may be "constructor"
   readonly fields: Record<string, Record<string, Field | Rows>> = makeDictionary();
@@ -144,14 +144,14 @@ export class CBaseWft {
 
   GetAdditionalFieldValue(name: string): unknown {
     if (this.additionalFieldValues) return this.additionalFieldValues.find((one) => one.name === name)?.value ?? "";
-    return this.storedAdditionalFields?.ReadRawValue("", name) ?? "";
+    return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
   }
   replaceAdditionalValues(values: AdditionalFieldValue[]): void {
     this.additionalFieldValues = values;
   }
   /** Writes the additional fields into the form. Chosen and computed values are saved as text. */
   ExportAdditionalField(form: CConfig): void {
-    const storedFields = this.storedAdditionalFields;
+    const storedFields = this.cfgAdditionalFieldsCust;
     const valuesToWrite =
       this.additionalFieldValues ??
       (storedFields?.listValueNames(false) ?? []).map(({ stValue: name }) => ({
@@ -202,8 +202,6 @@ export class CBaseWft {
 }
 
 addAliases(CBaseWft, {
-  cfgAdditionalFieldsCust: "storedAdditionalFields",
   SetPrecursorOwnerObjName: "setPrecursorSectionName",
   ResetAdditionalField: "replaceAdditionalValues",
-  columnsOf: "findSectionTree",
 });

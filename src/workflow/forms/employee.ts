@@ -10,7 +10,7 @@ import { alwaysSaved, readOnlyText, withSetup } from "./field-types.ts";
 
 export type Person = CUser; // the record of an employee
 
-const groupNameOf = (id: string): string => models().GetUserMgr().getDepartmentPath(id);
+const groupNameOf = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function jobPositionTitleOf({ cfgExt }: CUser): string {
   const jobPositionId = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");

@@ -210,7 +210,7 @@ export const jobPositionField = makeRecordIdFieldFactory(
 
 export const departmentField: FieldTypeFactory<string> = (label, options) => {
   // the ids of departments are texts
-  const departmentPathOf = (id: string) => models().GetUserMgr().getDepartmentPath(id) || lpk("<Invalid>");
+  const departmentPathOf = (id: string) => models().GetUserMgr().GetGroupNameById(id) || lpk("<Invalid>");
   return makeFieldType({ control: "department", ...codecs.text, show: departmentPathOf, none: "0" }, label, {
     savedText: true,
     ...options,

@@ -113,7 +113,7 @@ class BaseFormModel<S extends Sections> extends CBaseWft {
 
   Import(form: CConfig, context = makeReadOnlyContext(form), options: FormImportOptions = {}): string[] {
     if (form.IsSubkeyExist(additionalSectionName))
-      this.storedAdditionalFields = form.ObtainSubkey(additionalSectionName);
+      this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSectionName);
     return this.readSections(this.sectionsOf(context), form, context, options);
   }
 

@@ -1,6 +1,5 @@
 /** Runs a scheme's formulas while a form is open. */
 
-import { addAliases } from "../../core/aliases.ts";
 import {
   isScriptTimeout,
   type ScriptRunnerWithCircuitBreaker,
@@ -75,5 +74,3 @@ export class Formulas {
     this.onAllResultsComputed();
   }
 }
-
-addAliases(Formulas, { scripts: "scriptRunner" });

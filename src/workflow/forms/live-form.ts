@@ -2,7 +2,6 @@
 import { shallowReactive } from "vue";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
-import { addAliases } from "../../core/aliases.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
@@ -301,5 +300,3 @@ export class LiveForm extends FormContextBase implements Form {
     this.runningRules.close();
   }
 }
-
-addAliases(LiveForm, { export: "toTree" });

@@ -8,7 +8,7 @@ const approverCodesWithFixedName = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"]
 export function nameOfGroupRoleOrPerson(type: string, argument: string): string {
   if (argument === "") return "";
   if (["M", "TM", "O", "TO"].includes(type)) return argument;
-  if (type === "D") return models().GetUserMgr().getDepartmentPath(argument);
+  if (type === "D") return models().GetUserMgr().GetGroupNameById(argument);
   if (type === "C") return models().GetCostCenterMgr().GetNameById(Number(argument));
   if (["R", "GR", "TR", "P", "TP"].includes(type)) return models().GetRoleMgr().GetNameById(Number(argument));
   return type === "U" ? models().GetUserMgr().GetUserNameById(Number(argument)) : "";

@@ -183,11 +183,11 @@ describe("a request", () => {
     mgr.addUploadedFile(uploaded.toCsv());
     mgr
       .GetCurWf()
-      .getAttachmentRows()[0]!
+      .GetAttInfo()[0]!
       .push("shown" as never);
-    expect(mgr.GetCurWf().getAttachmentRows()).toEqual([["727415193600000001", 'a, "b".png', "image/png"]]);
+    expect(mgr.GetCurWf().GetAttInfo()).toEqual([["727415193600000001", 'a, "b".png', "image/png"]]);
     mgr.removeFileFromList("727415193600000001");
-    expect(mgr.GetCurWf().getAttachmentRows()).toEqual([]);
+    expect(mgr.GetCurWf().GetAttInfo()).toEqual([]);
   });
 });
 

@@ -95,7 +95,7 @@ export class CWorkFlow extends defineRecord({
 
   /** The pending step with its form, in which the approver has perhaps saved a draft. Empty if the step has no form. */
   listPendingStepRows(): ApprovalStepRow[] {
-    const pendingStepForm = this.getPendingStepTree("Step Fields").Export();
+    const pendingStepForm = this.getPendingStepTree("Step Fields").copySubtree();
     // some types define their fields in the scheme's options: a hook adds these to the form
     const nextStepNumber = this.nNextStep + 1;
     const hookArgument = { cfgForm: pendingStepForm, cfgScheme: this.cfgScheme, nUseNextStep: nextStepNumber };
@@ -117,8 +117,8 @@ export class CWorkFlow extends defineRecord({
     return this.stDraftComments;
   }
 
-  getAttachmentRows(): AttachmentRow[] {
-    return this.iAttInfo.getAttachmentRows();
+  GetAttInfo(): AttachmentRow[] {
+    return this.iAttInfo.GetAttInfo();
   }
 
   getAdditionalFieldDefinitions(): CConfig {
@@ -151,7 +151,6 @@ addAliases(CWorkFlow, {
   GetSelWorkFlowApproveWfsTypeCol: "listPendingStepRows",
   GetSelWorkFlowApproveDefaultsComments: "getDefaultComments",
   GetApproveDraftComments: "getDraftComments",
-  GetAttInfo: "getAttachmentRows",
   GetSelWorkFlowRequestWfsAdditionalFields: "getAdditionalFieldDefinitions",
   GetSelWorkFlowApproveWfsAdditionalFields: "getFieldDefinitionsOfPendingStep",
 });

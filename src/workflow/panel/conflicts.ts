@@ -169,13 +169,13 @@ export async function reopenIfStepChanged(open: OpenRequest): Promise<void> {
 export async function refreshRequest(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;
-  const fileRowsBeforeReload = String(request.getAttachmentRows());
+  const fileRowsBeforeReload = String(request.GetAttInfo());
   const responsePromise = reloadRequest(open, { bShowLoadMask: false });
   if (!open.isInBackground) void panel.refreshPosts(open, responsePromise);
   const reloadResult = await responsePromise;
   if (!reloadResult.bOk) return closeIfDeleted(open, reloadResult);
   // an upload has finished since, so the response may lack that file
-  if (String(request.getAttachmentRows()) !== fileRowsBeforeReload) return refreshRequest(open);
+  if (String(request.GetAttInfo()) !== fileRowsBeforeReload) return refreshRequest(open);
   request.iAttInfo = reloadResult.value.iAttInfo;
   showFiles(open);
   if (isUnchanged(reloadResult.value, open.knownRequestVersions) || open.isInBackground || state.isBusy || isTyping())

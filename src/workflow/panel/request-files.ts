@@ -31,7 +31,7 @@ export function createFilesPanel(open: OpenRequest): AttPanel {
 
 /** Files can be added only after a scheme was chosen: the first one creates the request on the server. */
 export function showFiles({ request, canEdit, filesPanel, forms }: OpenRequest): void {
-  filesPanel.showAttachments(request.getAttachmentRows());
+  filesPanel.showAttachments(request.GetAttInfo());
   filesPanel.ShowAddBtn(canEdit && forms.schemeId !== 0);
   filesPanel.ShowRemoveBtn(canEdit);
 }
