@@ -117,7 +117,7 @@ export class CConfig {
     return new CConfig(this.removeNode(path));
   }
 
-  forEachSubkey<A = undefined>(run: (parent: CConfig, subkeyName: string, arg: A) => void, arg?: A): void {
+  EnumSubkey<A = undefined>(run: (parent: CConfig, subkeyName: string, arg: A) => void, arg?: A): void {
     const { tblSubkeys } = this.rootNode;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
   }
@@ -144,7 +144,7 @@ export class CConfig {
     return !this.HasValue() && !this.HasSubkey();
   }
 
-  isSameNode(other: unknown): boolean {
+  Equals(other: unknown): boolean {
     return other instanceof CConfig && other.rootNode === this.rootNode;
   }
 
@@ -401,7 +401,6 @@ export class CConfig {
 addAliases(CConfig, {
   m_iKey: "rootNode",
   ObtainSubkeyIfExist: "getSubkeyOrEmpty",
-  EnumSubkey: "forEachSubkey",
   EnumValue: "forEachValue",
   GetAllValues: "listValueNames",
   Export: "copySubtree",
@@ -412,6 +411,5 @@ addAliases(CConfig, {
   SaveJson: "toJson",
   OpenCsv: "fillFromCsv",
   SaveCsv: "toCsv",
-  Equals: "isSameNode",
   GetAllSubkeys: "listSubkeyNames",
 });
