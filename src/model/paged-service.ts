@@ -1,6 +1,5 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { addAliases } from "../core/aliases.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, withDefault } from "../core/record.ts";
 import { IsEmpty } from "../core/text.ts";
@@ -212,9 +211,3 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     );
   }
 }
-
-addAliases(PagedService, {
-  list: "defineListRequest",
-  forCurrent: "defineCurrentRecordRequest",
-  editPortrait: "definePortraitCropRequest",
-});

@@ -237,6 +237,4 @@ addAliases(SettingTable, {
   GetCurSelWinTitle: "titleOfCurrentRecord",
   RecalAllSp: "recalculateSearchPhrases",
   GetAdvOpt: "loadAdvancedOptions",
-  takeFound: "takeFoundRows",
-  queryAt: "queryRowsAtTime",
 });

@@ -1,6 +1,5 @@
 import { shallowReactive } from "vue";
 import { type RetryResult, refreshWithRetry } from "../app/retry.ts";
-import { addAliases } from "../core/aliases.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import type { Failure, Result } from "../model/service.ts";
 
@@ -291,7 +290,3 @@ export class PageList<R> {
     }
   }
 }
-
-addAliases(PageList, {
-  change: "updateRows",
-});
