@@ -27,8 +27,26 @@ function isMemberToCheck(node: ts.Node): node is Member {
 const isPracticeResponseProperty = (node: ts.Node): boolean =>
   ts.isPropertyAssignment(node) && practiceFilePattern.test(pathOf(node));
 
+/** Earlier name of a member: an entry in the second argument of `addAliases`. */
+interface Alias {
+  class: ts.Expression;
+  memberName: string;
+  name: string;
+}
+
+function readAliases(node: ts.Node): Alias[] | null {
+  if (!ts.isCallExpression(node) || node.expression.getText() !== "addAliases") return null;
+  const [classExpression, table] = node.arguments as unknown as [ts.Expression, ts.ObjectLiteralExpression];
+  return (table.properties as unknown as ts.PropertyAssignment[]).map(({ name, initializer }) => ({
+    class: classExpression,
+    memberName: (initializer as ts.StringLiteral).text,
+    name: (name as ts.Identifier).text,
+  }));
+}
+
 class NameIndex {
   readonly members: Member[] = [];
+  readonly aliases: Alias[] = [];
   /** Property accesses by name. Their types tell which class is meant. */
   readonly accessesByName = new Map<string, ts.Node[]>();
   /** Destructured names, and all words in strings and Vue templates: these may mean a member of any class. */
@@ -38,6 +56,11 @@ class NameIndex {
     for (const [word] of text.matchAll(/[\w$]+/g)) this.usedWords.add(word);
   }
   addNodeToIndex = (node: ts.Node): void => {
+    const aliases = readAliases(node);
+    if (aliases) {
+      this.aliases.push(...aliases);
+      return;
+    }
     if (isMemberToCheck(node)) this.members.push(node);
     if (ts.isIdentifier(node)) this.addNameToIndex(node);
     else if (ts.isStringLiteralLike(node) || ts.isTemplateLiteralToken(node)) this.addWordsToIndex(node.text);
@@ -70,7 +93,7 @@ async function makeNameIndex(program: ts.Program): Promise<NameIndex> {
 }
 
 export async function findUncalledMembers(program: ts.Program): Promise<string[]> {
-  const { members, accessesByName, usedWords } = await makeNameIndex(program);
+  const { members, aliases, accessesByName, usedWords } = await makeNameIndex(program);
   const namesUsedByThirdParties = new Set((await readFixedNames()).flatMap(({ names }) => names));
   const checker = program.getTypeChecker();
   /** False if the call is of another class's member with the same name. A call through an interface may mean both. */
@@ -81,7 +104,7 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
       declarations.some((one) => one === member || !ts.isClassLike(one.parent) || !isMemberToCheck(one))
     );
   };
-  const isNeeded = (member: Member) => {
+  const isCalled = (member: Member) => {
     const { text } = member.name;
     return (
       usedWords.has(text) ||
@@ -89,10 +112,23 @@ export async function findUncalledMembers(program: ts.Program): Promise<string[]
       accessesByName.get(text)?.some((call) => mayCall(call, member))
     );
   };
+  const declarationOf = (alias: Alias) => {
+    const instanceType = checker.getTypeAtLocation(alias.class).getConstructSignatures()[0]?.getReturnType();
+    return instanceType?.getProperty(alias.memberName)?.valueDeclaration;
+  };
+  const describe = (member: Member): string | null => {
+    const { text } = member.name;
+    const [alias, ...otherAliases] = aliases.filter((one) => one.memberName === text && declarationOf(one) === member);
+    if (!alias) return `nothing calls ${text}. Remove it; if third-party code calls it, list it in docs/fixed-names.md`;
+    // each subclass may have its own earlier name for an inherited member
+    const isOnlyName =
+      otherAliases.length === 0 && alias.class.getText() === (member.parent as ts.ClassLikeDeclaration).name?.text;
+    return isOnlyName ? `only third-party code calls ${text}. Rename it to ${alias.name}, and delete the alias` : null;
+  };
   return members
-    .filter((member) => !practiceFilePattern.test(pathOf(member)) && !isNeeded(member))
-    .map(
-      (member) =>
-        `${pathOf(member)}: nothing calls ${member.name.text}. Remove it; if third-party code calls it, list it in docs/fixed-names.md`,
-    );
+    .filter((member) => !practiceFilePattern.test(pathOf(member)) && !isCalled(member))
+    .flatMap((member) => {
+      const problem = describe(member);
+      return problem ? [`${pathOf(member)}: ${problem}`] : [];
+    });
 }

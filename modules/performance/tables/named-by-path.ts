@@ -1,12 +1,12 @@
 /** Methods for records whose `stName` is a path: the names of the folders, then the record's own name. */
 import { markFormer } from "#client";
-import { addAliases, colourText, type FullRecord, joinSegments, type RecordClass } from "#records";
+import { colourText, type FullRecord, joinSegments, type RecordClass } from "#records";
 import { lastSegmentOf } from "./path-table.ts";
 
 export interface NamedByPath {
   GetName(o?: { bAddDeprecatedPrefix?: boolean; bUseGrayColor?: boolean }): string;
   SetFullPathName(segments: readonly string[]): void;
-  readSortSequence(): string;
+  ReadCustSequence(): string;
 }
 
 export function withPathAsName<T extends FullRecord & { stName: string }>(
@@ -23,10 +23,9 @@ export function withPathAsName<T extends FullRecord & { stName: string }>(
     SetFullPathName(segments: readonly string[]): void {
       if (segments.length > 0) this.stName = joinSegments(segments);
     }
-    readSortSequence(): string {
+    ReadCustSequence(): string {
       return this.cfgCust.ReadString("", "Sequence");
     }
   }
-  addAliases(RecordNamedByPath, { ReadCustSequence: "readSortSequence" });
   return RecordNamedByPath as never;
 }
