@@ -2,13 +2,13 @@
 import type { Component } from "vue";
 import { type Operation, PagedService, Service, SettingTable } from "#client";
 import {
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   fieldSet,
-  formModel,
   lessons,
   number,
   type Panel,
-  paged,
+  pagedPicker,
   readOnlyText,
   requestPicker,
   rowList,
@@ -75,16 +75,16 @@ export declare class CGradeMgr extends SettingTable<CPartCourse, CCourse> {
   recordClass: typeof CCourse;
 }
 
-export class CWftVisit extends formModel({ "Visit Info": fieldSet("", { Host: userField("") }) }) {}
-export const visit = defineWorkflow({ id: 70001, title: "", model: CWftVisit });
+export class CWftVisit extends defineFormModel({ "Visit Info": fieldSet("", { Host: userField("") }) }) {}
+export const visit = defineRequestType({ id: 70001, title: "", model: CWftVisit });
 
 /** Of which the samples show single rules and events. */
-export class SampleForm extends formModel({
+export class SampleForm extends defineFormModel({
   "Visit Info": fieldSet("", {
     Precursor: requestPicker("", {}),
     Host: userField(""),
     "!Dpt": readOnlyText(""),
-    Lesson: paged("", lessons),
+    Lesson: pagedPicker("", lessons),
     Place: readOnlyText(""),
     Guests: rowList({ Cost: number("double", ""), Share: number("double", "") }),
   }),

@@ -26,7 +26,7 @@ async function readSamples(document: string): Promise<CodeSample[]> {
 
 /** Completes samples that show only the rules or events of a request type. */
 const completeSample = (code: string): string =>
-  /^(?:rules|events): /.test(code) ? `defineWorkflow({ id: 1, title: "", model: SampleForm, ${code}});` : code;
+  /^(?:rules|events): /.test(code) ? `defineRequestType({ id: 1, title: "", model: SampleForm, ${code}});` : code;
 
 const readCompilerOptions = (): ts.CompilerOptions => {
   const { config } = ts.readConfigFile("tsconfig.json", ts.sys.readFile);

@@ -26,7 +26,7 @@ export function findDuplicateRequestTypeIds(program: ts.Program): string[] {
     // samples in the documents have no file, and may reuse ids
     if (!file.fileName.includes("/modules/") || !ts.sys.fileExists(file.fileName)) continue;
     const visit = (node: ts.Node): void => {
-      if (ts.isCallExpression(node) && node.expression.getText() === "defineWorkflow") {
+      if (ts.isCallExpression(node) && node.expression.getText() === "defineRequestType") {
         const [type] = node.arguments;
         if (type && ts.isObjectLiteralExpression(type)) checkTypeId(type, file);
       }

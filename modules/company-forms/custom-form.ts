@@ -1,13 +1,13 @@
 /** Requests with company-defined forms, which can have formulas and scripts. */
 import {
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Field,
   type FieldSet,
   type FieldType,
   type FormContext,
   fieldSet,
-  formModel,
   hiddenSection,
   precursorPicker,
   type Rows,
@@ -87,7 +87,7 @@ const makeCustomFormSections = (context?: FormContext): typeof basicSections => 
   ),
 });
 
-export class CWftCustom extends formModel(makeCustomFormSections) {}
+export class CWftCustom extends defineFormModel(makeCustomFormSections) {}
 
 /** True if the form needs the interpreter. A read-only form needs it only if a script defines the editor of a field. */
 const needsInterpreter = (context: FormContext): boolean =>
@@ -96,7 +96,7 @@ const needsInterpreter = (context: FormContext): boolean =>
     fields.some(({ scripts }) => scripts.IsValueExist("", "New Editor")),
   );
 
-export const customWorkflow = defineWorkflow({
+export const customWorkflow = defineRequestType({
   id: customRequestType,
   title: "gen_cwf.wf.Custom Workflow",
   revocable: true,

@@ -1,6 +1,6 @@
 /** Scripts of a company's scheme that run before and after a request is submitted or decided. */
 import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
-import { type Field, type Form, loadScriptRunner, type Outcome, type WorkflowEvents } from "#forms";
+import { type Field, type Form, loadScriptRunner, type ScriptResult, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
 import { rowsOf } from "./cell-values.ts";
 import { readSectionDefinitions } from "./definitions.ts";
@@ -17,7 +17,7 @@ async function runEventScript<E extends object>(
   form: Form,
   name: string,
   event: E,
-): Promise<Pick<Outcome<{ event: E }>, "value" | "inputs" | "readNames">> {
+): Promise<Pick<ScriptResult<{ event: E }>, "value" | "inputs" | "readNames">> {
   const script = readEventScript(form, name);
   if (script === "") return { value: "", inputs: {}, readNames: [] };
   const interpreter = await loadScriptRunner();

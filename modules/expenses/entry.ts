@@ -1,4 +1,4 @@
-import { defineModule, existingIdsOr, models } from "#client";
+import { defineModule, findRequestTypeIds, models } from "#client";
 import { CCurrencyMgr } from "./currencies.ts";
 import { CFINModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
@@ -10,7 +10,7 @@ defineModule({
   ...module,
   globals: {
     "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
-    "app.IMPL.BMOD.FIN": { ...existingIdsOr("FIN", requestTypeIds), TranslateExtInfo: formatRequestTotal },
+    "app.IMPL.BMOD.FIN": { ...findRequestTypeIds("FIN", requestTypeIds), TranslateExtInfo: formatRequestTotal },
   },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
   startUp: [() => models().mdlFinMgr?.loadCurrencies({ bShowLoadMask: false })],

@@ -1,4 +1,4 @@
-import { defineModule, existingIdsOr, lpk, models, StartTables } from "#client";
+import { defineModule, findRequestTypeIds, lpk, models, StartTables } from "#client";
 import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
 import { formatRequestSummary } from "./summary.ts";
@@ -13,7 +13,7 @@ defineModule({
   ...module,
   globals: {
     "app.IMPL.BMOD.HRSTAFFING": {
-      ...existingIdsOr("HRSTAFFING", requestTypeIds),
+      ...findRequestTypeIds("HRSTAFFING", requestTypeIds),
       TranslateExtInfo: formatRequestSummary,
     },
   },

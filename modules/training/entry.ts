@@ -1,4 +1,4 @@
-import { defineModule, existingIdsOr, models, postToThirdPartyPages, showDesktopVersionNeeded } from "#client";
+import { defineModule, findRequestTypeIds, models, postToThirdPartyPages, showDesktopVersionNeeded } from "#client";
 import module from "./module.json";
 import { requestTypeIds } from "./request-types.ts";
 import { createStartUpTables } from "./start-tables.ts";
@@ -8,7 +8,7 @@ import { messageTextGetters, trainingTodos } from "./todos.ts";
 defineModule({
   ...module,
   globals: {
-    "app.IMPL.BMOD.HRTRN": { ...existingIdsOr("HRTRN", requestTypeIds), TranslateExtInfo: formatRequestSummary },
+    "app.IMPL.BMOD.HRTRN": { ...findRequestTypeIds("HRTRN", requestTypeIds), TranslateExtInfo: formatRequestSummary },
   },
   models: () => ({ trainingStartTables: createStartUpTables() }),
   startUp: [() => models().trainingStartTables?.BatchRetriveList({ bShowLoadMask: false })],

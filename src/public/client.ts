@@ -7,7 +7,6 @@ export {
   ShowError,
   ShowInfo,
   showDesktopVersionNeeded,
-  showDesktopVersionNeeded as ShowToPcProcess, // name of earlier versions, which other repositories import
   showException,
   showFailure,
   showSecret,
@@ -16,8 +15,6 @@ export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { postToThirdPartyPages } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
-// name of earlier versions, which other repositories import
-export { eventCountByType as tblScheduleCount } from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { timeoutErrorId } from "../app/reply.ts";
 export { refreshWithRetry, retryUntilDone } from "../app/retry.ts";
@@ -26,17 +23,13 @@ export { RegistUserDetailTopBtn } from "../app/user-buttons.ts";
 export { LatestOnly } from "../core/latest-only.ts";
 export { rethrowLater, runSafely } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
-// names of earlier versions, which other repositories import
-export { addPagingTo as limitTo } from "../model/conditions.ts";
 export { CurrentRecord } from "../model/current-record.ts";
 export * from "../model/extension.ts";
-export { defineExtension as extension } from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
-export { revisionAuthorNameOf as TransRevOperator } from "../model/setting-table.ts";
 export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
-export { findRequestTypeIds as existingIdsOr } from "./expose-globals.ts";
+export { findRequestTypeIds } from "./expose-globals.ts";
 export { defineModule } from "./module.ts";

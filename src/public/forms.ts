@@ -17,26 +17,12 @@ export * from "../device/map/map.ts";
 export {
   isStalePosition,
   type MeasuredPoint,
-  measurePosition as GetCurrentAccuracyPosition,
+  measurePosition,
 } from "../device/position.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";
-// names of earlier versions, which other repositories import
-export {
-  cityChoiceEditor as cityEditor,
-  departmentChoiceEditor as departmentEditor,
-  gridChoiceEditor as gridEditor,
-  hasOrNotEditor as hasOrNot,
-  jobPositionChoiceEditor as jobPositionEditor,
-  siteChoiceEditor as siteEditor,
-  textEditor as plainText,
-  titleChoiceEditor as titlesEditor,
-  userChoiceEditor as userEditor,
-  yesOrNoEditor as yesOrNo,
-} from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
-export { defineQueryFields as queryFields, type QueryFieldNode as QueryNode } from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
 export { openWhenLoaded } from "../ui/lazy-view.ts";
@@ -50,57 +36,28 @@ export { default as SearchBox } from "../ui/SearchBox.vue";
 export { StyledTextView } from "../ui/styled-text.ts";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
-export { markComponentRaw as panelComponent, viewport } from "../ui/viewport.ts";
+export { markComponentRaw, viewport } from "../ui/viewport.ts";
 export { autofill } from "../workflow/forms/autofill.ts";
 export { codecs } from "../workflow/forms/codecs.ts";
 export * from "../workflow/forms/employee.ts";
-export {
-  bindFieldsToEmployee as bindEmployee,
-  employeeDetailField as employeeDetail,
-  managerNameOfDepartment as managerOfDepartment,
-} from "../workflow/forms/employee.ts";
-export type {
-  AwaitResponse as Ask,
-  DataLoadTask as Task,
-  FieldOptions as Options,
-  SectionRules as Rules,
-} from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field.ts";
 export * from "../workflow/forms/field-types.ts";
-export {
-  costCenterField as costCenter,
-  departmentField as department,
-  jobPositionField as jobPosition,
-  makeChoicesFromRows as rowChoices,
-  makeChoicesFromTexts as languageChoices,
-  placeField as place,
-  precursorPicker as precursorRequest,
-  requestPicker as request,
-  siteField as site,
-  userField as user,
-  userTypeField as userType,
-  valueMustBeAmongChoices as mustBeOffered,
-} from "../workflow/forms/field-types.ts";
-export { makeFieldType as fieldType } from "../workflow/forms/form-field.ts";
-export { defineFormModel as formModel } from "../workflow/forms/form-model.ts";
+export { makeFieldType } from "../workflow/forms/form-field.ts";
+export { defineFormModel } from "../workflow/forms/form-model.ts";
 export { Formulas } from "../workflow/forms/formulas.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/forms/paged-lists.ts";
-export { pagedPicker as paged } from "../workflow/forms/paged-picker.ts";
-export { defineRequestType as defineWorkflow } from "../workflow/forms/register-workflow.ts";
+export { pagedPicker } from "../workflow/forms/paged-picker.ts";
+export { defineRequestType } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
-export { makeSchemeScriptInputs as schemeInputs } from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isMarkedUnanswered } from "../workflow/forms/stored-value.ts";
 export { formatNumber } from "../workflow/forms/typed-number.ts";
 export { isScriptTimeout, withCircuitBreaker } from "../workflow/scripts/circuit-breaker.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export {
   loadScriptRunner,
-  loadScriptRunner as loadScripts,
-  type ScriptResult as Outcome,
+  type ScriptResult,
   type ScriptRunner,
-  type ScriptRunner as Scripts,
   tryLoadScriptRunner,
-  tryLoadScriptRunner as tryLoadScripts,
 } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 

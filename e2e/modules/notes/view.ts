@@ -1,12 +1,12 @@
 import { h, reactive } from "vue";
 import { lpk, models, RegistUserDetailTopBtn } from "#client";
-import { defineView, type Panel, panelComponent } from "#forms";
+import { defineView, markComponentRaw, type Panel } from "#forms";
 import module from "./module.json";
 import NotesList from "./NotesList.vue";
 
 class NotesPanel implements Panel {
   name = "Notes";
-  component = panelComponent(NotesList);
+  component = markComponentRaw(NotesList);
   state = reactive({ titles: [] as string[], chosen: "" });
 
   async LoadFirst(): Promise<void> {

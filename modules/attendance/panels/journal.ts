@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
-import { GetCurrentAccuracyPosition, PageList, type Panel, panelComponent, requestPermission, viewport } from "#forms";
+import { markComponentRaw, measurePosition, PageList, type Panel, requestPermission, viewport } from "#forms";
 import type { CPartAttendantLog } from "../day-record.ts";
 import { attendanceModel } from "../managers.ts";
 import JournalView from "./JournalView.vue";
@@ -15,7 +15,7 @@ const gpsAttendanceType = 4;
 /** The user's attendance days, latest first, and the button for punching by GPS. */
 export class JournalPanel implements Panel {
   readonly name = "AmMain";
-  readonly component = panelComponent(JournalView);
+  readonly component = markComponentRaw(JournalView);
   readonly state = shallowReactive({
     /** The site at which the user may punch; null hides the button. */
     site: null as PunchSite | null,
@@ -69,7 +69,7 @@ export class JournalPanel implements Panel {
     this.state.isLocating = true;
     try {
       if (!(await requestPermission("ACCESS_FINE_LOCATION"))) return;
-      const position = await GetCurrentAccuracyPosition();
+      const position = await measurePosition();
       // the user has left the panel
       if (viewport.active !== this) return;
       if (position) this.state.punchPage = new PunchPage(site, position, this.punchRangeNotification);

@@ -3,9 +3,9 @@ import { LatestOnly, lpk, models, ShowError, ShowInfo, showFailure, timeoutError
 import {
   CalcDistanceOnMap,
   type GeoMap,
-  GetCurrentAccuracyPosition,
   isStalePosition,
   type MeasuredPoint,
+  measurePosition,
   ShowGeoMap,
 } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
@@ -89,7 +89,7 @@ export class PunchPage {
 
   private schedulePositionUpdate(areUpdatesActive: () => boolean): void {
     this.nextPositionTimer = setTimeout(async () => {
-      const newPosition = await GetCurrentAccuracyPosition();
+      const newPosition = await measurePosition();
       if (!areUpdatesActive()) return;
       if (newPosition) this.setUserPosition(newPosition);
       this.schedulePositionUpdate(areUpdatesActive);

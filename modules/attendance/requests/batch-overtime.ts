@@ -1,6 +1,6 @@
 /** Overtime of several employees on one day: one row for each employee. The server computes the durations. */
 import { lpk, ShowError } from "#client";
-import { type AwaitResponse, defineWorkflow } from "#forms";
+import { type AwaitResponse, defineRequestType } from "#forms";
 import { dayToMicroseconds } from "#records";
 import { attendanceModel } from "../managers.ts";
 import { requestTypeIds } from "../request-types.ts";
@@ -68,7 +68,7 @@ function addOvertimeSheetRules(form: BatchOvertimeForm): void {
   form.on([form.fields["OT Info"].Date], computeAllDurations);
 }
 
-export const batchOvertimeRequestType = defineWorkflow({
+export const batchOvertimeRequestType = defineRequestType({
   id: requestTypeIds.nBatchOtWftId,
   title: "hr_am.Batch OT WF",
   revocable: true,

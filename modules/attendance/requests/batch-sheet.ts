@@ -4,14 +4,14 @@ import {
   choice,
   codecs,
   date,
+  defineFormModel,
   type Field,
   type FieldType,
   type Form,
   type FormContext,
   fieldSet,
-  fieldType,
-  formModel,
   makeChoicesFromTexts,
+  makeFieldType,
   rowList,
   textArea,
   timeOfDay,
@@ -30,7 +30,7 @@ const columnLabelKeyOf = (titleIndex: number) => ["hr_am.bot.sh.grid", titleInde
 const formatSavedDuration = (minutes: number): string =>
   ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
 
-const rowDurationField: FieldType<Field<Duration | null>> = fieldType(
+const rowDurationField: FieldType<Field<Duration | null>> = makeFieldType(
   {
     control: "text",
     read(tree, name) {
@@ -135,7 +135,7 @@ const toRowForThirdParties = (row: OvertimeRow, index: number): OvertimeRowForTh
   DurationDisValue: row.Duration.text,
 });
 
-export class CWftBatchOtInfo extends formModel(makeFormSections) {
+export class CWftBatchOtInfo extends defineFormModel(makeFormSections) {
   constructor(form?: CConfig) {
     super(form);
     const replaceSheet = this.ResetOTSheet;

@@ -1,11 +1,11 @@
 /** A day's data of several employees, in columns that the scheme defines. For floating attendance and free statistics. */
 import {
   date,
+  defineFormModel,
   type Field,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   type Label,
   type Rows,
   readOnlyText,
@@ -75,7 +75,7 @@ const storedRowsColumn = rows("", {
 /** Creates the class for a day sheet. It has one day's data of several employees, with a row for each employee. */
 export function createDaySheetClass(definition: DaySheetDefinition) {
   const removeSpace = (name: string) => name.replace(" ", "");
-  return class extends formModel(makeSectionsFactory(definition), { GetDay: "getDayInMicroseconds" }) {
+  return class extends defineFormModel(makeSectionsFactory(definition), { GetDay: "getDayInMicroseconds" }) {
     /** Rows that third-party code has set. They are saved unchanged, because only the scheme knows their columns. */
     private thirdPartyRowsTree: CConfig | null = null;
 

@@ -7,7 +7,7 @@ import {
   type FieldOptions,
   type FieldType,
   type Form,
-  fieldType,
+  makeFieldType,
 } from "#forms";
 import type { CConfig } from "#records";
 import { formatMinutesAsDays } from "../durations.ts";
@@ -64,7 +64,7 @@ export function makeDurationField(
     const minutesText = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutesText},${value?.dayLength ?? 0}` : minutesText;
   };
-  return fieldType(
+  return makeFieldType(
     {
       control: "text",
       read: (tree, name) => readDuration(tree, name, legacy, fieldOptions),

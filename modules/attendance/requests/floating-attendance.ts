@@ -1,6 +1,6 @@
 /** Floating attendance: an employee reports the day of several people who don't punch. */
 
-import { defineWorkflow } from "#forms";
+import { defineRequestType } from "#forms";
 import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
@@ -19,7 +19,7 @@ export class CWftFloatCheckAttend extends createDaySheetClass(sheetDefinition) {
 addAliases(CWftFloatCheckAttend, {
   GetAttendSheet: "readRows",
 });
-export const floatingAttendanceRequestType = defineWorkflow({
+export const floatingAttendanceRequestType = defineRequestType({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Floating Attendance WF",
   model: CWftFloatCheckAttend,

@@ -1,6 +1,6 @@
 /** Free statistics: figures that a company collects for each employee and day, such as finished pieces. */
 
-import { defineWorkflow } from "#forms";
+import { defineRequestType } from "#forms";
 import { addAliases } from "#records";
 import { requestTypeIds } from "../request-types.ts";
 import { createDaySheetClass, makeDaySheetRequestOptions } from "./day-sheet.ts";
@@ -19,7 +19,7 @@ export class CWftFreeCheckAttend extends createDaySheetClass(sheetDefinition) {}
 addAliases(CWftFreeCheckAttend, {
   GetStatisticsSheet: "readRows",
 });
-export const customStatisticsRequestType = defineWorkflow({
+export const customStatisticsRequestType = defineRequestType({
   id: sheetDefinition.requestTypeId,
   title: "hr_am.Free Statistics WF",
   model: CWftFreeCheckAttend,

@@ -2,11 +2,11 @@ import {
   alwaysSaved,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   endTime,
   type Form,
   fieldSet,
-  formModel,
   number,
   textArea,
   timeOfDay,
@@ -76,7 +76,7 @@ const formSections = {
 };
 export type LeaveForm = Form<typeof formSections>;
 
-export class CWftLeave extends formModel(formSections, {
+export class CWftLeave extends defineFormModel(formSections, {
   GetBeginOffsetTxt: ({ "Leave Info": info }) => formatBeginTime(info["Begin Offset"]),
   GetEndOffsetTxt: ({ "Leave Info": info }) => formatEndTime(info["End Offset"]),
   GetAdjRemarks: "GetHRConfirmRemarks",
@@ -97,7 +97,7 @@ function addHrConfirmationRules({ fields, on }: LeaveForm): void {
   if (adjustment.value === null || result.text === "") updateConfirmedDuration();
 }
 
-export const leaveRequestType = defineWorkflow({
+export const leaveRequestType = defineRequestType({
   id: leaveRequestTypeId,
   title: "hr_am.Leave WF",
   revocable: true,

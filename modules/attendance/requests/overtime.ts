@@ -3,11 +3,11 @@ import {
   alwaysSaved,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   endTime,
   type Form,
   fieldSet,
-  formModel,
   makeChoicesFromTexts,
   selectOnlyChoice,
   textArea,
@@ -69,7 +69,7 @@ const formSections = {
 };
 type OvertimeForm = Form<typeof formSections>;
 
-export class CWftOT extends formModel(formSections, {
+export class CWftOT extends defineFormModel(formSections, {
   ...confirmationGetters,
   GetOTDate: "GetOTInfoDate",
   GetOTDateTxt: "GetOTInfoDateTxt",
@@ -90,7 +90,7 @@ const makeOvertimeMinutesCounter =
     );
   };
 
-export const overtimeRequestType = defineWorkflow({
+export const overtimeRequestType = defineRequestType({
   id: overtimeRequestTypeId,
   title: "hr_am.Overtime WF",
   revocable: true,

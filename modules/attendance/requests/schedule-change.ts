@@ -3,10 +3,10 @@ import {
   alwaysSaved,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Form,
   fieldSet,
-  formModel,
   makeChoicesFromRows,
   textArea,
 } from "#forms";
@@ -42,7 +42,7 @@ const formSections = {
   }),
 };
 
-export class CWftSchdRule extends formModel(formSections) {
+export class CWftSchdRule extends defineFormModel(formSections) {
   override GetEffectiveDay = () => {
     const effectiveDayField = this.fields["SchdRule Info"]["Effective Day"];
     return effectiveDayField.value === "" ? "0" : toStoredDay(effectiveDayField);
@@ -76,7 +76,7 @@ function fillAndOfferScheduleRules(form: Form<typeof formSections>): void {
   });
 }
 
-export const scheduleChangeRequestType = defineWorkflow({
+export const scheduleChangeRequestType = defineRequestType({
   id: requestTypeIds.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
   model: CWftSchdRule,

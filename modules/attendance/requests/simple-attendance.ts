@@ -4,10 +4,10 @@ import {
   type AwaitResponse,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Form,
   fieldSet,
-  formModel,
   readOnlyText,
   rowList,
   textArea,
@@ -60,7 +60,7 @@ type AttendanceRowForThirdParties = [
   remarks: string,
 ];
 
-export class CWftSimpleCheckAttend extends formModel(formSections) {
+export class CWftSimpleCheckAttend extends defineFormModel(formSections) {
   override GetBeginDay = () => this._ReadProperty<string>("iAttendInfo", "stBeginDay", "0");
   override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
   GetAttendSheetGridInfo = (): AttendanceRowForThirdParties[] => {
@@ -161,7 +161,7 @@ function addAttendanceSheetRules(form: SimpleAttendanceForm): void {
   void refreshStates();
 }
 
-export const simpleAttendanceRequestType = defineWorkflow({
+export const simpleAttendanceRequestType = defineRequestType({
   id: requestTypeIds.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
   model: CWftSimpleCheckAttend,

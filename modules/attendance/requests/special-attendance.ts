@@ -2,10 +2,10 @@
 import {
   alwaysSaved,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   endTime,
   fieldSet,
-  formModel,
   selectOnlyChoice,
   textArea,
   timeOfDay,
@@ -51,7 +51,7 @@ const formSections = {
   "HR Confirm": makeHrConfirmSection("hr_am.sa", { isUnsigned: true }),
 };
 
-export class CWftSpecialCheckAttend extends formModel(formSections, {
+export class CWftSpecialCheckAttend extends defineFormModel(formSections, {
   ...confirmationGetters,
   GetAttendInfoBeginOffsetTxt: ({ "Attend Info": info }) => formatBeginTime(info["Begin Offset"]),
   GetAttendInfoEndOffsetTxt: ({ "Attend Info": info }) => formatEndTime(info["End Offset"]),
@@ -65,7 +65,7 @@ const countWorkingMinutes: WorkMinutesCounter = (ask, { day, ...times }) => {
   return ask(attendanceModel().getScheduleRuleMgr().CalcWorkingDurationInSingleDay(timeSpan));
 };
 
-export const specialAttendanceRequestType = defineWorkflow({
+export const specialAttendanceRequestType = defineRequestType({
   id: requestTypeIds.nAttendWftId,
   title: "hr_am.Special Attendant WF",
   revocable: true,

@@ -5,11 +5,11 @@ import {
   alwaysSaved,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   endTime,
   type Form,
   fieldSet,
-  formModel,
   makeChoicesFromTexts,
   placeField,
   textArea,
@@ -59,7 +59,7 @@ const formSections = {
   }),
 };
 
-export class CWftTravel extends formModel(formSections, {
+export class CWftTravel extends defineFormModel(formSections, {
   GetBeginDay: ({ "Travel Info": trip }) => toStoredDay(trip["Begin Day"]),
   GetEndDay: ({ "Travel Info": trip }) => toStoredDay(trip["End Day"]),
   GetBeginOffsetTxt: ({ "Travel Info": trip }) => formatBeginTime(trip["Begin Offset"]),
@@ -88,7 +88,7 @@ function addTravelRules(form: Form<typeof formSections>): void {
   });
 }
 
-export const travelRequestType = defineWorkflow({
+export const travelRequestType = defineRequestType({
   id: requestTypeIds.nTravelWftId,
   title: "hr_am.Travel WF",
   revocable: true,

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, type RequestOptions, type Result, showFailure } from "#client";
-import { PageList, type Panel, panelComponent } from "#forms";
+import { markComponentRaw, PageList, type Panel } from "#forms";
 import { type Id, LocaleCompare } from "#records";
 import type { FolderRow } from "../folders.ts";
 import { documentModel } from "../managers.ts";
@@ -16,7 +16,7 @@ const withoutLoadMask = { bShowLoadMask: false };
  */
 export class FolderPanel implements Panel {
   readonly name = "DocMgrMain";
-  readonly component = panelComponent(DocumentsView);
+  readonly component = markComponentRaw(DocumentsView);
   readonly folderId: number;
   readonly title: string;
   readonly state = shallowReactive({

@@ -3,11 +3,11 @@ import {
   choice,
   codecs,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type FieldsOf,
   type Form,
   fieldSet,
-  formModel,
   hiddenSection,
   number,
   requestPicker,
@@ -133,7 +133,7 @@ type ClaimForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndAmountOf = ({ Currency, Amount }: DetailRow): CurrencyAmount => [Currency.value, Amount.value ?? 0];
 
-export class CWftExpense extends formModel(formSections, getterNameByOldName) {
+export class CWftExpense extends defineFormModel(formSections, getterNameByOldName) {
   constructor(form?: CConfig) {
     super(form);
     this.setPrecursorSectionName("iExpenseInfo");
@@ -165,7 +165,7 @@ function updateAmountPaidByOrganizationOnChange({ fields: { Details, Subtotal },
   if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndAmountOf, "Personal Part");
 }
 
-export const claimRequestType = defineWorkflow({
+export const claimRequestType = defineRequestType({
   id: claimTypeId,
   title: "fin_exp.Expense WF",
   model: CWftExpense,

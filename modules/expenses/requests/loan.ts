@@ -1,5 +1,5 @@
 /** Loan: an employee borrows money from the company. */
-import { defineWorkflow, fieldSet, formModel, selectOnlyChoice } from "#forms";
+import { defineFormModel, defineRequestType, fieldSet, selectOnlyChoice } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
@@ -34,9 +34,9 @@ const formSections = {
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...paymentFields, Grid: totalsListField("Currency") }),
 };
 
-export class CWftLoan extends formModel(formSections, getterNameByOldName) {}
+export class CWftLoan extends defineFormModel(formSections, getterNameByOldName) {}
 
-export const loanRequestType = defineWorkflow({
+export const loanRequestType = defineRequestType({
   id: loanTypeId,
   title: "fin_exp.Loan WF",
   model: CWftLoan,

@@ -1,5 +1,5 @@
 /** Payment request: the company pays a third party. */
-import { defineWorkflow, fieldSet, formModel, selectOnlyChoice, textBox } from "#forms";
+import { defineFormModel, defineRequestType, fieldSet, selectOnlyChoice, textBox } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
@@ -39,9 +39,9 @@ const formSections = {
   }),
 };
 
-export class CWftPayment extends formModel(formSections, getterNameByOldName) {}
+export class CWftPayment extends defineFormModel(formSections, getterNameByOldName) {}
 
-export const paymentRequestType = defineWorkflow({
+export const paymentRequestType = defineRequestType({
   id: requestTypeIds.nPaymentWftId,
   title: "fin_exp.Payment WF",
   model: CWftPayment,

@@ -3,12 +3,12 @@ import { lpk } from "#client";
 import {
   codecs,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type FieldsOf,
   type Form,
   fieldSet,
   formatNumber,
-  formModel,
   number,
   rowList,
   selectOnlyChoice,
@@ -115,7 +115,7 @@ type PurchaseForm = Form<typeof formSections>;
 type DetailRow = FieldsOf<(typeof formSections)["Details"]["fields"]>["Grid"]["rows"][number];
 const currencyAndSumOf = ({ Currency, Sum }: DetailRow): CurrencyAmount => [Currency.value, Sum.value ?? 0];
 
-export class CWftPurchase extends formModel(formSections, getterNameByOldName) {}
+export class CWftPurchase extends defineFormModel(formSections, getterNameByOldName) {}
 
 /** Returns the difference between the paid amount and the total, in percent. */
 const calculateDifferencePercent = (total: number, paid: number): number =>
@@ -148,7 +148,7 @@ function updateRebateOnChange({ fields: { Details, Subtotal }, editable, on }: P
   if (!editable) addMissingTotals(Details.Grid, Subtotal.Grid, currencyAndSumOf, "Disbursements");
 }
 
-export const purchaseRequestType = defineWorkflow({
+export const purchaseRequestType = defineRequestType({
   id: purchaseTypeId,
   title: "fin_exp.Purchase WF",
   model: CWftPurchase,

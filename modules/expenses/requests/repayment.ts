@@ -1,5 +1,5 @@
 /** Repayment: an employee pays money back to the company and names the settled loans and expenses. */
-import { defineWorkflow, type Form, fieldSet, formModel, requestPicker } from "#forms";
+import { defineFormModel, defineRequestType, type Form, fieldSet, requestPicker } from "#forms";
 import { requestTypeIds } from "../request-types.ts";
 import { amountRowsField, bindTotalsToAmountRows } from "./amount-rows.ts";
 import {
@@ -42,7 +42,7 @@ const formSections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsListField("Subtotal") }),
 };
 
-export class CWftRepayment extends formModel(formSections, getterNameByOldName) {}
+export class CWftRepayment extends defineFormModel(formSections, getterNameByOldName) {}
 
 /** Each row needs a loan or an expense claim, and totals follow the rows. */
 function addDetailRowRules(form: Form<typeof formSections>): void {
@@ -56,7 +56,7 @@ function addDetailRowRules(form: Form<typeof formSections>): void {
   bindTotalsToAmountRows(form, form.fields);
 }
 
-export const repaymentRequestType = defineWorkflow({
+export const repaymentRequestType = defineRequestType({
   id: repaymentTypeId,
   title: "fin_exp.Repayment WF",
   model: CWftRepayment,

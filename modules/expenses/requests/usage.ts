@@ -1,9 +1,9 @@
 /** Equipment usage: an employee asks to use the company's equipment. */
 import {
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   fieldSet,
-  formModel,
   number,
   rowList,
   selectOnlyChoice,
@@ -58,9 +58,9 @@ const formSections = {
   }),
 };
 
-export class CWftUsage extends formModel(formSections, getterNameByOldName) {}
+export class CWftUsage extends defineFormModel(formSections, getterNameByOldName) {}
 
-export const equipmentUsageRequestType = defineWorkflow({
+export const equipmentUsageRequestType = defineRequestType({
   id: equipmentUsageTypeId,
   title: "fin_exp.Equipment Usage WF",
   model: CWftUsage,

@@ -4,13 +4,13 @@ import {
   alwaysSaved,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Field,
   type FieldType,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   makeChoicesFromTexts,
   precursorPicker,
   readOnlyText,
@@ -90,7 +90,7 @@ function sortSectionsByScheme(context?: FormContext): typeof appealSections {
   return Object.fromEntries(sortedSections) as typeof appealSections;
 }
 
-export class CWftAppeal extends formModel(sortSectionsByScheme) {}
+export class CWftAppeal extends defineFormModel(sortSectionsByScheme) {}
 
 const departmentPathOf = (id: number | null): string =>
   models()
@@ -110,7 +110,7 @@ function fillInPeople({ fields: { Appeal }, on, request, models }: Form<typeof a
   }
 }
 
-export const appealRequestType = defineWorkflow({
+export const appealRequestType = defineRequestType({
   id: appealTypeId,
   title: "hr_cmn.Appeal WF",
   model: CWftAppeal,

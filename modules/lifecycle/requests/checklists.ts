@@ -7,7 +7,7 @@ import {
   type FieldTypes,
   type FormContext,
   fieldSet,
-  fieldType,
+  makeFieldType,
   withSetup,
 } from "#forms";
 import type { CConfig } from "#records";
@@ -29,7 +29,7 @@ const answerCodec = {
 };
 
 const makeItemField = (label: string): FieldType<Field<ChecklistAnswer>> =>
-  withSetup(fieldType<ChecklistAnswer>(answerCodec, label, { optionalColumn: true }), (field) => {
+  withSetup(makeFieldType<ChecklistAnswer>(answerCodec, label, { optionalColumn: true }), (field) => {
     const { value } = field;
     const textChoice = typeof value === "string" ? [{ value, text: value }] : [];
     const listChoices = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));

@@ -1,11 +1,11 @@
 /** End of a contract: a manager proposes to renew it or to let it end. */
 import {
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type Form,
   fieldSet,
-  formModel,
   textArea,
   textBox,
   userTypeField,
@@ -56,7 +56,7 @@ const renewalSections = {
 
 type RenewalForm = Form<typeof renewalSections>;
 
-export class CWftRenewOrStop extends formModel(renewalSections, {
+export class CWftRenewOrStop extends defineFormModel(renewalSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
   GetEmployeeEndDateTxt: "GetHireEndDateTxt",
@@ -89,7 +89,7 @@ function showContractMonths({ editable, fields: { Contract } }: RenewalForm): vo
   if (!editable) showMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
 }
 
-export const contractRenewalOrEndRequestType = defineWorkflow({
+export const contractRenewalOrEndRequestType = defineRequestType({
   id: 66308,
   title: "hr_em.Contract WF",
   model: CWftRenewOrStop,

@@ -1,5 +1,5 @@
 /** Dismissal of an employee, proposed by a manager. */
-import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
+import { defineFormModel, defineRequestType, fieldSet, textArea } from "#forms";
 import { autofillEmployeeSection, linkPrecursorOfCopiedRequest, omitBranchFromDepartment } from "./employee-section.ts";
 import { scoreFields, scoreGetters } from "./scores.ts";
 import {
@@ -29,7 +29,7 @@ const dismissalSections = {
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scoreFields }),
 };
 
-export class CWftFire extends formModel(dismissalSections, {
+export class CWftFire extends defineFormModel(dismissalSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
 }) {
@@ -38,7 +38,7 @@ export class CWftFire extends formModel(dismissalSections, {
   }
 }
 
-export const dismissalRequestType = defineWorkflow({
+export const dismissalRequestType = defineRequestType({
   id: 66311,
   title: "hr_em.Fire WF",
   model: CWftFire,

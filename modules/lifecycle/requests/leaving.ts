@@ -3,11 +3,11 @@ import {
   type AwaitResponse,
   alwaysSaved,
   choice,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   type Person,
   readOnlyText,
   textArea,
@@ -53,8 +53,8 @@ const retirementSections = {
 };
 
 type ResignationOrRetirementForm = Form<typeof resignationSections>;
-export class CWftResign extends formModel(resignationSections) {}
-export class CWftRetire extends formModel(retirementSections, { GetEarlyRetirement: "GetEarlyretirement" }) {}
+export class CWftResign extends defineFormModel(resignationSections) {}
+export class CWftRetire extends defineFormModel(retirementSections, { GetEarlyRetirement: "GetEarlyretirement" }) {}
 
 /** The current user's record by form. The user manager's current record can't be used: other forms also load users into it. */
 const userByForm = new WeakMap<object, Person>();
@@ -81,14 +81,14 @@ function fillUserDetails(form: ResignationOrRetirementForm): void {
 
 const commonWorkflowOptions = { load: loadCurrentUser, prepareSuccessor: linkPrecursorOfCopiedRequest };
 
-export const resignationRequestType = defineWorkflow({
+export const resignationRequestType = defineRequestType({
   ...commonWorkflowOptions,
   id: 66310,
   title: "hr_em.Resign WF",
   model: CWftResign,
   rules: { Employee: fillUserDetails },
 });
-export const retirementRequestType = defineWorkflow({
+export const retirementRequestType = defineRequestType({
   ...commonWorkflowOptions,
   id: 66312,
   title: "hr_em.Retire WF",

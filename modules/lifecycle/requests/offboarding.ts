@@ -2,12 +2,12 @@
 import {
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   type Field,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   makeChoicesFromTexts,
   readOnlyText,
   requestPicker,
@@ -87,7 +87,7 @@ const makeOffboardingSections = (context?: FormContext) => ({
 });
 type OffboardingForm = Form<ReturnType<typeof makeOffboardingSections>>;
 
-export class CWftCheckOut extends formModel(makeOffboardingSections, {
+export class CWftCheckOut extends defineFormModel(makeOffboardingSections, {
   ...makeChecklistGetters(checklistItems),
   ...makeSectionGetters("Dpt", Object.keys(checklistItems.Dpt), ""),
   ...makeSectionGetters("Exit Interview", Object.keys(exitInterviewSection.fields)),
@@ -111,7 +111,7 @@ function fillInProposedDay({ fields, trees }: OffboardingForm): void {
   if (usesProposedDay) effectiveDay.value = fields["Check Out"]["Proposed LWD"].value;
 }
 
-export const offboardingRequestType = defineWorkflow({
+export const offboardingRequestType = defineRequestType({
   id: 66306,
   title: "hr_em.Check Out WF",
   model: CWftCheckOut,

@@ -6,12 +6,12 @@ import {
   checkBox,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   jobPositionField,
   makeChoicesFromRows,
   managerNameOfDepartment,
@@ -146,7 +146,7 @@ const makeOnboardingSections = (context?: FormContext) => ({
 });
 export type OnboardingForm = Form<ReturnType<typeof makeOnboardingSections>>;
 
-export class CWftCheckIn extends formModel(makeOnboardingSections, {
+export class CWftCheckIn extends defineFormModel(makeOnboardingSections, {
   ...makeChecklistGetters(checklistItems),
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
@@ -176,7 +176,7 @@ function showContractMonths({ editable, fields: { Contract } }: OnboardingForm):
   showMonths(Contract.Probation, Contract["Prob End"], "<None>");
 }
 
-export const onboardingRequestType = defineWorkflow({
+export const onboardingRequestType = defineRequestType({
   id: 66305,
   title: "hr_em.Check In WF",
   model: CWftCheckIn,

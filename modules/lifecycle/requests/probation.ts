@@ -1,5 +1,5 @@
 /** End of a probation: a manager proposes to confirm or to dismiss the employee. */
-import { choice, date, defineWorkflow, fieldSet, formModel, makeChoicesFromRows, textArea } from "#forms";
+import { choice, date, defineFormModel, defineRequestType, fieldSet, makeChoicesFromRows, textArea } from "#forms";
 import { autofillEmployeeSection, linkPrecursorOfCopiedRequest, omitBranchFromDepartment } from "./employee-section.ts";
 import { toServerDay } from "./getters.ts";
 import { makeManagerSuggestionField, scoreFields, scoreGetters } from "./scores.ts";
@@ -35,7 +35,7 @@ const probationSections = {
   }),
 };
 
-export class CWftHireOrFire extends formModel(probationSections, {
+export class CWftHireOrFire extends defineFormModel(probationSections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
   GetEffectiveDay: ({ Employee }) => toServerDay(Employee["Effective Day"], "0"),
@@ -47,7 +47,7 @@ export class CWftHireOrFire extends formModel(probationSections, {
   }
 }
 
-export const probationRequestType = defineWorkflow({
+export const probationRequestType = defineRequestType({
   id: 66307,
   title: "hr_em.Probation WF",
   model: CWftHireOrFire,

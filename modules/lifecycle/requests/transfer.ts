@@ -7,7 +7,8 @@ import {
   checkBox,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type EmployeeDetail,
   employeeDetailField,
@@ -15,7 +16,6 @@ import {
   type FieldOptions,
   type Form,
   fieldSet,
-  formModel,
   jobPositionField,
   makeChoicesFromRows,
   managerNameOfDepartment,
@@ -127,7 +127,7 @@ const transferSections = {
 };
 export type TransferForm = Form<typeof transferSections>;
 
-export class CWftTransfer extends formModel(transferSections, {
+export class CWftTransfer extends defineFormModel(transferSections, {
   GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
   GetEmployee: "GetUID",
   GetDptTxt: "GetDepartment",
@@ -195,7 +195,7 @@ function updateNewManagerOnChange({ fields, on }: TransferForm): void {
   });
 }
 
-export const transferRequestType = defineWorkflow({
+export const transferRequestType = defineRequestType({
   id: transferTypeId,
   title: "hr_em.Transfer WF",
   model: CWftTransfer,

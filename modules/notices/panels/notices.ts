@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { models, showFailure } from "#client";
-import { CDiscussEditor, openWhenLoaded, PageList, type Panel, panelComponent, threadCalls } from "#forms";
+import { CDiscussEditor, markComponentRaw, openWhenLoaded, PageList, type Panel, threadCalls } from "#forms";
 import { withNumber } from "#records";
 import { noticeModel } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
@@ -12,7 +12,7 @@ const loadErrorTextKey = "gen_ipub.err.set.msg.loadcfg";
 /** The list of notices, the latest first, and the open notice. */
 export class NoticesPanel implements Panel {
   readonly name = "InfoPubMain";
-  readonly component = panelComponent(NoticesView);
+  readonly component = markComponentRaw(NoticesView);
   readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.suggestAuthorToMention() });
   private isThreadLoaded = false;

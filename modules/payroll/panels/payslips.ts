@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, showFailure } from "#client";
-import { openWhenLoaded, PageList, type Panel, panelComponent } from "#forms";
+import { markComponentRaw, openWhenLoaded, PageList, type Panel } from "#forms";
 import { payrollModel } from "../managers.ts";
 import { type CPartPayRoll, payslipStatus } from "../payslip-records.ts";
 import type { CPayRoll, SalaryRow } from "../payslips.ts";
@@ -14,7 +14,7 @@ const formatSalaryValue = (value: SalaryRow[1]): string =>
 /** The user's paid payslips, the newest first, and the details of the open one. */
 export class PayslipsPanel implements Panel {
   readonly name = "PayRollMain";
-  readonly component = panelComponent(PayslipsView);
+  readonly component = markComponentRaw(PayslipsView);
   readonly state = shallowReactive({ payslip: null as CPayRoll | null, rows: [] as [name: string, value: string][] });
 
   readonly payslips = new PageList<CPartPayRoll>({

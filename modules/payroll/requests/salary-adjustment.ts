@@ -2,12 +2,12 @@
  * Salary adjustment of one employee. Only third-party code on desktop pages uses this request type: no form of this client
  * shows the fields, so they have no labels.
  */
-import { date, fieldSet, formModel, number, readOnlyText, requestPicker, textArea, userField } from "#forms";
+import { date, defineFormModel, fieldSet, number, readOnlyText, requestPicker, textArea, userField } from "#forms";
 
 const sectionName = "Salary Adj.";
 const employeeDetailField = (legacyName: string) => readOnlyText("", { legacyNames: legacyName });
 
-export class CWftSalaryAdj extends formModel({
+export class CWftSalaryAdj extends defineFormModel({
   [sectionName]: fieldSet("hr_pr.Salary Adjustment WF", {
     Precursor: requestPicker("", {}, { optionalColumn: true }),
     UID: userField(""),

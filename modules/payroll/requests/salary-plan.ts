@@ -1,5 +1,5 @@
 /** Salary adjustment of several employees. A desktop page creates the section and passes it as a config tree. */
-import { fieldSet, formModel, readOnlyText, requestPicker } from "#forms";
+import { defineFormModel, fieldSet, readOnlyText, requestPicker } from "#forms";
 import { CConfig } from "#records";
 
 const salaryPlanSectionName = "SalaryAdjustment";
@@ -17,7 +17,7 @@ const salaryPlanSections = {
 /** Third-party code reads `sttblUser`, where the generated name is `stTblUser`. */
 const getterAliases = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
 
-export class CWftSalarySchemeAdj extends formModel(salaryPlanSections, getterAliases) {
+export class CWftSalarySchemeAdj extends defineFormModel(salaryPlanSections, getterAliases) {
   private sectionTree: CConfig | undefined;
 
   /** Replaces the section, so that the values that were read from the previous one are cleared. */

@@ -4,10 +4,10 @@ import {
   bindFieldsToEmployee,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   employeeDetailField,
   fieldSet,
-  formModel,
   makeChoicesFromTexts,
   precursorPicker,
   textArea,
@@ -18,7 +18,7 @@ import { addAliases } from "#records";
 const improvementPlanRequestTypeId = 66081;
 const presentWithEmployee = { with: "Indictee" };
 
-export class CWftPerformanceUpdate extends formModel({
+export class CWftPerformanceUpdate extends defineFormModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
     Precursor: precursorPicker("hr_pe.wf.Precursor:", improvementPlanRequestTypeId),
     Indictee: userField("hr_pe.pip.Employee:"),
@@ -55,7 +55,7 @@ addAliases(CWftPerformanceUpdate, {
   ExportResultsInfo: "ExportResults",
 });
 
-export const improvementRequestType = defineWorkflow({
+export const improvementRequestType = defineRequestType({
   id: improvementPlanRequestTypeId,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,

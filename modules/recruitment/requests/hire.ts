@@ -8,12 +8,12 @@ import {
   codecs,
   costCenterField,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type Field,
   type Form,
   fieldSet,
-  formModel,
   jobPositionField,
   makeChoicesFromTexts,
   managerNameOfDepartment,
@@ -115,7 +115,7 @@ const getterAliases = {
   stJobPosition: "nJobPosition",
 };
 
-export class CWftHire extends formModel(makeHireSections, getterAliases) {
+export class CWftHire extends defineFormModel(makeHireSections, getterAliases) {
   override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
 }
 
@@ -179,7 +179,7 @@ function autofillFromInterview(form: HireForm): void {
   });
 }
 
-export const hireRequestType = defineWorkflow({
+export const hireRequestType = defineRequestType({
   id: requestTypeIds.nHireWftId,
   title: "hr_stf.Hire Process",
   model: CWftHire,

@@ -5,16 +5,16 @@ import {
   autofill,
   choice,
   date,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type Field,
   type Form,
   type FormContext,
   fieldSet,
-  formModel,
   jobPositionField,
   jobPostings,
-  paged,
+  pagedPicker,
   readOnlyText,
   siteField,
   textArea,
@@ -43,7 +43,7 @@ const emptyPrecursorField = {
 
 const interviewInfoSection = fieldSet("hr_stf.wfiv.Interview Info", {
   Precursor: emptyPrecursorField,
-  JobPosting: paged(
+  JobPosting: pagedPicker(
     "hr_stf.wfiv.Job-posting:",
     jobPostings,
     { nStatus: postingState.submitted },
@@ -101,7 +101,7 @@ interface SectionReplacement {
   cfgSpecialInterviewer?: CConfig; // the whole new section, also for the interview record
 }
 
-export class CWftInterview extends formModel(makeInterviewSections, getterAliases) {
+export class CWftInterview extends defineFormModel(makeInterviewSections, getterAliases) {
   listInterviewersByStep = () => readInterviewers(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
@@ -188,7 +188,7 @@ function autofillFromPosting(form: InterviewForm): void {
   if (info.JobPosting.value !== "" && info.CandiID.value === "") void postingAutofill.ensureLoaded();
 }
 
-export const interviewRequestType = defineWorkflow({
+export const interviewRequestType = defineRequestType({
   id: requestTypeIds.nInterviewWftId,
   title: "hr_stf.Interview Process",
   model: CWftInterview,

@@ -1,11 +1,11 @@
 /** Requisition: a manager asks for new employees. After the approval, the server creates a job posting. */
 import { lpk, models, postToThirdPartyPages } from "#client";
 import {
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   type Form,
   fieldSet,
-  formModel,
   jobPositionField,
   number,
   precursorPicker,
@@ -36,7 +36,7 @@ const requisitionSections = {
   "Hire Count Schema": hireCountsSection,
 };
 
-export class CWftJobRequstion extends formModel(requisitionSections) {}
+export class CWftJobRequstion extends defineFormModel(requisitionSections) {}
 
 /** A space. An empty text would show as "<None>", as if no hire were above the quota. */
 const notCalculatedText = "\u00a0";
@@ -59,7 +59,7 @@ function updateHiresAboveQuotaOnChange({ fields, models, on, task }: Form<typeof
   on([Department, count], updateHiresAboveQuota);
 }
 
-export const requisitionRequestType = defineWorkflow({
+export const requisitionRequestType = defineRequestType({
   id: requisitionTypeId,
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,

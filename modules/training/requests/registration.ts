@@ -5,14 +5,14 @@ import {
   autofill,
   bindFieldsToEmployee,
   costCenterField,
-  defineWorkflow,
+  defineFormModel,
+  defineRequestType,
   departmentField,
   employeeDetailField,
   type Field,
   fieldSet,
-  formModel,
   lessons,
-  paged,
+  pagedPicker,
   precursorPicker,
   readOnlyText,
   textArea,
@@ -34,7 +34,7 @@ const makeLessonDetailField = (label: string, fieldName: string) =>
 const registrationSections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
     Precursor: precursorPicker("hr_trn.wf.Precursor:", requestTypeIds.nLessonRegistWftId),
-    LessonID: paged(
+    LessonID: pagedPicker(
       "hr_trn.wfreg.Training:",
       lessons,
       { nStatus: lessonState.registering },
@@ -54,7 +54,7 @@ const registrationSections = {
   }),
 };
 
-export class CWftCourseRegister extends formModel(registrationSections, {
+export class CWftCourseRegister extends defineFormModel(registrationSections, {
   GetTel: "GetTelephone",
   stTel: "stTelephone",
 }) {}
@@ -69,7 +69,7 @@ async function showLessonName(lesson: Field<string>): Promise<void> {
   if (lesson.value === id && lessonName !== lpk("<Invalid>")) lesson.text = `${lessonName} [${FormatBigId(id)}]`;
 }
 
-export const lessonRegistrationRequestType = defineWorkflow({
+export const lessonRegistrationRequestType = defineRequestType({
   id: requestTypeIds.nLessonRegistWftId,
   title: "hr_trn.Training Register",
   revocable: true,

@@ -6,9 +6,9 @@ import {
   type Field,
   type FieldOptions,
   type FieldType,
-  fieldType,
   isMarkedUnanswered,
   type Label,
+  makeFieldType,
   number,
   textBox,
   withSetup,
@@ -94,7 +94,7 @@ export const makeRemainingVacationUsesField = (
   label: Label,
   fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
-  fieldType(
+  makeFieldType(
     {
       control: "text",
       read(tree, name) {
@@ -136,7 +136,7 @@ export const makeReadOnlyTimeField = (
   end: number,
   fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
-  fieldType(
+  makeFieldType(
     {
       control: "time",
       read(tree, name) {
@@ -156,7 +156,7 @@ export const makeDayCountField = (
   label: Label,
   fieldOptions: FieldOptions<number | null>,
 ): FieldType<Field<number | null>> =>
-  fieldType(
+  makeFieldType(
     {
       control: "text",
       ...codecs.count,

@@ -1,6 +1,6 @@
 /** The model of vacation adjustments for third-party code. */
 import { lpk } from "#client";
-import { type Field, formModel } from "#forms";
+import { defineFormModel, type Field } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Duration } from "../duration-field.ts";
 import { minutesPerDay } from "../time-span.ts";
@@ -56,7 +56,7 @@ const getterByOldName = {
 } as const;
 type ResetSectionFunction = (values: Record<string, unknown>) => void;
 
-export class CWftChangeVacation extends formModel(adjustmentFormSections, {
+export class CWftChangeVacation extends defineFormModel(adjustmentFormSections, {
   GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
   GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
 }) {

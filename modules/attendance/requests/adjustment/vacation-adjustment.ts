@@ -1,5 +1,5 @@
 /** HR corrects an employee's balance of a vacation type: manually, after a leave or a trip, or as a compensation. */
-import { codecs, defineWorkflow } from "#forms";
+import { codecs, defineRequestType } from "#forms";
 import { attendanceModel } from "../../managers.ts";
 import { requestTypeIds } from "../../request-types.ts";
 import { addApplicantRules } from "../applicant.ts";
@@ -45,7 +45,7 @@ function addVacationInfoRules(form: AdjustmentForm, balance: AdjustedBalance, on
   if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
 }
 
-export const vacationAdjustmentRequestType = defineWorkflow({
+export const vacationAdjustmentRequestType = defineRequestType({
   id: requestTypeIds.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
   model: CWftChangeVacation,
