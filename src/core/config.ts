@@ -117,6 +117,7 @@ export class CConfig {
     return new CConfig(this.removeNode(path));
   }
 
+  /** Calls `run` for each subkey. */
   EnumSubkey<A = undefined>(run: (parent: CConfig, subkeyName: string, arg: A) => void, arg?: A): void {
     const { tblSubkeys } = this.rootNode;
     for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
@@ -144,6 +145,7 @@ export class CConfig {
     return !this.HasValue() && !this.HasSubkey();
   }
 
+  /** True if both are the same key of the same tree. Keys with equal values aren't equal. */
   Equals(other: unknown): boolean {
     return other instanceof CConfig && other.rootNode === this.rootNode;
   }
