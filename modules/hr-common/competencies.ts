@@ -111,11 +111,11 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     const { nType, stNum, stName, stDef, gLvList } = this.getCurrent();
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
+  GetPartyEntityById = (id: Id) => this.GetEntityById(id);
 }
 
 addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlNameByIdRev: "loadNameAtTime",
-  GetPartyEntityById: "GetEntityById",
   SetCmpMdlPermInfo: "SetPermInfo",
   GetCmpMdlById: "load",
   GetCurCmpMdl: "getCurrent",

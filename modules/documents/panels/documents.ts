@@ -17,7 +17,7 @@ const withoutLoadMask = { bShowLoadMask: false };
 export class FolderPanel implements Panel {
   readonly name = "DocMgrMain";
   readonly component = markComponentRaw(DocumentsView);
-  readonly folderId: number;
+  readonly nTreeNode: number;
   readonly title: string;
   readonly state = shallowReactive({
     folders: [] as FolderRow[],
@@ -41,7 +41,7 @@ export class FolderPanel implements Panel {
   });
 
   constructor(nTreeNode = 0, name = "") {
-    this.folderId = nTreeNode;
+    this.nTreeNode = nTreeNode;
     this.title = name || lpk("gen_dmgr.Document Management");
     if (this.isTopLevel) return;
     this.showSubfolders();
@@ -49,7 +49,7 @@ export class FolderPanel implements Panel {
   }
 
   private get isTopLevel(): boolean {
-    return this.folderId === 0;
+    return this.nTreeNode === 0;
   }
 
   /** False if the folder has only subfolders: below them, the empty list of documents would say "None". */
@@ -68,7 +68,7 @@ export class FolderPanel implements Panel {
   private loadDocuments(page: { nOffset: number; nLimit: number } & RequestOptions): Promise<Result<CPartDoc[]>> {
     return documentModel()
       .getDocumentMgr()
-      .loadDocuments({ ...page, nTreeNode: this.folderId });
+      .loadDocuments({ ...page, nTreeNode: this.nTreeNode });
   }
 
   /** Loads the folders if that failed at start-up. Returns no documents, because the top level has only folders. */
@@ -84,7 +84,7 @@ export class FolderPanel implements Panel {
   private showSubfolders(): void {
     const folderMgr = documentModel().getFolderMgr();
     const sortTextOf = ([id, , name]: FolderRow) => `${folderMgr.GetEntityById(id)?._stSeq ?? ""}${name}`;
-    const subfolders = folderMgr.listSubfolders(this.folderId);
+    const subfolders = folderMgr.listSubfolders(this.nTreeNode);
     this.state.folders = subfolders.sort((a, b) => LocaleCompare(sortTextOf(a), sortTextOf(b)));
   }
 

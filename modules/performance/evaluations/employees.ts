@@ -83,7 +83,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
   recordClass = CEmployeCheck;
   private evaluationOptions = new CConfig();
 
-  override makeEvaluationCells(row?: CPartEmployeCheck): GridCell[] {
+  override makeEvaluationCells = (row?: CPartEmployeCheck): GridCell[] => {
     if (!row) return [];
     const { stSeq, stId, nEmployee, stDepartment, n1rdManager, n2rdManager, nState, nPeriod, nLastHandOpState } = row;
     const userMgr = models().GetUserMgr();
@@ -94,7 +94,7 @@ export class CEmpCheckMgr extends ReportEvaluationMgr<CPartEmployeCheck, CEmploy
       ...[n1rdManager, n2rdManager].map((id) => userMgr.GetUserNameById(id)),
       ...[phaseTitleOf(nState), periodNameOf(nPeriod), phaseTitleOf(nLastHandOpState)],
     ];
-  }
+  };
   /** Returns all phases of an evaluation as choices. */
   GetState = listPhaseChoices;
   /** Returns the title of a phase. */

@@ -44,13 +44,13 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
 
   GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
   GetTargetById = (id: Id) => this.nameOf(id);
+  GetPartEntityById = (id: Id) => this.GetEntityById(id);
 }
 
 addAliases(CDptPeTargetMgr, {
   GetDptPeTargetNameByIdRev: "loadNameAtTime",
   AddOrUpdatePartByCurRecord: "updateListRow",
   RemoveDptPeTargetEntity: "removeListRow",
-  GetPartEntityById: "GetEntityById",
   SetDptPeTargetPermInfo: "SetPermInfo",
   GetDptPeTargetById: "load",
   GetCurDptPeTarget: "getCurrent",

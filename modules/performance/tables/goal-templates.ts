@@ -1,4 +1,4 @@
-import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, type Id } from "#records";
 import module from "../module.json";
 import { CPartPersonPeTarget } from "./list-rows.ts";
 import { PathTable } from "./path-table.ts";
@@ -18,11 +18,11 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
 
   GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
+  GetPartEntityById = (id: Id) => this.GetEntityById(id);
 }
 
 addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetNameByIdRev: "loadNameAtTime",
-  GetPartEntityById: "GetEntityById",
   SetPersonPeTargetPermInfo: "SetPermInfo",
   GetPersonPeTargetById: "load",
   GetCurPersonPeTarget: "getCurrent",
