@@ -63,7 +63,8 @@ export function makeCacheBustingQuery(): string {
   return query;
 }
 
-export function readQueryParameter(parameterName: string, query = globalThis.location?.search ?? ""): string {
+/** Returns a parameter of the page's address. */
+export function GetQueryStringByName(parameterName: string, query = globalThis.location?.search ?? ""): string {
   const escapedName = parameterName.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
   return new RegExp(`[?&]${escapedName}=([^&]+)`, "i").exec(query)?.[1] ?? "";
 }

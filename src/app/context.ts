@@ -18,7 +18,7 @@ const valueByFlagName = new Map<string, unknown>();
 export const setFlag = ({ name, value }: { name: string; value: unknown }): void => {
   valueByFlagName.set(name, value);
 };
-export const getFlag = (name: string): unknown => valueByFlagName.get(name);
+export const GetAddFlag = (name: string): unknown => valueByFlagName.get(name);
 
 // ---- positions ----
 
@@ -51,7 +51,7 @@ export function AddGeoLocation(position?: GeoLocation | null): void {
   geoState.recentPositions.push(position);
   geoState.recentPositions.splice(0, geoState.recentPositions.length - geoState.maxRecentCount);
 }
-export const getRecentPositions = (): GeoLocation[] => geoState.recentPositions;
+export const GetAllGeoLocation = (): GeoLocation[] => geoState.recentPositions;
 
 // ---- hooks of business modules ----
 
@@ -73,4 +73,4 @@ const installedModuleNameByKey = new Map<string, string>();
 export const addInstalledModule = (key: string, moduleName: string): void => {
   installedModuleNameByKey.set(key, moduleName);
 };
-export const getInstalledModuleName = (key: string): string | undefined => installedModuleNameByKey.get(key);
+export const GetInstallBModName = (key: string): string | undefined => installedModuleNameByKey.get(key);

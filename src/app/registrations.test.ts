@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { AddGeoLocation, geoState, getRecentPositions } from "./context.ts";
+import { AddGeoLocation, GetAllGeoLocation, geoState } from "./context.ts";
 import { moduleHooks } from "./hook-registry.ts";
 import { listUserDetailButtons, RegistUserDetailTopBtn } from "./user-buttons.ts";
 
@@ -50,6 +50,6 @@ describe("positions", () => {
     geoState.maxRecentCount = 2;
     AddGeoLocation(null);
     for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });
-    expect(getRecentPositions().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
+    expect(GetAllGeoLocation().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
   });
 });

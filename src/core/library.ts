@@ -35,8 +35,10 @@ export function makeSearchTest(typedPattern: string): (candidate: string) => boo
 
 let sortKeyOf: (text: string) => string = (text) => text;
 
-/** `map` gives characters a text to sort by, such as Pinyin. An empty map only ignores case. */
-export function setTextSortOrder(sortTextByCharacter?: Record<string, string> | null): void {
+/**
+ * Sets how texts are sorted. The map gives characters a text to sort by, such as Pinyin. An empty map only ignores case.
+ */
+export function ResetCharcodeMap(sortTextByCharacter?: Record<string, string> | null): void {
   if (!sortTextByCharacter) sortKeyOf = (text) => text;
   else if (Object.keys(sortTextByCharacter).length === 0) sortKeyOf = (text) => text.toLowerCase();
   else {

@@ -76,10 +76,10 @@ export function listenToButtons(page: NavigablePage): void {
   void attempt(() => Keyboard.addListener("keyboardDidHide", onKeyboardHidden));
 }
 
-export async function hideKeyboard(): Promise<void> {
+export async function HideKey(): Promise<void> {
   if (hasPlugin("Keyboard")) await attempt(() => Keyboard.hide());
 }
 
-export async function showKeyboard(): Promise<void> {
+export async function ShowKeyBoard(): Promise<void> {
   if (hasPlugin("Keyboard")) await attempt(() => Keyboard.show());
 }

@@ -1,5 +1,5 @@
 /** Collects the globals for third-party pages and modules. The functions themselves are in other files. */
-import { environment, loginPageUrl, readQueryParameter } from "../../app/address.ts";
+import { environment, GetQueryStringByName, loginPageUrl } from "../../app/address.ts";
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { GetLocale, SetLocale } from "../../app/locale.ts";
@@ -43,7 +43,7 @@ import { addThirdPartyManagerMethods } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addThirdPartyRequestMethods } from "./request-operations.ts";
 import { addRequestFunctionsToTaskQueue } from "./task-queue.ts";
-import { coreLibrary, thirdPartyTools } from "./toolkits.ts";
+import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
 import { extendBuiltInPrototypes } from "./value-operations.ts";
 import { CWftValueReader } from "./value-reader.ts";
@@ -93,10 +93,10 @@ const typesOfMessagesFromThirdParties = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const deliverMessage = (receiverName: string, message: unknown): boolean =>
+const PostCall = (receiverName: string, message: unknown): boolean =>
   thirdPartyMessenger.deliverOrQueueMessage(receiverName, message);
-const thirdPartyConstantsAndHelpers = {
-  PostCall: deliverMessage,
+const QXMS = {
+  PostCall,
   ...permissions,
   MIMETYPE,
   ...configValues,
@@ -128,9 +128,9 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
   addThirdPartyRequestMethods();
   addRequestFunctionsToTaskQueue();
   exposeGlobals({
-    TOLM: coreLibrary,
-    TOOLS: thirdPartyTools,
-    QXMS: thirdPartyConstantsAndHelpers,
+    TOLM,
+    TOOLS,
+    QXMS,
     BASENS: { MIMETYPE },
     ...makeAppGlobals(controllers),
     "QXMS.MODEL": { ...managerClasses, ...recordClasses, CBaseModel: makeCallableWithoutNew(CBaseModel) },
@@ -154,11 +154,11 @@ export function exposeAllGlobals(shell: ValuesByName, controllers: Record<string
     },
     UX: { AutoWrapTextArea },
   });
-  const moduleEntryPathTemplate = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
+  const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
   Object.assign(globalThis, shell, {
     g_rootApiNexus: thirdPartyMessenger,
-    g_stBModInitPath: moduleEntryPathTemplate,
-    GetQueryStringByName: readQueryParameter,
+    g_stBModInitPath,
+    GetQueryStringByName,
   });
   defineGetters(globalThis, {
     g_lpkMain: getLanguagePack,

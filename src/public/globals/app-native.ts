@@ -6,7 +6,7 @@ import { eventCountByType } from "../../app/notifications.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import type { AttachedFile } from "../../app/phone.ts";
 import { measureAudioSeconds, playMessageSound, playOrPauseAudio, stopAudio } from "../../device/audio.ts";
-import { backButtonBlocks, hideKeyboard, showKeyboard } from "../../device/buttons.ts";
+import { backButtonBlocks, HideKey, ShowKeyBoard } from "../../device/buttons.ts";
 import * as files from "../../device/downloads.ts";
 import { removeLocalValue } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
@@ -108,7 +108,7 @@ const soundFunctions = {
 };
 
 /** Asks the user for the permission if necessary. */
-async function runIfPermitted(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
+async function CheckPermission(options: { permission: string; fnCb?: DoneCallback; fnFailedCb?: DoneCallback }) {
   if (isIos() || (await requestPermission(options.permission))) options.fnCb?.();
   else options.fnFailedCb?.();
 }
@@ -119,10 +119,10 @@ const deviceGlobals = {
   bIsInstallPermissions: true,
   IsAndroid: isAndroid,
   IsIOS: isIos,
-  CheckPermission: runIfPermitted,
+  CheckPermission,
   CheckUpdate: () => CheckUpdate(),
-  HideKey: hideKeyboard,
-  ShowKeyBoard: showKeyboard,
+  HideKey,
+  ShowKeyBoard,
   OpenWindow(url: string) {
     void openAddress(url);
     return null;
@@ -142,15 +142,15 @@ const deviceGlobals = {
 
 export async function exposePhoneGlobals(): Promise<void> {
   listenToVisibility();
-  const notificationIcon = clientFileUrl("/images/app/logo.png");
-  const phoneFunctions = {
+  const stScheduleIcon = clientFileUrl("/images/app/logo.png");
+  const appNative = {
     ...phoneEventGlobals,
     ...storageFunctions,
     ...fileFunctions,
     ...soundFunctions,
     ...deviceGlobals,
-    stScheduleIcon: notificationIcon,
+    stScheduleIcon,
   };
-  Object.assign(globalThis, { appNative: phoneFunctions });
-  phoneFunctions.stNativeFilePath = (await attemptWithTimeout(files.getUserFolderUrl)) ?? "";
+  Object.assign(globalThis, { appNative });
+  appNative.stNativeFilePath = (await attemptWithTimeout(files.getUserFolderUrl)) ?? "";
 }

@@ -8,7 +8,8 @@ import { bodyOf } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { relogin } from "../../net/session.ts";
 
-const isRequestIdle = (request?: XMLHttpRequest | null): boolean =>
+/** True if the request can be sent, because it isn't in flight. */
+export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);
 
 interface RequestResult {
@@ -17,7 +18,7 @@ interface RequestResult {
   iReturnData: CConfig | string;
 }
 
-function readRequestResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
+export function GetReqResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
   const { status, responseText } = request;
   const result = { bReqIsOk: status === 200, stErrorId: request.getResponseHeader("X-HelpID") ?? "" };
   if (status === 401 && !bStayOnPage) pageUi.handleSessionEnd();
@@ -71,15 +72,16 @@ function requestSync(options: BlockingRequest, request: XMLHttpRequest): Request
   }
   const { status } = request;
   if (status === 410) reportRefusedHost();
-  const result = readRequestResult(request, options.bLoginInvoke);
+  const result = GetReqResult(request, options.bLoginInvoke);
   const hidesFailureDetails = status === 410 || status === 600 || (status === 401 && !options.bLoginInvoke);
   return hidesFailureDetails ? makeFailure() : result;
 }
 
-function sendBlockingRequest(options: BlockingRequest): RequestResult {
+/** Sends a request and returns its response. The page is blocked meanwhile. */
+export function SynAjax(options: BlockingRequest): RequestResult {
   const { xhr = new XMLHttpRequest() } = options;
   // another tab may have logged in somebody else
-  if (!isRequestIdle(xhr) || !isOwnSession()) return makeFailure();
+  if (!IsXhrReady(xhr) || !isOwnSession()) return makeFailure();
   try {
     return requestSync(options, xhr);
   } catch (error) {
@@ -88,20 +90,13 @@ function sendBlockingRequest(options: BlockingRequest): RequestResult {
 }
 
 /** Only the phone app has a saved login. In a browser neither callback is called. */
-async function logInAgain(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+export async function RetryAutoLogin(options: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
   if (!environment.isNative) return;
   (await relogin()) ? options.fnSuccess?.() : options.fnFailure?.();
 }
 
-async function logInAgainOrEndSession({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (environment.isNative) await logInAgain({ fnSuccess, fnFailure: pageUi.handleSessionEnd });
+/** To be called when the session has ended. The phone app logs in again, a browser goes to the login page. */
+export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
+  if (environment.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: pageUi.handleSessionEnd });
   else pageUi.handleSessionEnd();
 }
-
-export {
-  isRequestIdle as IsXhrReady,
-  logInAgain as RetryAutoLogin,
-  logInAgainOrEndSession as Process401RetryIfNeed,
-  readRequestResult as GetReqResult,
-  sendBlockingRequest as SynAjax,
-};

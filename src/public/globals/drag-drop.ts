@@ -36,14 +36,12 @@ function sendMatchingMouseEvent(event: TouchEvent): void {
 
 const touchEventTypes = ["touchstart", "touchmove", "touchend", "touchcancel"] as const;
 
-function startDragEmulation(): void {
+export function InstallDragDropEmulator(): void {
   if (!IsMobileRuntime()) return;
   for (const type of touchEventTypes)
     document.addEventListener(type, sendMatchingMouseEvent, { capture: true, passive: false });
 }
 
-function stopDragEmulation(): void {
+export function UninstallDragDropEmulator(): void {
   for (const type of touchEventTypes) document.removeEventListener(type, sendMatchingMouseEvent, true);
 }
-
-export { startDragEmulation as InstallDragDropEmulator, stopDragEmulation as UninstallDragDropEmulator };

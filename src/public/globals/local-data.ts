@@ -63,13 +63,13 @@ export async function ReadLocalData(options: {
   return value ?? "";
 }
 
-export function writeToLocalStorageOrCookie(key: string, value: string): void {
+export function SetCookie(key: string, value: string): void {
   try {
     writeToBrowserStorage(key, value, true);
   } catch {}
 }
 
-export function readFromLocalStorageOrCookie(key: string): string {
+export function GetCookie(key: string): string {
   try {
     return findWebStorage()?.getItem(key) || readCookie(key);
   } catch {

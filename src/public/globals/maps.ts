@@ -6,28 +6,20 @@ import type { MapPoint } from "../../device/map/map-point.ts";
 import { findAddress } from "../../device/map/places.ts";
 
 /** Calls `fnCb` when the map has stopped moving. */
-function fitMapToPoints(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
+export function SetViewportOnMap(options: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
   if (!options.iMap || !options.giViewportPoints?.length) return;
   options.iMap.fitPoints(options.giViewportPoints);
   if (options.fnCb) setTimeout(options.fnCb, 500);
 }
 
-const centerMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
+export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
 
-const addCircle = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
+export const AddCircleToMap = (options: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
   options.iMap.addCircle(options.iPoint, options.nPunchRange);
 
-const addMarker = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
+export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.addMarker(point);
 
-async function showAddressOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
+export async function OpenInfoWindowOnMap(options: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
   const address = options.stCnt || (await findAddress(await loadSettings(), options.iPoint));
   if (!options.iMap.isClosed) options.iMap.showInfo(options.iPoint, lpk("Address:"), address);
 }
-
-export {
-  addCircle as AddCircleToMap,
-  addMarker as AddMarkerToMap,
-  centerMap as SetCenterAndZoomOnMap,
-  fitMapToPoints as SetViewportOnMap,
-  showAddressOnMap as OpenInfoWindowOnMap,
-};

@@ -1,22 +1,26 @@
-/** Functions for amounts, versions and bits, for third-party code, which knows them by the names at the end. */
+/** Functions for amounts, versions and bits, for third-party code. */
 import { ShowInfo } from "../../app/boxes.ts";
 import { padWithZeros, ToFixedStr } from "../../core/numbers.ts";
 import { escapeHtml } from "../../core/text.ts";
 
-const nextIdAfter = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
+/** Returns 1 after the maximum. */
+export const CalcNextValidId = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
 
-function toBinaryDigits(value: unknown): string | 0 {
+/** Returns a number in binary digits. */
+export function ToBin(value: unknown): string | 0 {
   const wholeNumber = Number.parseInt(String(value), 10);
   return Number.isNaN(wholeNumber) ? 0 : wholeNumber.toString(2);
 }
 
-function formatVersion(version?: number): string | number | undefined {
+/** Formats a version: "1.2.3-0004". The server sends its four parts in one number. */
+export function CalcVersionString(version?: number): string | number | undefined {
   if (!version) return version;
   const [major, minor, build] = [version >>> 27, (version >>> 22) & 31, (version >>> 11) & 2047];
   return `${major}.${minor}.${build}-${padWithZeros(version & 2047, 4)}`;
 }
 
-function addThousandsSeparators(value: unknown, { bAddDecimals = true } = {}): unknown {
+/** Formats an amount: "1,234.50". */
+export function GetMicrometerMoney(value: unknown, { bAddDecimals = true } = {}): unknown {
   const text = ToFixedStr(value);
   if (text === "") return value;
   const [whole = "", cents] = text.split(".");
@@ -24,7 +28,8 @@ function addThousandsSeparators(value: unknown, { bAddDecimals = true } = {}): u
   return bAddDecimals ? `${groupedDigits}.${cents}` : groupedDigits;
 }
 
-const removeThousandsSeparators = (text?: string): string => (text ?? "").replaceAll(",", "");
+/** Removes the commas of a formatted amount. */
+export const GetValueByMicrometerMoney = (text?: string): string => (text ?? "").replaceAll(",", "");
 
 const financialDigits = "零壹贰叁肆伍陆柒捌玖";
 
@@ -50,7 +55,7 @@ function writeWholeAmountInChinese(whole: string): string {
 }
 
 /** Uses the characters for financial documents, which are hard to forge. */
-function writeAmountInChinese(amount?: string | number | null): string {
+export function GetBigMoney(amount?: string | number | null): string {
   if (amount === "" || amount === null || amount === undefined) return "零";
   const [signed = "", decimals = ""] = String(amount).split(".");
   if (signed.length > 12) {
@@ -65,12 +70,3 @@ function writeAmountInChinese(amount?: string | number | null): string {
   const text = (integerPartText && `${integerPartText}元`) + tenthsText + centsText;
   return (signed.startsWith("-") ? "负" : "") + (text === "整" ? "零元整" : text);
 }
-
-export {
-  addThousandsSeparators as GetMicrometerMoney,
-  formatVersion as CalcVersionString,
-  nextIdAfter as CalcNextValidId,
-  removeThousandsSeparators as GetValueByMicrometerMoney,
-  toBinaryDigits as ToBin,
-  writeAmountInChinese as GetBigMoney,
-};

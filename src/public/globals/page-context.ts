@@ -29,19 +29,16 @@ import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
 import { thirdPartyMessageDispatcher } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
-import { pickerFactory } from "./widget-creator.ts";
+import { ctlWidgetCreator } from "./widget-creator.ts";
 
 type ValuesByName = Record<string, unknown>;
 
 const pageStateFunctions = {
   ...ownContext,
   SetAddFlag: ownContext.setFlag,
-  GetAddFlag: ownContext.getFlag,
   GetEnableGeoPosTrackingKey: ownContext.getTrackingSettingSection,
   GetEnableGeoPosTrackingName: ownContext.getTrackingSettingName,
-  GetAllGeoLocation: ownContext.getRecentPositions,
   SetInstallBModName: ownContext.addInstalledModule,
-  GetInstallBModName: ownContext.getInstalledModuleName,
   ...locale,
   ...themeIcons,
 };
@@ -81,7 +78,7 @@ export class CWfsCtl {
 }
 
 const ignoredReloadFlags: Record<string, unknown> = {}; // third-party code sets these flags, this client ignores them
-function setIgnoredReloadFlags(flag: unknown): void {
+function SetReloadAllWfeFlag(flag: unknown): void {
   for (const name of Object.keys(ignoredReloadFlags)) ignoredReloadFlags[name] = flag;
 }
 
@@ -95,7 +92,7 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,
-    giAllGeoLocation: ownContext.getRecentPositions(),
+    giAllGeoLocation: ownContext.GetAllGeoLocation(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => pageUi.loadMask.Show(),
@@ -132,8 +129,8 @@ export function makeAppGlobals(controllers: Record<string, () => unknown>): Reco
     tqInitModel: getStartUpQueue(),
     tqInitModelCb: new CTaskQueue(),
     gbReLoadWfe: ignoredReloadFlags,
-    SetReloadAllWfeFlag: setIgnoredReloadFlags,
-    ctlWidgetCreator: pickerFactory,
+    SetReloadAllWfeFlag,
+    ctlWidgetCreator,
     fnDiscussShowAtt: openCommentAttachment,
   };
   for (const [name, get] of Object.entries(controllers)) {

@@ -31,12 +31,13 @@ function measureText(text: string, { className = "", fontSize = "", fontFamily =
   return size;
 }
 
-const measureLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
+/** Returns the width in px that the longest of the texts needs. */
+export const GetLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
   texts ? Math.max(style.nMiniWidth ?? 50, ...texts.map((text) => measureText(text, style).width + 1)) : 150;
 
-const measureTextHeight = (text: string): number => measureText(text).height + 1;
+export const GetStringHeight = (text: string): number => measureText(text).height + 1;
 
-const measureButtonWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measureText(text).width + 20));
+export const GetBtnWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measureText(text).width + 20));
 
 interface KeyValue {
   key: string;
@@ -44,11 +45,11 @@ interface KeyValue {
 }
 
 /** Returns the HTML of a table of labels and values, with as many pairs in a row as fit. Empties `giKeyValue`. */
-function makeTableMarkup(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
+export function GetListItemTpl(options: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
   const { gstLabel, gstValue, giKeyValue } = options;
   if (!gstLabel || !gstValue || !giKeyValue) return "";
   const style = { className: "calcTableTd" };
-  const [labelWidth, valueWidth] = [measureLabelWidth(gstLabel, style), measureLabelWidth(gstValue, style)];
+  const [labelWidth, valueWidth] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];
   const pairsInRow = Math.max(1, Math.floor((document.body.clientWidth - 30) / (labelWidth + valueWidth)));
   const rowsMarkup: string[] = [];
   while (giKeyValue.length > 0) {
@@ -62,35 +63,37 @@ function makeTableMarkup(options: { gstLabel?: string[]; gstValue?: string[]; gi
   return `<div><table class="tableCls">${rowsMarkup.join("")}</table></div>`;
 }
 
-function sortByTag(records: { nTag: number | string }[], bDescending = false): void {
+export function ArraySortWithTag(records: { nTag: number | string }[], bDescending = false): void {
   const readTag = (record: { nTag: number | string }) => Number.parseInt(String(record.nTag), 10);
   records.sort((a, b) => (bDescending ? readTag(b) - readTag(a) : readTag(a) - readTag(b)));
 }
 
-const makeToolbarIconMarkup = ({ cls = "" } = {}): string =>
+export const GetTbarIconBtnHtml = ({ cls = "" } = {}): string =>
   `<i class="iconfont iconfont-tbar-item${cls && ` ${escapeHtml(cls)}`}"></i>`;
 
-const makeToolbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
+export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
   text: "&nbsp;",
   width: nWidth,
   bNotRemove,
 });
 
 /** Shortens a request's id to its last digits, which are enough to tell revisions apart. */
-const shortenRequestId = (id: string): string =>
+export const FormatRevisionWfeId = (id: string): string =>
   id === "" ? lpk("<None>") : id.length > 4 ? `...${id.slice(-4)}` : id;
 
-function setTapHandler(element: HTMLElement, run?: ((event: Event) => void) | null): void {
+export function RegistClick(element: HTMLElement, run?: ((event: Event) => void) | null): void {
   if (run) element[IsMobileRuntime() ? "ontouchstart" : "onclick"] = run;
 }
 
-function cancelEvent(event: Event): void {
+/** Also prevents the browser's default action. */
+export function StopPropagation(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
   event.stopImmediatePropagation();
 }
 
-function runAtNextTouch(run: (event: Event) => void): void {
+/** Calls `run` once, at the next touch on the page. */
+export function OnMouseDownCb(run: (event: Event) => void): void {
   const onNextTouch = (event: Event) => {
     removePressListener(onNextTouch);
     run(event);
@@ -98,11 +101,13 @@ function runAtNextTouch(run: (event: Event) => void): void {
   addPressListener(onNextTouch);
 }
 
-function preventPullToReload(): void {
+/** Keeps browsers from reloading the page when the user pulls it down. */
+export function HookPullDownReloadPage(): void {
   if (!environment.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
 }
 
-function showErrorAndGoToStart(detail: string): void {
+/** Shows an error, and then the start page. */
+export function ShowErrorEventObjSkip(detail: string): void {
   pageUi.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
   pageUi.goTo("/");
 }
@@ -114,7 +119,8 @@ export interface DetachablePanel {
 
 const placeholders = new WeakMap<DetachablePanel, Comment>();
 
-function detachPanel(panel: DetachablePanel): void {
+/** Takes a panel out of the page. `AttachPanel` puts it back in its place. */
+export function DetachPanel(panel: DetachablePanel): void {
   if (!panel.element?.parentNode || panel.bIsDetach) return;
   const placeholder = placeholders.get(panel) ?? document.createComment("");
   placeholders.set(panel, placeholder);
@@ -122,7 +128,7 @@ function detachPanel(panel: DetachablePanel): void {
   panel.bIsDetach = true;
 }
 
-function attachPanel(panel: DetachablePanel): void {
+export function AttachPanel(panel: DetachablePanel): void {
   if (!panel.bIsDetach || !panel.element) return;
   placeholders.get(panel)?.replaceWith(panel.element);
   panel.bIsDetach = false;
@@ -133,29 +139,10 @@ export class CContainerStatus extends ViewStatus {
   /** Called when the panel has loaded. Returns true if it shows now. */
   override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
     const isShown = super.ChangeStatusToCompleted();
-    if (!isShown && panel) detachPanel(panel);
+    if (!isShown && panel) DetachPanel(panel);
     return isShown;
   }
 }
 
-const scrollPanelToTop = (panel?: DetachablePanel | null): void =>
+export const ScrollPanelToTop = (panel?: DetachablePanel | null): void =>
   panel?.element?.scrollTo({ top: 0, behavior: "smooth" });
-
-export {
-  attachPanel as AttachPanel,
-  cancelEvent as StopPropagation,
-  detachPanel as DetachPanel,
-  makeTableMarkup as GetListItemTpl,
-  makeToolbarIconMarkup as GetTbarIconBtnHtml,
-  makeToolbarSpacer as GetTbarSpacer,
-  measureButtonWidth as GetBtnWidth,
-  measureLabelWidth as GetLabelWidth,
-  measureTextHeight as GetStringHeight,
-  preventPullToReload as HookPullDownReloadPage,
-  runAtNextTouch as OnMouseDownCb,
-  scrollPanelToTop as ScrollPanelToTop,
-  setTapHandler as RegistClick,
-  shortenRequestId as FormatRevisionWfeId,
-  showErrorAndGoToStart as ShowErrorEventObjSkip,
-  sortByTag as ArraySortWithTag,
-};

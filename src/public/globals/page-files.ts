@@ -65,12 +65,10 @@ export const NewXhr = (): XMLHttpRequest => new XMLHttpRequest();
 
 export const RemoveCss = (url: string): void => document.getElementById(url)?.remove();
 
-function loadLanguagePackSync(path: string): CLangPack {
+export function LoadPlgHelpLpkInfo(path: string): CLangPack {
   try {
     return new CLangPack(path === "" ? {} : (ParseJson(readFileSync(versionedFileUrl(path))) as LangPackTable));
   } catch {
     return new CLangPack();
   }
 }
-
-export { loadLanguagePackSync as LoadPlgHelpLpkInfo };

@@ -6,14 +6,15 @@ export function fitSize(width: number, height: number, maxWidth: number, maxHeig
   return [width / shrinkFactor, height / shrinkFactor];
 }
 
-function loadPicture(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {
+export function LoadImage(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {
   if (address === "") return;
   const picture = new Image();
   picture.onload = () => fn.call(scope, picture);
   picture.src = address;
 }
 
-function fitPictureToScreen(options: {
+/** Shrinks a picture until it fits the screen, or the given size. */
+export function AdjustImgSize(options: {
   domImg: HTMLImageElement;
   nMaxWidth?: number;
   nMaxHeight?: number;
@@ -22,7 +23,7 @@ function fitPictureToScreen(options: {
 }): void {
   const { clientWidth, clientHeight } = document.body;
   const { domImg, nMaxWidth = clientWidth, nMaxHeight = clientHeight, bCustCenter, fnCb } = options;
-  loadPicture(domImg.src, ({ naturalWidth, naturalHeight }) => {
+  LoadImage(domImg.src, ({ naturalWidth, naturalHeight }) => {
     const [width, height] = fitSize(naturalWidth, naturalHeight, nMaxWidth, nMaxHeight);
     Object.assign(domImg.style, { width: `${width}px`, height: `${height}px` });
     if (bCustCenter) {
@@ -33,20 +34,22 @@ function fitPictureToScreen(options: {
   });
 }
 
-const quarterTurnsOf = (picture: HTMLElement): number => Number(picture.dataset.turns ?? 0);
+/** Returns the number of quarter turns to the right. */
+export const GetImgRotateStatus = (picture: HTMLElement): number => Number(picture.dataset.turns ?? 0);
 
 function setQuarterTurns(picture: HTMLElement, turns: number): void {
   picture.dataset.turns = String(turns);
   picture.style.transform = turns ? `rotate(${turns * 90}deg)` : "";
 }
 
-const rotatePicture = (picture: HTMLElement, bLeft = false): void =>
-  setQuarterTurns(picture, (quarterTurnsOf(picture) + (bLeft ? 3 : 1)) % 4);
+/** Turns a picture by a quarter, to the right unless `bLeft` is set. */
+export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
+  setQuarterTurns(picture, (GetImgRotateStatus(picture) + (bLeft ? 3 : 1)) % 4);
 
-const resetRotation = (picture: HTMLElement): void => setQuarterTurns(picture, 0);
+export const ClearImgRotate = (picture: HTMLElement): void => setQuarterTurns(picture, 0);
 
 /** Lets the user move a picture with one finger, scale it with two, and hide it with a tap. */
-function enableFingerZoom(picture: HTMLElement): void {
+export function RegistZoomImg(picture: HTMLElement): void {
   const fingerEvents = new Map<number, PointerEvent>();
   const measureFingerDistance = ([a, b] = [...fingerEvents.values()]) =>
     a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0;
@@ -77,17 +80,7 @@ function enableFingerZoom(picture: HTMLElement): void {
     picture.addEventListener(type, onFingerUp);
 }
 
-function setScaledBackground(url: string, element: HTMLElement = document.body): void {
+export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {
   if (url === "") return;
   Object.assign(element.style, { backgroundImage: `url(${JSON.stringify(url)})`, backgroundSize: "100% 100%" });
 }
-
-export {
-  enableFingerZoom as RegistZoomImg,
-  fitPictureToScreen as AdjustImgSize,
-  loadPicture as LoadImage,
-  quarterTurnsOf as GetImgRotateStatus,
-  resetRotation as ClearImgRotate,
-  rotatePicture as ImgRotate,
-  setScaledBackground as SetScaledBackground,
-};

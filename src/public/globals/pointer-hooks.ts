@@ -8,12 +8,7 @@ const makeListenerFunctions = (touch: string, mouse: string) => {
     remove: (run: (event: Event) => void): void => document.removeEventListener(getEventName(), run, true),
   };
 };
-const { add: addPressListener, remove: removePressListener } = makeListenerFunctions("touchstart", "mousedown");
-const { add: addReleaseListener, remove: removeReleaseListener } = makeListenerFunctions("touchend", "mouseup");
+const { add: StartHookMouseDown, remove: StopHookMouseDown } = makeListenerFunctions("touchstart", "mousedown");
+const { add: StartHookMouseUp, remove: StopHookMouseUp } = makeListenerFunctions("touchend", "mouseup");
 
-export {
-  addPressListener as StartHookMouseDown,
-  addReleaseListener as StartHookMouseUp,
-  removePressListener as StopHookMouseDown,
-  removeReleaseListener as StopHookMouseUp,
-};
+export { StartHookMouseDown, StartHookMouseUp, StopHookMouseDown, StopHookMouseUp };

@@ -13,7 +13,7 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
 };
 
 /** For "OnSave" and "OnSubmit". */
-function makePrecursorLinker({ stPrecursorId }: PrecursorOptions) {
+export function GetSaveOrSubmitCb({ stPrecursorId }: PrecursorOptions) {
   if (!stPrecursorId) return undefined;
   return async function (this: CWorkFlowPanel, next: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
@@ -26,25 +26,21 @@ function makePrecursorLinker({ stPrecursorId }: PrecursorOptions) {
 type PrecursorArguments = [panel: CWorkFlowPanel, name: string, id: string];
 
 /** Chooses a precursor. Third-party forms pass the panel as the first argument, or call the function on the panel. */
-function choosePrecursor(this: unknown, ...args: PrecursorArguments | [name: string, id: string]): void {
+export function SetWfePrecursorFromModel(
+  this: unknown,
+  ...args: PrecursorArguments | [name: string, id: string]
+): void {
   const [panel, name, id] = (args.length < 3 ? [this, ...args] : args) as PrecursorArguments;
   pickerOf(panel, name)?.preset(id);
 }
 
 /** For "Renew from this": links the new request to the renewed one, or to `stPrecursor`. */
-function makePrecursorChooser({ stPrecursorId, stPrecursor }: PrecursorOptions & { stPrecursor?: string }) {
+export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: PrecursorOptions & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
-    choosePrecursor(this, stPrecursorId, stPrecursor || nModelWfeId);
+    SetWfePrecursorFromModel(this, stPrecursorId, stPrecursor || nModelWfeId);
   };
 }
 
 /** Third-party code calls this before it searches a precursor. That isn't needed: the pickers find each one. */
-const returnFalse = (): boolean => false;
-
-export {
-  choosePrecursor as SetWfePrecursorFromModel,
-  makePrecursorChooser as GetCreateFromModelCb,
-  makePrecursorLinker as GetSaveOrSubmitCb,
-  returnFalse as MakeSurePrecursorOneRecord,
-};
+export const MakeSurePrecursorOneRecord = (): boolean => false;

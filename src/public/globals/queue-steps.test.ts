@@ -8,7 +8,7 @@ import {
   startMessagingClient,
 } from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
-import { addThirdPartyManagerMethods, recordVoiceClip } from "./queue-steps.ts";
+import { addThirdPartyManagerMethods, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** The manager with the methods that only third-party code uses. */
@@ -75,6 +75,6 @@ it("a recording that can't start doesn't stop its queue", async () => {
   const queue = new RequestQueue();
   const next = vi.fn();
   queue.AppendTask(next);
-  await recordVoiceClip(queue);
+  await StartRecording(queue);
   expect([next.mock.calls.length, queue.GetVar("bIsRecordingOk")]).toEqual([1, false]);
 });

@@ -13,7 +13,7 @@ import { doNothing } from "./do-nothing.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Records a voice message. Sets the variables "bIsRecordingOk" and "iRecordingResult". */
-export async function recordVoiceClip(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
+export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
   const clip = await phone()
     ?.record?.(nDuration)
     .catch(() => null);
@@ -51,13 +51,13 @@ interface UserOptionQuery {
 }
 
 /** Loads users that the tables lack. */
-async function loadMissingUsers(userMgr: CUserMgr, queue: RequestQueue, ids: number[]): Promise<void> {
+async function RetriveUserPortraitByIds(userMgr: CUserMgr, queue: RequestQueue, ids: number[]): Promise<void> {
   await Promise.all(ids.map((id) => userMgr.fetchName(id)));
   queue.GoNext();
 }
 
 /** Stores the option's value in the variable "mixValue" of the queue. */
-async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: UserOptionQuery): Promise<void> {
+async function GetUserFendOptValue(userMgr: CUserMgr, queue: RequestQueue, option: UserOptionQuery): Promise<void> {
   const result = await userMgr.loadUserWithoutSelecting({ nId: option.nUserId });
   const userOptions = result.bOk ? result.value.cfgFendOpt : new CConfig();
   queue.SetVar("mixValue", userOptions.ReadRawValue(option.stKey, option.stName) ?? "");
@@ -68,8 +68,8 @@ async function loadUserOption(userMgr: CUserMgr, queue: RequestQueue, option: Us
 export function addThirdPartyManagerMethods(): void {
   addPrototypeMethods(CAppMgr.prototype, { InitUCLInfo: doNothing });
   addPrototypeMethods(CUserMgr.prototype, {
-    RetriveUserPortraitByIds: loadMissingUsers,
-    GetUserFendOptValue: loadUserOption,
+    RetriveUserPortraitByIds,
+    GetUserFendOptValue,
   });
   addPrototypeMethods(CInstantMessageMgr.prototype, {
     /** Runs a task that sends one request. The next task starts after the callback of this request. */

@@ -8,7 +8,7 @@ import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
 import { makeCallableWithoutNew } from "./base-classes.ts";
 import { RetryAutoLogin, SynAjax } from "./blocking-requests.ts";
-import { addRequestFunctionsToTaskQueue, getRequestOfQueue, type RequestQueue } from "./task-queue.ts";
+import { addRequestFunctionsToTaskQueue, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
 const named = (name: string): CConfig => {
@@ -34,7 +34,7 @@ describe("a task queue", () => {
     new Promise<unknown[]>((resolve) => {
       queue.AppendTask(() => queue.Ajax({ url, bShowLoadMask: false }));
       queue.AppendTask(() => {
-        const { readyState, status } = getRequestOfQueue(queue);
+        const { readyState, status } = GetXhrByTqTask(queue);
         const name = queue.GetVar<CConfig>("cfgResult")?.ReadString("", "Name");
         resolve([queue.IsAjaxOk(), name, queue.GetVar("stErrorId"), readyState, status]);
       });
@@ -51,7 +51,7 @@ describe("a task queue", () => {
     queue.SetAjaxOk(true);
     expect([queue.IsAjaxOk(), queue.GetVar<CConfig>("cfgResult")?.IsEmpty()]).toEqual([true, true]);
     // third-party code can use the queue's XMLHttpRequest itself
-    const request = getRequestOfQueue(queue);
+    const request = GetXhrByTqTask(queue);
     request.open("GET", "/b");
     expect([request.readyState, request.status, Object.keys(request)]).toEqual([1, 0, []]);
   });

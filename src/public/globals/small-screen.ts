@@ -1,10 +1,10 @@
-import { readQueryParameter } from "../../app/address.ts";
+import { GetQueryStringByName } from "../../app/address.ts";
 import { IsMobileRuntime, IsOnAndroid } from "../../app/page.ts";
 import { pageUi } from "../../app/page-ui.ts";
 
 /** Sends small screens to the mobile page, unless the address has "apt=n". */
-export function goToMobilePageOnSmallScreen(mobilePath = "/mobile/login.html"): void {
-  if (readQueryParameter("apt") === "n" || !IsMobileRuntime()) return;
+export function CheckIsInMobile(mobilePath = "/mobile/login.html"): void {
+  if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;
   // iPhones report the same width in portrait and landscape

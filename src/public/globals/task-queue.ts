@@ -25,7 +25,7 @@ function overrideRequestMembers(request: XMLHttpRequest, state: Partial<XMLHttpR
 }
 
 /** Returns the queue's XMLHttpRequest, and creates it at the first call. */
-export function getRequestOfQueue(queue: CTaskQueue): XMLHttpRequest {
+export function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
   const request = queue.GetVar<XMLHttpRequest>("xhr") ?? new XMLHttpRequest();
   queue.SetVar("xhr", request);
   return request;
@@ -35,7 +35,7 @@ export class RequestQueue extends CTaskQueue {
   Ajax(options: Partial<ServerCallOptions>): void {
     const { url } = options;
     if (!url) return;
-    const request = getRequestOfQueue(this);
+    const request = GetXhrByTqTask(this);
     const controller = new AbortController();
     const { signal } = controller;
     overrideRequestMembers(request, { ...toXhrMembers(null), readyState: 1, abort: () => controller.abort() });

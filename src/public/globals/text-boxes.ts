@@ -1,28 +1,22 @@
-/** Functions for text fields that only third-party code uses. The markdown editor uses those in ui/text-edit.ts. */
-import {
-  GetSelectText,
-  IsExistSelectText,
-  isSelectionMultiLine,
-  letTextAreaGrow,
-  type MarkupOptions,
-  parsePixels,
-  replaceRange,
-  SelectText,
-  type TextBox,
-} from "../../ui/text-edit.ts";
+/** The global `TOOLS.TEXT`: functions for text fields. The markdown editor uses some of them, too: ui/text-edit.ts. */
 
-const getSelectionStart = (box: TextBox): number => box.selectionStart;
+import type { MarkupOptions, TextBox } from "../../ui/text-edit.ts";
+import * as textEdit from "../../ui/text-edit.ts";
 
-const getSelectionEnd = (box: TextBox): number => box.selectionEnd;
+const { GetSelectText, parsePixels, SelectText } = textEdit;
 
-const readStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
+const GetStartPos = (box: TextBox): number => box.selectionStart;
+
+const GetEndPos = (box: TextBox): number => box.selectionEnd;
+
+const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
   txt && stAtt ? getComputedStyle(txt)[stAtt as keyof CSSStyleDeclaration] : {};
 
-const isSelectionInOneLine = (options: { txt: TextBox }): boolean =>
-  IsExistSelectText(options) && !isSelectionMultiLine(options);
+const IsSingleLineExistSelectText = (options: { txt: TextBox }): boolean =>
+  textEdit.IsExistSelectText(options) && !textEdit.isSelectionMultiLine(options);
 
 /** Estimates the caret's position: wide characters count as one font size, others as half of it. */
-function estimateCursorPlace(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {
+function GetCursorLeftTop(options: { txt: HTMLTextAreaElement; nLineHeight?: number }): {
   left: number;
   top: number;
 } {
@@ -44,11 +38,11 @@ function estimateCursorPlace(options: { txt: HTMLTextAreaElement; nLineHeight?: 
   };
 }
 
-const isCursorAtLineEnd = ({ txt }: { txt: TextBox }): boolean =>
+const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
   txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
 
 /** Works for a text field, and for an editable element if nothing is selected. */
-function moveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
+function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   if ("setSelectionRange" in box) {
     SelectText(box, box.value.length, box.value.length);
     return;
@@ -59,58 +53,69 @@ function moveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
   selection.collapseToEnd();
 }
 
-function insertText(box: TextBox, text: string, position = box.selectionStart): void {
+function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
   box.value = box.value.slice(0, position) + text + box.value.slice(position);
 }
 
-function wrapSelection(pair: MarkupOptions): void {
+/** Adds markup on both sides of the selection. */
+function InsertStrBySelectText(pair: MarkupOptions): void {
   const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
   const { selectionStart: start, selectionEnd: end } = txt;
   const surroundedText = stBeforeStr + GetSelectText(txt) + stEndStr;
-  replaceRange(txt, start, end, surroundedText);
+  textEdit.replaceRange(txt, start, end, surroundedText);
   SelectText(txt, start + nLeftSelectAdj, start + surroundedText.length + nRightSelectAdj);
 }
 
 /** Calls `letTextAreaGrow` as soon as the text areas are visible. */
-function fitHeightWhenVisible(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
+export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
   for (const box of [boxes].flat()) {
     const observer = new ResizeObserver(() => {
       if (box.offsetHeight === 0) return;
       observer.disconnect();
-      letTextAreaGrow(box);
+      textEdit.letTextAreaGrow(box);
     });
     observer.observe(box);
   }
 }
 
-export {
-  addMarkupAroundLine as InsertLineHeadAndEnd,
-  areWholeLinesSelected as IsMultiLineWholeSelect,
-  doesCaretLineStartWith as IsInLineHead,
-  getCaretLineIndex as GetCursorLineIndex,
-  getCaretLineText as GetCursorLineCnt,
-  getLineText as GetLineCntByRowNumber,
-  isCaretLineWrappedInMarkup as IsCursorLineHeadAndEndExist,
-  isMarkupAroundSelection as IsOuterExist,
-  isNextLineEmpty as IsSelectTextAfterExistEmptyLine,
-  isPreviousLineEmpty as IsSelectTextBeforeExistEmptyLine,
-  isSelectionMultiLine as IsMultiLineExistSelectText,
-  isSelectionWrappedInMarkup as IsSelectExist,
-  isWholeLineSelected as IsWholeLineSelect,
-  letTextAreaGrow as TextAreaAutoHeight,
-  removeMarkupAroundLine as RemoveLineHeadAndEnd,
-  replaceSelection as CoverStr,
-} from "../../ui/text-edit.ts";
-export {
-  estimateCursorPlace as GetCursorLeftTop,
-  fitHeightWhenVisible as RegistTextAreaAutoHeight,
-  getSelectionEnd as GetEndPos,
-  getSelectionStart as GetStartPos,
-  getSelectionStart as GetCursorPosition,
-  insertText as InsertStr,
-  isCursorAtLineEnd as CursorIsLineEnd,
-  isSelectionInOneLine as IsSingleLineExistSelectText,
-  moveCursorToEnd as MoveCursorToEnd,
-  readStyle as GetStyle,
-  wrapSelection as InsertStrBySelectText,
+const functionsByOldName = {
+  ...textEdit,
+  CoverStr: textEdit.replaceSelection,
+  GetCursorLineCnt: textEdit.getCaretLineText,
+  GetCursorLineIndex: textEdit.getCaretLineIndex,
+  GetLineCntByRowNumber: textEdit.getLineText,
+  InsertLineHeadAndEnd: textEdit.addMarkupAroundLine,
+  IsCursorLineHeadAndEndExist: textEdit.isCaretLineWrappedInMarkup,
+  IsMultiLineExistSelectText: textEdit.isSelectionMultiLine,
+  IsMultiLineWholeSelect: textEdit.areWholeLinesSelected,
+  IsOuterExist: textEdit.isMarkupAroundSelection,
+  IsSelectExist: textEdit.isSelectionWrappedInMarkup,
+  IsSelectTextAfterExistEmptyLine: textEdit.isNextLineEmpty,
+  IsSelectTextBeforeExistEmptyLine: textEdit.isPreviousLineEmpty,
+  IsWholeLineSelect: textEdit.isWholeLineSelected,
+  RemoveLineHeadAndEnd: textEdit.removeMarkupAroundLine,
+  TextAreaAutoHeight: textEdit.letTextAreaGrow,
+  CursorIsLineEnd,
+  GetCursorLeftTop,
+  GetCursorPosition: GetStartPos,
+  GetEndPos,
+  GetStartPos,
+  InsertStr,
+  InsertStrBySelectText,
+  IsSingleLineExistSelectText,
+  MoveCursorToEnd,
+  RegistTextAreaAutoHeight,
+};
+
+/** These functions return undefined if the caller passes no field, except the last two. */
+export const TEXT = {
+  ...Object.fromEntries(
+    Object.entries(functionsByOldName).map(([name, run]) => [
+      name,
+      (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
+        first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
+    ]),
+  ),
+  GetStyle,
+  IsInLineHead: textEdit.doesCaretLineStartWith,
 };

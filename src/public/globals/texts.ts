@@ -1,25 +1,30 @@
-/** Functions for texts and lists, for third-party code, which knows them by the names at the end. */
+/** Functions for texts and lists, for third-party code. */
 import { escapeHtml, IsEmpty } from "../../core/text.ts";
 
-const isArray = (value: unknown): value is unknown[] => Array.isArray(value);
+export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
 
-const removeNullAndUndefined = <T>(list: readonly (T | null | undefined)[]): T[] =>
+/** Returns the list without null and undefined. */
+export const GetDensityArray = <T>(list: readonly (T | null | undefined)[]): T[] =>
   list.filter((member) => member !== undefined && member !== null);
 
-const removeEmptyMembers = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
+/** Returns the list without empty members. */
+export const GetNoneEmptyArray = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
 
-const isAllChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
+export const AllIsChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
 
-const getBuiltInTypeName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
+/** Returns the name of a built-in type, such as "Array" or "Date". */
+export const GetClassName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
 
-const isLastElement = (list: readonly unknown[], value: unknown): boolean =>
+/** True if `value` is the last member. */
+export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
   list.length > 0 && list[list.length - 1] === value;
 
-function encodeHtml(text: string, { bUseRegExp = false } = {}): string {
+export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
   return bUseRegExp ? escapeHtml(text).replaceAll(" ", "&nbsp;") : escapeHtml(text);
 }
 
-function findTextBetween(text: string, prefix = "", terminator?: string): string {
+/** Returns the text between `prefix` and `terminator`. */
+export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {
   const start = text === "" ? -1 : text.indexOf(prefix);
   if (start < 0) return "";
   const textBehindPrefix = text.slice(start + prefix.length);
@@ -27,19 +32,8 @@ function findTextBetween(text: string, prefix = "", terminator?: string): string
   return end < 0 ? textBehindPrefix : textBehindPrefix.slice(0, end);
 }
 
-const swapTwoBytes = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
+/** Swaps the bytes of a 16-bit number. */
+export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
 
-const reverseFourBytes = (value: number): number => (swapTwoBytes(value) << 16) | swapTwoBytes(value >>> 16);
-
-export {
-  encodeHtml as HtmlEncode,
-  findTextBetween as RetriveHeaderVarible,
-  getBuiltInTypeName as GetClassName,
-  isAllChinese as AllIsChinese,
-  isArray as IsArray,
-  isLastElement as ExistsLast,
-  removeEmptyMembers as GetNoneEmptyArray,
-  removeNullAndUndefined as GetDensityArray,
-  reverseFourBytes as Swap32,
-  swapTwoBytes as Swap16,
-};
+/** Reverses the bytes of a 32-bit number. */
+export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16);

@@ -3,12 +3,13 @@ import { modelsOrNull } from "../../app/models.ts";
 
 let iconSet = ""; // "gen1" or "gen2"
 
-const setIconSet = (newIconSet: string): void => {
+/** Sets the set of icons, whatever the user's theme is. */
+export const SetThemeIconPath = (newIconSet: string): void => {
   iconSet = newIconSet;
 };
 
 /** Returns the set of icons for the user's theme, or "" before the settings have loaded. */
-function getIconSetName(): string {
+export function GetThemeIconGen(): string {
   const settingsMgr = modelsOrNull()?.getUserSettingsMgr();
   if (iconSet === "" && settingsMgr) {
     const theme = settingsMgr.getClientSettingText("Mobile", "theme");
@@ -16,5 +17,3 @@ function getIconSetName(): string {
   }
   return iconSet;
 }
-
-export { getIconSetName as GetThemeIconGen, setIconSet as SetThemeIconPath };

@@ -26,8 +26,7 @@ import { CPageNav } from "../../ui/page-nav.ts";
 import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
 import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
-import * as textEdit from "../../ui/text-edit.ts";
-import * as earlierNames from "../earlier-names.ts";
+import { letTextAreaGrow } from "../../ui/text-edit.ts";
 import * as blockingRequests from "./blocking-requests.ts";
 import * as moreDates from "./dates.ts";
 import { doNothing } from "./do-nothing.ts";
@@ -42,10 +41,10 @@ import { ShowNotification } from "./phone-notification.ts";
 import { pickerDateFunctions } from "./picker-dates.ts";
 import * as pictures from "./pictures.ts";
 import * as pointerHooks from "./pointer-hooks.ts";
-import { recordVoiceClip } from "./queue-steps.ts";
+import { StartRecording } from "./queue-steps.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
-import { getRequestOfQueue } from "./task-queue.ts";
-import * as moreTextEdit from "./text-boxes.ts";
+import { GetXhrByTqTask } from "./task-queue.ts";
+import { RegistTextAreaAutoHeight, TEXT } from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
 import { CFileUpload } from "./uploads.ts";
 
@@ -55,14 +54,21 @@ const { HexSha1, sha1AsBinaryString, Sha1UnitTest_, HexHmacSha1, hmacSha1AsBinar
 /** Third-party code finds these functions in `STR`, `MOB` and `EVT`. */
 const cookieAndPointerFunctions = { ...cookies, ...pointerHooks };
 
-export const coreLibrary = {
+export const TOLM = {
   CConfig,
   CTaskQueue,
   CApiNexus,
   CKeywordTree,
   CLangPack,
   CSV,
-  STR: { ...library, ...earlierNames, ...cookieAndPointerFunctions, RetriveHeaderVarible, Swap16, Swap32 },
+  STR: {
+    ...library,
+    CompileRule: library.makePatternTest,
+    ...cookieAndPointerFunctions,
+    RetriveHeaderVarible,
+    Swap16,
+    Swap32,
+  },
   MOB: { ...cookieAndPointerFunctions, ...dragDrop },
   EVT: cookieAndPointerFunctions,
   IO: pageFiles,
@@ -82,47 +88,46 @@ export const coreLibrary = {
 };
 
 /** Adds a string to the field's choices if it isn't one of them. A number is an index in the language pack. */
-function chooseOrAddValue(field: SuggestSelectField, value: string | number): void {
+function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
   const hasChoice = field.rows.some((row) => String(field.valueOf(row)) === value);
   if (typeof value === "string" && value !== "" && !hasChoice)
     field.setChoiceRows([...field.rows, [value, value, value]]);
   field.setValue(value);
 }
 
-function markButtonsUnpressed(buttons: Iterable<Element>): void {
+function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
   for (const button of buttons) button.ariaPressed = "false";
 }
 
-/** Functions for text fields. They return undefined if the caller passes no field, except the last two. */
-const textBoxFunctions = {
-  ...Object.fromEntries(
-    Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
-      name,
-      (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
-        first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
-    ]),
-  ),
-  GetStyle: moreTextEdit.GetStyle,
-  IsInLineHead: textEdit.doesCaretLineStartWith,
-};
-
 const { ShowError, ShowInfo, Confirm, ...otherBoxFunctions } = boxes;
 
-export const thirdPartyTools = {
-  ...earlierNames,
+/** Functions that our own code calls have clearer names there. This object has them under their old names, too. */
+export const TOOLS = {
   ...dates,
+  GetUTCSecond: dates.dayToMicroseconds,
+  GetUTCSecondByDateTime: dates.dateTimeToMicroseconds,
+  NOT_VALID_Number: dates.unsetTime,
+  nOneDayMs: dates.oneDayMicroseconds,
+  ReadTime: dates.formatStoredTime,
   ...moreDates,
   ...pickerDateFunctions,
   ...numbers,
+  AssignLength: numbers.padWithZeros,
+  ToFixed: numbers.roundDecimals,
   ...moreNumbers,
   ...text,
+  FormatColumnQTip: text.addTooltip,
+  HtmlDecode: text.markupToPlainText,
+  MarkGridColumnBg: text.colourText,
+  OmitStr: text.truncateText,
+  ReplaceStrToURL: text.linkWebAddresses,
   ...otherTextFunctions,
   ReadLocalData: localData.ReadLocalData,
   SaveLocalData: localData.SaveLocalData,
-  GetCookie: localData.readFromLocalStorageOrCookie,
-  SetCookie: localData.writeToLocalStorageOrCookie,
+  GetCookie: localData.GetCookie,
+  SetCookie: localData.SetCookie,
   ShowNotification,
-  StartRecording: recordVoiceClip,
+  StartRecording,
   ...maps,
   ...moreMaps,
   CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
@@ -144,19 +149,19 @@ export const thirdPartyTools = {
   LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
   LoadFile: pageFiles.LoadFile,
   GetXhrQueryString: makeCacheBustingQuery,
-  GetXhrByTqTask: getRequestOfQueue,
+  GetXhrByTqTask,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: {
     MSG: { ShowError, ShowInfo, Confirm },
     SetPopWindowZIndex: doNothing, // this client stacks its windows itself
-    SetCmbValueByLpkIndexOrString: chooseOrAddValue,
-    RemoveSegBtnPressedCls: markButtonsUnpressed,
+    SetCmbValueByLpkIndexOrString,
+    RemoveSegBtnPressedCls,
   },
   TransRevOperator: revisionAuthorNameOf,
-  TEXT: textBoxFunctions,
-  TextAreaAutoHeight: textEdit.letTextAreaGrow,
-  RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,
+  TEXT,
+  TextAreaAutoHeight: letTextAreaGrow,
+  RegistTextAreaAutoHeight,
   UI: { CPageTip },
   CDiscuss,
   CFileUpload,

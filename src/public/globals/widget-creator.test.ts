@@ -6,7 +6,7 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { fieldSet, jobPositionField } from "../../workflow/forms/field-types.ts";
 import { defineFormModel } from "../../workflow/forms/form-model.ts";
-import { isTimeOfDay, pickerFactory } from "./widget-creator.ts";
+import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {
   const offsets: number[] = [];
@@ -34,13 +34,13 @@ it.each([
 });
 
 it("a time field shows a stored time that isn't among its choices, and accepts it", () => {
-  const field = pickerFactory.GetTimeEditor({ value: "08:15" });
+  const field = ctlWidgetCreator.GetTimeEditor({ value: "08:15" });
   expect([field.text, field.isValid()]).toEqual(["08:15", true]);
 });
 
 it("without the module for job positions there are no choices, and a stored one is invalid", () => {
   setModels(new CModelMgr());
-  const editor = pickerFactory.GetJobPositionEditor().GetOwner();
+  const editor = ctlWidgetCreator.GetJobPositionEditor().GetOwner();
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);
@@ -51,12 +51,12 @@ it("without the module for job positions there are no choices, and a stored one 
 it("a searchable picker can be used through its text field", () => {
   setModels(new CModelMgr());
   const rows: [number, string, string][] = [[7, "Ann", "a"]];
-  const box = pickerFactory.GetUserEditor({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
+  const box = ctlWidgetCreator.GetUserEditor({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
   box.SetValue({ value: 7 });
   expect([box.GetValue(), box.GetRawValue(), box.stSaveValueName]).toEqual([7, "Ann", "!Who"]);
   box.SetRawValue("Ann then");
   expect([box.GetOwner().state.text, box.fnSetRawValue()]).toEqual(["Ann then", "Ann then"]);
-  const center = pickerFactory.GetCostCenterEditor({ stSaveValueName: "!Center", bAddNone: true });
+  const center = ctlWidgetCreator.GetCostCenterEditor({ stSaveValueName: "!Center", bAddNone: true });
   center.setValue("0");
   expect([center.text, center.stSaveValueName]).toEqual([lpk("<None>"), "!Center"]);
 });
@@ -64,7 +64,7 @@ it("a searchable picker can be used through its text field", () => {
 describe("a picker of earlier requests", () => {
   it("loads a page at each focus; the last page has no choice that loads more", async () => {
     const { offsets } = requests(45);
-    const field = pickerFactory.GetWfeEditor({ bAddNone: true });
+    const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
     expect([field.rows.length, offsets.length]).toEqual([1, 0]);
     await field.focus();
     expect([field.rows.length, field.rows.at(-1)]).toEqual([32, [-1, lpk("More..."), ""]]);
@@ -75,7 +75,7 @@ describe("a picker of earlier requests", () => {
   it("requests a page again if it failed to load", async () => {
     const server = requests(5);
     pageUi.showBox = () => {};
-    const field = pickerFactory.GetWfeEditor();
+    const field = ctlWidgetCreator.GetWfeEditor();
     server.fails = true;
     await field.focus();
     server.fails = false;
@@ -85,7 +85,7 @@ describe("a picker of earlier requests", () => {
 
   it("is read-only for a stored request", async () => {
     const { offsets } = requests(5);
-    const field = pickerFactory.GetWfeEditor({ value: "123456789012" });
+    const field = ctlWidgetCreator.GetWfeEditor({ value: "123456789012" });
     await field.focus();
     expect([field.state.readOnly, field.text, field.bNeedSetRefBy, offsets]).toEqual([
       true,
@@ -98,7 +98,7 @@ describe("a picker of earlier requests", () => {
   it("marks the user's choice to be linked, but not the choice that loads more", async () => {
     requests(40);
     const changed: unknown[] = [];
-    const field = pickerFactory.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
+    const field = ctlWidgetCreator.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
     await field.focus();
     field.choose(field.rows.at(-1)!);
     expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([false, "", []]);
@@ -109,7 +109,7 @@ describe("a picker of earlier requests", () => {
   it("loads the first page again if the caller resets the offset, and calls `fnCb` only after a success", async () => {
     const server = requests(5);
     pageUi.showBox = () => {};
-    const field = pickerFactory.GetWfeEditor();
+    const field = ctlWidgetCreator.GetWfeEditor();
     await field.fnLoadData();
     field.iQueryCondition.nOffset = null;
     const rowCounts: number[] = [];

@@ -100,4 +100,4 @@ export class CMobileWidgetCreator {
   }
 }
 
-export const pickerFactory = new CMobileWidgetCreator();
+export const ctlWidgetCreator = new CMobileWidgetCreator();

@@ -77,9 +77,9 @@ it.each([
   vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
   vi.stubGlobal("matchMedia", () => ({ matches }));
   vi.stubGlobal("screen", { width: 768, height: 1024 });
-  const { goToMobilePageOnSmallScreen } = await import("../../public/globals/small-screen.ts");
+  const { CheckIsInMobile } = await import("../../public/globals/small-screen.ts");
   (await import("../../app/page-ui.ts")).pageUi.goTo = (address) => visited.push(address);
-  goToMobilePageOnSmallScreen();
+  CheckIsInMobile();
   expect(visited).toEqual(places);
   vi.unstubAllGlobals();
 });

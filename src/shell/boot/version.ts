@@ -38,9 +38,7 @@ export async function loadServerVersion(): Promise<ServerProbeResult> {
   return result;
 }
 
-export async function requestServerVersion(
-  fnCb: (version: number) => void,
-  _o?: { bIsUseAsyn?: boolean },
-): Promise<void> {
+/** Requests the server's version and passes it to `fnCb`. */
+export async function GetAppVersion(fnCb: (version: number) => void, _o?: { bIsUseAsyn?: boolean }): Promise<void> {
   fnCb((await probeServer()).version);
 }

@@ -13,10 +13,10 @@ import { addPrototypeMethods } from "../../public/globals/add-to-prototype.ts";
 import { exposeAllGlobals } from "../../public/globals/all-globals.ts";
 import { doNothing } from "../../public/globals/do-nothing.ts";
 import { acceptThirdPartyHooks } from "../../public/globals/registrations.ts";
-import { goToMobilePageOnSmallScreen } from "../../public/globals/small-screen.ts";
+import { CheckIsInMobile } from "../../public/globals/small-screen.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
-import { requestServerVersion } from "../boot/version.ts";
+import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
@@ -55,7 +55,7 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
   addPrototypeMethods(MainApp.prototype, { GoView: doNothing });
   addAliases(CMobileUserCtl, { RegistUserTodoCauseByTrans: "registerTodosAboutUsers" });
   exposeMessageGlobals();
-  const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile: goToMobilePageOnSmallScreen };
+  const pageFunctions = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
     GetTodoTaskCtl: () => todo,
@@ -65,7 +65,7 @@ export function exposeThirdPartyGlobals({ user, todo, workflow }: Controllers): 
   exposeAllGlobals(pageFunctions, getters);
   const { GetUserDetailPnl } = user;
   exposeGlobals({
-    QXMS: { GetAppVersion: requestServerVersion },
+    QXMS: { GetAppVersion },
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });

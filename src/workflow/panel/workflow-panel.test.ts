@@ -4,7 +4,7 @@ import { type InProcessServer, startInProcessServer } from "../../../server/for-
 import { openRequestsPanel } from "../../../server/for-tests/open-panel.ts";
 import { RequestState, requestStoreOf } from "../../../server/requests.ts";
 import createWorkflowRoutes from "../../../server/routes/workflow-routes.ts";
-import { getFlag } from "../../app/context.ts";
+import { GetAddFlag } from "../../app/context.ts";
 import { defaultFormId, moduleHooks, type RequestActionHooks } from "../../app/hook-registry.ts";
 import { pageUi } from "../../app/page-ui.ts";
 import { CConfig } from "../../core/config.ts";
@@ -91,7 +91,7 @@ describe("submitting a request", () => {
     on("OnSubmit", () => {});
     await panel.OnSubmitBtn();
     expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
-    expect([own()[0]!.state, panel.currentPage, panel.shownRequest.state.isBusy, getFlag("bAddWorkFlow")]).toEqual([
+    expect([own()[0]!.state, panel.currentPage, panel.shownRequest.state.isBusy, GetAddFlag("bAddWorkFlow")]).toEqual([
       RequestState.preparing,
       "edit",
       false,
