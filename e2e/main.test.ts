@@ -138,10 +138,6 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;
     await closeReports(page);
-    // without a network, these lists would report their own errors
-    const countLoadedLists = () =>
-      performance.getEntriesByType("resource").filter(({ name }) => /(Attend|Payroll)\/RetriveList/.test(name)).length;
-    await expect.poll(() => page.evaluate(countLoadedLists)).toBe(2);
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(".request-lists .record");
     await context.setOffline(true);

@@ -136,7 +136,6 @@ it("data that the server refuses shows no error on the main list, but in its vie
     phones.server.faults.add({ path, status: 404, errorId: "err.websvo.no_such_call", times: 1000 });
   const { page } = await phones.openPhone({ account: "employee" });
   const boxes = page.locator(".message-box");
-  // this view opens when it has loaded its first data
   for (const row of ["PayRollItem", "AmItem", "DocMgr", "InfoPubItem", "IMsgItem", "RequestAndApproval"]) {
     await page.click(`#idList${row}`);
     await page.locator(".page-list", { hasText: reason }).filter({ visible: true }).first().waitFor();
