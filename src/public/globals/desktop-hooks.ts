@@ -99,13 +99,6 @@ function makeDesktopHooks() {
   const requestCopyCallbacks = new HookTable<number, Callback>();
   const messageEditorCallbacks = new HookTable<string, Callback>();
   const [approvalBlocks, refusalBlocks] = [new Set<number>(), new Set<number>()];
-  const addShortcut = (item?: { m_stId: string }): void => {
-    if (item) shortcutsById[item.m_stId] = item;
-  };
-  const getMenuItems = (menuName: string): unknown[] => {
-    menuItemsByName[menuName] ??= [];
-    return menuItemsByName[menuName];
-  };
   return {
     AddEditWfeFromModelOnlyCopyDataCallback: requestCopyCallbacks.add,
     IsCreateFromModelOnlyCopyDataWftExist: requestCopyCallbacks.has,
@@ -128,7 +121,9 @@ function makeDesktopHooks() {
     ShouldHide: (arg: unknown): boolean => mayHidePanelCallbacks.callbacks.every((query) => query(arg) !== false),
     AddGetDirtyCbs: isDirtyCallbacks.add,
     IsDirty: (): boolean => isDirtyCallbacks.callbacks.some((query) => query() === true),
-    AddBModDesktopShortcutItems: addShortcut,
+    AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
+      if (item) shortcutsById[item.m_stId] = item;
+    },
     GetBModDesktopShortcutItems: () => shortcutsById,
     AddReportQueryEditorParams(editors: ReportEditor | ReportEditor[]): void {
       for (const { stEditorId, iParams } of [editors].flat()) parametersByReportEditor[stEditorId] = iParams;
@@ -136,7 +131,10 @@ function makeDesktopHooks() {
     GetReportQueryEditorParams: () => parametersByReportEditor,
     AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(valueSettersByName, setters),
     GetUserAdvRhsValueFnSetValue: () => valueSettersByName,
-    GetBModSelfMgrCb: getMenuItems,
+    GetBModSelfMgrCb(menuName: string): unknown[] {
+      menuItemsByName[menuName] ??= [];
+      return menuItemsByName[menuName];
+    },
     AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown =>
       callbacksForLinkingNewRequest.set(key, callback),
     GetCreateWfeSetRefByCallback: (key: unknown) => callbacksForLinkingNewRequest.get(key),
