@@ -78,7 +78,8 @@ const publicNamesCheck: Plugin = {
       for (const specifier of publicNames ? node.specifiers : []) {
         if (specifier.type !== "ImportSpecifier" || specifier.imported.type !== "Identifier") continue;
         const { name } = specifier.imported;
-        if (!publicNames!.includes(name)) this.error(`${node.source.value} has no "${name}"`);
+        if (!publicNames!.includes(name))
+          this.error(`${node.source.value} has no "${name}". "npm run check" lists all missing names`);
       }
     }
   },
