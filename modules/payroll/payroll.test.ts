@@ -268,7 +268,8 @@ describe("the panel", () => {
     const panel = new PayslipsPanel();
     server.refusedCalls.add(call);
     expect(await panel.LoadFirst()).toBe(false);
-    expect(boxTexts.join()).toContain("Error occurred while loading the payroll");
+    // the list shows the reason, not a message box
+    expect([panel.payslips.failed?.stErrId, boxTexts]).toEqual(["err.practice.refused", []]);
     server.refusedCalls.clear();
     await panel.LoadFirst();
     const days = new Set<string>();
