@@ -6,7 +6,7 @@ import { updateClient } from "./update.ts";
 vi.mock("./client-files.ts", () => ({
   fileListName: "files.json",
   readInstalledFiles: vi.fn(),
-  addMissingHashes: async (list: unknown) => list,
+  addMissingHashes: vi.fn(),
   findIntactFiles: vi.fn(),
   copyOrDownloadNewFiles: vi.fn(),
   completeNewFolder: vi.fn(),
@@ -14,8 +14,14 @@ vi.mock("./client-files.ts", () => ({
   removeOldClientFolders: vi.fn(),
 }));
 
-const { copyOrDownloadNewFiles, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =
-  vi.mocked(clientFiles);
+const {
+  addMissingHashes,
+  copyOrDownloadNewFiles,
+  completeNewFolder,
+  switchToFolder,
+  readInstalledFiles,
+  findIntactFiles,
+} = vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
   prepareForReload: vi.fn(),
@@ -27,8 +33,8 @@ const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
 const old = { file: `${folder}entry.js`, hash: "2" };
 const oldList = { [`/${folder}files.json`]: { list: [{ file: "entry.js", hash: "2" }] } };
-/** The lists of files that the server sends, by path. */
-let lists: Record<string, { list: unknown; time?: string }>;
+/** The lists of files that the server sends, by path. null if the server has lost the list. */
+let lists: Record<string, { list: unknown; time?: string } | null>;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -37,10 +43,11 @@ beforeEach(() => {
   const removeItem = (key: string) => void stored.delete(key);
   vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem, removeItem });
   findIntactFiles.mockImplementation(async (list) => [...list]);
+  addMissingHashes.mockImplementation(async (list) => [...list]);
   readInstalledFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
-    if (!found) return networkErrorReply;
+    if (!found) return { ...networkErrorReply, status: found === null ? 404 : 0 };
     return { status: 200, header: () => found.time ?? null, text: JSON.stringify(found.list) };
   });
 });
@@ -68,6 +75,21 @@ test("a new module is added even if its files are older, but not while the list 
     files,
     expect.objectContaining({ release: "v1797933600000", name: "qxerp" }),
   );
+});
+
+test.each([
+  ["gets its new files if the server has lost only their list", [{ file: `${folder}a-2b.js`, hash: "6" }]],
+  ["keeps its files if the server has lost all of them", null],
+])("a module %s, and everything else is updated", async (_, downloadedFiles) => {
+  const installedFile = { file: `${folder}a-1a.js`, hash: "3" };
+  const shellFiles = [shell, { file: "lpk/en/main-2b.json", hash: "5" }];
+  readInstalledFiles.mockResolvedValue([shell, { file: "lpk/en/main-1a.json", hash: "4" }, installedFile]);
+  lists = { "/files.json": { list: shellFiles }, [`/${folder}files.json`]: null };
+  if (downloadedFiles) addMissingHashes.mockResolvedValueOnce(downloadedFiles);
+  else addMissingHashes.mockRejectedValueOnce(new Error("404"));
+  await updateClient(["BMOD - Old"], screen);
+  expect(addMissingHashes.mock.calls[0]![0]).toEqual([{ file: `${folder}a-2b.js`, hash: "" }]);
+  expect(copyOrDownloadNewFiles.mock.calls[0]![0]).toEqual([...shellFiles, ...(downloadedFiles ?? [installedFile])]);
 });
 
 test("there is no update if all hashes are equal, or if the server has no list", async () => {
