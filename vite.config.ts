@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
@@ -8,6 +8,7 @@ import { makePackageChangePlugin } from "./scripts/change-package.ts";
 import { iconSheetPlugin } from "./scripts/icon-sheet.ts";
 import { makeLanguagePackPlugin } from "./scripts/language-packs.ts";
 import { lazyLoadingPlugin, modulePreloadOptions } from "./scripts/lazy-loading.ts";
+import { listFolders } from "./scripts/list-folders.ts";
 import {
   makeChunkGroups,
   requestsChunkPrefetchPlugin,
@@ -18,9 +19,10 @@ import { wasmLoopLimitPlugin } from "./scripts/wasm-loop-limit.ts";
 import type { BuildInfo } from "./src/app/build-files.ts";
 
 /** Names of the modules, each with the request that it needs at start-up: the page sends it before the module's script has loaded. */
-function readStartUpRequests(): Record<string, string> {
+async function readStartUpRequests(): Promise<Record<string, string>> {
   const roots = process.argv.includes("--samples") ? ["modules", "e2e/modules"] : ["modules"];
-  const folders = roots.flatMap((root) => readdirSync(root).map((name) => `${root}/${name}`));
+  const listModuleFolders = async (root: string) => (await listFolders(root)).map((name) => `${root}/${name}`);
+  const folders = (await Promise.all(roots.map(listModuleFolders))).flat();
   const modules = folders.map((folder) => {
     const { name, prefetch = "" } = JSON.parse(readFileSync(`${folder}/module.json`, "utf8"));
     return [name, prefetch];
@@ -37,7 +39,7 @@ const prefetchScript: Plugin = {
       const [scriptPlaceholder, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
       if (!scriptPlaceholder) return html;
       const code = await bundleScript(resolve(`src/shell/${program}`));
-      const mainPageInfo = { modules: readStartUpRequests(), requestsScript: requestsViewScriptPlaceholder };
+      const mainPageInfo = { modules: await readStartUpRequests(), requestsScript: requestsViewScriptPlaceholder };
       const info: BuildInfo = { id: buildIdPlaceholder, ...(program!.startsWith("main/") && mainPageInfo) };
       const infoMarkup = `<script type="application/json" id="buildInfo">${JSON.stringify(info)}</script>`;
       return html.replace(

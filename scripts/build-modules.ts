@@ -1,6 +1,6 @@
 /** Builds business modules as classic scripts. They share Vue, Vant and the public API with the page. */
 import { existsSync } from "node:fs";
-import { cp, readdir, readFile, writeFile } from "node:fs/promises";
+import { cp, readFile, writeFile } from "node:fs/promises";
 import { dirname, join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin, type Rolldown } from "vite";
@@ -8,6 +8,7 @@ import { withBuildId } from "../src/app/build-files.ts";
 import { once } from "../src/core/shared-work.ts";
 import { buildIdPlaceholder } from "./build-id.ts";
 import { readPackFolder, writePack } from "./language-packs.ts";
+import { listFolders } from "./list-folders.ts";
 
 /** Imports that the page provides, with the names of its globals. */
 const globalNameByImport: Record<string, string> = {
@@ -171,7 +172,7 @@ export async function buildModule(folder: string, outputFolder: string): Promise
     makeModuleRegistrationPlugin(name),
   ]);
   if (view) await buildScript(folder, "view.ts", join(moduleOutputFolder, "mobile/js/view"), view);
-  for (const locale of await readdir(join(folder, "lpk"))) {
+  for (const locale of await listFolders(join(folder, "lpk"))) {
     const [pack, packFolder] = [
       await readPackFolder(join(folder, "lpk", locale)),
       join(moduleOutputFolder, "lpk", locale),
@@ -189,7 +190,6 @@ export async function buildModule(folder: string, outputFolder: string): Promise
 
 /** Builds all modules of a folder in parallel. */
 export async function buildModules(root: string, outputFolder: string): Promise<void> {
-  const rootEntries = await readdir(root, { withFileTypes: true }).catch(() => []);
-  const moduleFolders = rootEntries.filter((entry) => entry.isDirectory());
-  await Promise.all(moduleFolders.map(({ name }) => buildModule(resolve(root, name), resolve(outputFolder))));
+  const names = await listFolders(root).catch(() => []);
+  await Promise.all(names.map((name) => buildModule(resolve(root, name), resolve(outputFolder))));
 }

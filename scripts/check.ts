@@ -3,6 +3,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { checkDocSamples } from "./doc-samples.ts";
 import { type LanguagePack, readMainPack, readPackFolder } from "./language-packs.ts";
+import { listFolders } from "./list-folders.ts";
 import { findDuplicateRequestTypeIds } from "./request-types.ts";
 import { findUncalledMembers } from "./uncalled-members.ts";
 
@@ -139,14 +140,14 @@ async function checkKeys(folder: string, pack: LanguagePack): Promise<void> {
 }
 
 await checkKeys("src/shell/login", loginPack);
-for (const folder of await readdir("src")) {
+for (const folder of await listFolders("src")) {
   if (folder in allowedImports && folder !== "shell") await checkKeys(`src/${folder}`, mainPack);
 }
 await checkKeys("src/shell/main", mainPack);
 
 const moduleFolders: string[] = [];
 for (const root of ["modules", "e2e/modules"]) {
-  for (const name of await readdir(root).catch(() => [])) moduleFolders.push(`${root}/${name}`);
+  for (const name of await listFolders(root).catch(() => [])) moduleFolders.push(`${root}/${name}`);
 }
 const allTextKeys = Object.keys(mainPack);
 for (const moduleFolder of moduleFolders) {

@@ -1,11 +1,11 @@
 import { mkdir, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
-import { afterAll, expect, it } from "vitest";
+import { afterEach, expect, it } from "vitest";
 import { keepEarlierFiles } from "./keep-earlier-files.ts";
 import { listFiles, writeManifests } from "./manifests.ts";
 
 const root = `build/keep-${process.pid}`;
-afterAll(() => rm(root, { recursive: true, force: true }));
+afterEach(() => rm(root, { recursive: true, force: true }));
 
 /**
  * Makes a build, which replaces the one before some hours later. Returns the modules' view scripts that are there, each
@@ -33,7 +33,6 @@ it("a deleted module doesn't come back with later builds", async () => {
   await build("a", 0, ["Try", "Deleted"]);
   expect(await build("b", 1)).toEqual(["a", "b"]);
   expect(await build("c", 1)).toEqual(["a", "b", "c"]);
-  await rm(root, { recursive: true });
 });
 
 it("the files of the previous build stay, and those of older ones if they were replaced on the same day", async () => {
@@ -41,4 +40,12 @@ it("the files of the previous build stay, and those of older ones if they were r
   expect(await build("b", 1000)).toEqual(["a", "b"]);
   expect(await build("c", 1)).toEqual(["a", "b", "c"]);
   expect(await build("d", 1000)).toEqual(["c", "d"]);
+});
+
+it("neither another file beside the modules nor a lost list stops a build", async () => {
+  await build("a", 0);
+  await writeFile(`${root}/dist/DRes/Plugin/.DS_Store`, "");
+  await writeManifests(`${root}/dist`);
+  await rm(`${root}/dist/DRes/Plugin/Try/fend/files.json`);
+  expect(await build("b", 1000)).toEqual(["a", "b"]);
 });

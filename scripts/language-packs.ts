@@ -12,7 +12,8 @@ const readPackFile = async (path: string): Promise<LanguagePack> => JSON.parse(a
 /** Merges the files of a folder. Throws if a key is in two of them. */
 export async function readPackFolder(folder: string): Promise<LanguagePack> {
   const pack: LanguagePack = {};
-  for (const file of (await readdir(folder)).sort()) {
+  const files = (await readdir(folder)).filter((file) => file.endsWith(".json"));
+  for (const file of files.sort()) {
     for (const [key, entry] of Object.entries(await readPackFile(join(folder, file)))) {
       if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" is also in another file`);
       pack[key] = entry;

@@ -2,6 +2,7 @@
 import { createHash } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
+import { listFolders } from "./list-folders.ts";
 
 interface ManifestEntry {
   file: string;
@@ -43,7 +44,7 @@ const writeManifest = (folder: string, list: ManifestEntry[]): Promise<void> =>
 
 /** Writes one list at the root, and one in each module's folder. */
 export async function writeManifests(root: string): Promise<void> {
-  for (const name of await readdir(join(root, modulesFolder)).catch(() => [])) {
+  for (const name of await listFolders(join(root, modulesFolder)).catch(() => [])) {
     const folder = join(root, modulesFolder, name, "fend");
     await writeManifest(folder, await makeManifest(folder));
   }
@@ -56,11 +57,12 @@ export async function writeManifests(root: string): Promise<void> {
   );
 }
 
-/** All files in the lists of a built client, as paths from its root. */
+/** All files in the lists of a built client, as paths from its root. If a list is lost, all files in its folder. */
 export async function listFilesInManifests(root: string): Promise<string[]> {
-  const moduleNames = await readdir(join(root, modulesFolder)).catch(() => []);
+  const moduleNames = await listFolders(join(root, modulesFolder)).catch(() => []);
   const fileListPromises = ["", ...moduleNames.map((name) => `${modulesFolder}/${name}/fend/`)].map(async (folder) => {
-    const manifest: ManifestEntry[] = JSON.parse(await readFile(join(root, folder, manifestFileName), "utf8"));
+    const manifestText = await readFile(join(root, folder, manifestFileName), "utf8").catch(() => null);
+    const manifest: ManifestEntry[] = manifestText ? JSON.parse(manifestText) : await makeManifest(join(root, folder));
     return manifest.map(({ file }) => folder + file);
   });
   return (await Promise.all(fileListPromises)).flat();

@@ -2,6 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
 import { readPackFolder } from "../scripts/language-packs.ts";
+import { listFolders } from "../scripts/list-folders.ts";
 
 async function idsIn(folder: string, isMeant: (file: string) => boolean): Promise<Set<string>> {
   const files = (await readdir(folder, { recursive: true })).filter((file) => /\.ts$/.test(file) && isMeant(file));
@@ -9,7 +10,7 @@ async function idsIn(folder: string, isMeant: (file: string) => boolean): Promis
   return new Set(sources.flatMap((source) => source.match(/(?<=")err\.[\w.]+(?=")/g) ?? []));
 }
 
-const modules = (await readdir("modules", { withFileTypes: true })).filter((entry) => entry.isDirectory());
+const modules = await listFolders("modules");
 
 it.each(["en", "chs"])("every error id of the server has a text in %s", async (locale) => {
   const shell = await readPackFolder(`lpk/${locale}/main`);
@@ -21,7 +22,7 @@ it.each(["en", "chs"])("every error id of the server has a text in %s", async (l
   // skip the error ids in tests, because users never see them
   const own = await idsIn("server", (file) => !/\.test\.ts$|^for-tests/.test(file));
   expect(await missing(own, { ...shell, ...login })).toEqual([]);
-  for (const { name } of modules) {
+  for (const name of modules) {
     const ids = await idsIn(join("modules", name), (file) => /(^|\/)practice/.test(file) && !file.endsWith(".test.ts"));
     const pack = await readPackFolder(join("modules", name, "lpk", locale)).catch(() => ({}));
     expect(await missing(ids, { ...shell, ...pack }), name).toEqual([]);
