@@ -1,5 +1,5 @@
 import { gridRow, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type Id, LocaleCompare } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CBankAcct, CPartBankAcct } from "./records.ts";
 
@@ -36,6 +36,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     this.makeGridRows(this.makeGridRow, bIncDeprecated, bRev);
 
   GetDefaultCust = this.loadDefaultOptions(module.name, "bankacct");
+  RefreshBankAcctTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CHRCMNBankAcctMgr, {
@@ -50,7 +51,6 @@ addAliases(CHRCMNBankAcctMgr, {
   GetBankAcctRev: "loadRevision",
   GetBankAcctRevLst: "listRevisions",
   GetBankAcctDiffBrief: "loadChangeSummary",
-  RefreshBankAcctTbl: "refill",
   Add: "add",
   Reset: "save",
   GetBankAcctComboInfo: "listBankAccountSetChoices",

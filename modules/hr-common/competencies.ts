@@ -112,6 +112,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
   GetPartyEntityById = (id: Id) => this.GetEntityById(id);
+  RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CHRCMNCmPmDlMgr, {
@@ -127,7 +128,6 @@ addAliases(CHRCMNCmPmDlMgr, {
   GetCmpMdlRev: "loadRevision",
   GetCmPmDlRevLst: "listRevisions",
   GetCmpMdlDiffBrief: "loadChangeSummary",
-  RefreshCmpMdlTbl: "refill",
   GetCmpMdlTypeById: "titleOfCompetencyType",
   GetCmpMdlLvInfoForCombo: "listCompetencyChoices",
 });

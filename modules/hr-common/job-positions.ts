@@ -147,13 +147,13 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     makePromotionTreemapChartData(this.listAllRows(true), Number(id), true, true);
   GetTitleWidthNumById = (id: Id) => this.nameOf(id);
   GetMobileJobPositionInfo = () => this.choices();
+  ExportCurrentJobPosition = () => this.getCurrent();
 }
 
 addAliases(CHRCMNJobPositionMgr, {
   SetPositionPermInfo: "SetPermInfo",
   GetJobPositionById: "load",
   GetCurJp: "getCurrent",
-  ExportCurrentJobPosition: "getCurrent",
   AddJobPosition: "add",
   ResetJobPosition: "save",
   RevmoeJobPosition: "remove",

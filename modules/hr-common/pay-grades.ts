@@ -1,5 +1,5 @@
 import { gridRow, markFormer, type RevisionQuery, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "./module.json";
 import { CPartPayGrd, CPayGrd } from "./records.ts";
 
@@ -46,6 +46,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     this.requestNameAtTime(at, (response) => formatNameWithId(new CPartPayGrd(at.nId, response)));
   GetGradById = (id: Id) => this.nameOf(id);
   GetPayGrdComboInfo = () => this.choices();
+  RefreshPayGrdTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CHRCMNPayGradMgr, {
@@ -62,6 +63,5 @@ addAliases(CHRCMNPayGradMgr, {
   GetPayGradRev: "loadRevision",
   GetPayGradRevLst: "listRevisions",
   GetPayGradDiffBrief: "loadChangeSummary",
-  RefreshPayGrdTbl: "refill",
   GetPayGradInfo: "makePayGradeGridRows",
 });

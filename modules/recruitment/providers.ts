@@ -1,5 +1,5 @@
 import { gridRow, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type FullRecord, type ListRow } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type FullRecord, type ListRow } from "#records";
 import module from "./module.json";
 import { CExamPro, CPartExamPro, CPartTalPro, CTalPro } from "./provider-records.ts";
 
@@ -33,6 +33,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
       bIncDeprecated,
       bRev,
     );
+  RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CTalProMgr, {
@@ -43,7 +44,6 @@ addAliases(CTalProMgr, {
   GetTalProRev: "loadRevision",
   GetTalProRevLst: "listRevisions",
   GetTalProDiffBrief: "loadChangeSummary",
-  RefreshTalProTbl: "refill",
 });
 
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
@@ -59,6 +59,7 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
     const makeGridCells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
     return this.makeGridRows((row) => gridRow(row, makeGridCells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
   };
+  RefreshExamProTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CExamProMgr, {
@@ -69,5 +70,4 @@ addAliases(CExamProMgr, {
   GetExamProRev: "loadRevision",
   GetExamProRevLst: "listRevisions",
   GetExamProDiffBrief: "loadChangeSummary",
-  RefreshExamProTbl: "refill",
 });

@@ -83,6 +83,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** Returns the latest query result. It can be read only once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFoundRows(bIncDeprecated).map(this.makeGridRow);
+  RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CCourseMgr, {
@@ -98,7 +99,6 @@ addAliases(CCourseMgr, {
   GetCourseRev: "loadRevision",
   GetCourseRevLst: "listRevisions",
   GetCourseDiffBrief: "loadChangeSummary",
-  RefreshCourceTbl: "refill",
   Add: "add",
   Reset: "save",
   QueryRev: "queryRowsAtTime",

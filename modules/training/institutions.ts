@@ -1,5 +1,5 @@
 import { gridRow, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig } from "#records";
 import { CPartTrnOrg, CTrnOrg } from "./institution-records.ts";
 import module from "./module.json";
 
@@ -20,6 +20,7 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   };
 
   GetDefaultCust = this.loadDefaultOptions(module.name, "training_provider");
+  RefreshTrnOrgTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CTrnOrgMgr, {
@@ -34,7 +35,6 @@ addAliases(CTrnOrgMgr, {
   GetTrnOrgRev: "loadRevision",
   GetTrnOrgRevLst: "listRevisions",
   GetTrnOrgDiffBrief: "loadChangeSummary",
-  RefreshTrnOrgTbl: "refill",
   Add: "add",
   Reset: "save",
   GetCmbInfo: "listInstitutionChoices",

@@ -226,12 +226,12 @@ export class CUserMgr extends GroupTable {
     });
     return requestUserRecord(query, fnCb, scope, { bShowLoadMask: false });
   };
+  GetMiniUserById = (id: number) => this.GetMiniUser(id);
 }
 
 addAliases(CUserMgr, {
   GetUserTblEntityById: "GetUserEntityById",
   ExportCurrentUser: "getLastLoadedUser",
-  GetMiniUserById: "GetMiniUser",
   GetMgrName: "getManagerNameOf",
   GetUserTypeById: "getEmployeeTypeName",
   GetUserType: "listEmployeeTypes",

@@ -1,5 +1,5 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { addAliases, BIT_MANAGE, type Id } from "#records";
+import { addAliases, BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartDptPeTarget } from "./list-rows.ts";
 import { CDptPeTarget } from "./setting-records.ts";
@@ -45,6 +45,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
   GetDefaultDptPeTargetCust = this.loadDefaultOptions(module.name, "dpt_target");
   GetTargetById = (id: Id) => this.nameOf(id);
   GetPartEntityById = (id: Id) => this.GetEntityById(id);
+  RefreshDptPeTargetTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CDptPeTargetMgr, {
@@ -62,5 +63,4 @@ addAliases(CDptPeTargetMgr, {
   GetDptPeTargetRev: "loadRevision",
   GetDptPeTargetRevLst: "listRevisions",
   GetDptPeTargetDiffBrief: "loadChangeSummary",
-  RefreshDptPeTargetTbl: "refill",
 });

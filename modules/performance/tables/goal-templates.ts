@@ -1,4 +1,4 @@
-import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, type Id } from "#records";
+import { addAliases, BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartPersonPeTarget } from "./list-rows.ts";
 import { PathTable } from "./path-table.ts";
@@ -19,6 +19,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
 
   GetDefaultPersonPeTargetCust = this.loadDefaultOptions(module.name, "goal_tmpl");
   GetPartEntityById = (id: Id) => this.GetEntityById(id);
+  RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
 }
 
 addAliases(CPersonPeTargetMgr, {
@@ -36,5 +37,4 @@ addAliases(CPersonPeTargetMgr, {
   GetPersonPeTargetRev: "loadRevision",
   GetPersonPeTargetRevLst: "listRevisions",
   GetPersonPeTargetDiffBrief: "loadChangeSummary",
-  RefreshPersonPeTargetTbl: "refill",
 });

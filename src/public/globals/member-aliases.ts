@@ -28,7 +28,6 @@ export function addMemberAliases(): void {
     DoEditWfeGetApplicantFormCallback: "runApplicantFormHook",
     AddEditWfeGetApproveFormCallBack: "addApproveFormHook",
     DoEditWfeGetApproveFormCallback: "runApproveFormHook",
-    AddWftExtInfoTransObj: "addSummaryFormatter",
     AddCanNotCreateWft: "forbidCreatingRequestsOfType",
     GetCanNotCreateWft: "getRequestTypesUsersCannotCreate",
     AddTodoTypeForShowEditor: "addTodoEditor",
