@@ -180,15 +180,15 @@ it("taps still work after the phone's clock was set back", async () => {
 });
 
 it("a list that has just appeared scrolls at once, and its rows can be tapped right after that", async () => {
-  const hr = await phones.open("hr");
-  const point = await pointOn(hr, "#idListRequestAndApproval");
-  await hr.touchscreen.tap(point.x, point.y);
-  await hr.waitForSelector(".record");
-  await hr.waitForSelector(".slide-forward-enter-active", { state: "detached" });
-  await swipeUp(hr, point);
-  expect(await hr.locator(".request-lists").evaluate((view) => view.scrollTop)).toBeGreaterThan(200);
-  await hr.touchscreen.tap(point.x, point.y);
-  await hr.waitForSelector(".request-view .form-field");
+  const employee = await phones.open("employee");
+  const point = await pointOn(employee, "#idListRequestAndApproval");
+  await employee.touchscreen.tap(point.x, point.y);
+  await employee.waitForSelector(".record");
+  await employee.waitForSelector(".slide-forward-enter-active", { state: "detached" });
+  await swipeUp(employee, point);
+  expect(await employee.locator(".request-lists").evaluate((view) => view.scrollTop)).toBeGreaterThan(200);
+  await employee.touchscreen.tap(point.x, point.y);
+  await employee.waitForSelector(".request-view .form-field");
 });
 
 it("Back can be tapped again as soon as the previous view has slid in", async () => {
