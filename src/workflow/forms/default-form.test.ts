@@ -34,7 +34,7 @@ it("shows each value in its section, additional fields last, and saves it in its
   models().GetWorkFlowMgr().setCurrentRequest(new CWorkFlow("7", new CConfig()));
   const form = await open(tree);
   expect(form.fieldGroups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
-  expect(field(form, "A_User").text).toBe("Old name");
+  expect([field(form, "A_User").text, field(form, "A\\Inner_Yes").text]).toEqual(["Old name", "No"]);
   expect([
     field(form, "A\\Additional Fields_Note").required,
     field(form, "A\\Additional Fields_*Must").required,

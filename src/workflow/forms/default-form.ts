@@ -5,7 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import { readDisplayValue, WriteValueByType } from "../../core/config-values.ts";
 import { additionalSectionName } from "./base-wft.ts";
 import type { Field, FieldSet, FieldType, FieldTypes, FormContext, RequestType, Sections } from "./field.ts";
-import { costCenterField, departmentField, fieldSet, number, siteField, userField } from "./field-types.ts";
+import { checkBox, costCenterField, departmentField, fieldSet, number, siteField, userField } from "./field-types.ts";
 import { makeFieldType } from "./form-field.ts";
 import { defineFormModel } from "./form-model.ts";
 import { makeFormBuilder } from "./register-workflow.ts";
@@ -23,13 +23,14 @@ function makeFieldTypeOfColumn(name: string, columns: CConfig, required: boolean
   if (columnType === CConfig.TYPE_DWORD || columnType === CConfig.TYPE_DOUBLE) {
     return number(columnType === CConfig.TYPE_DWORD ? "dword" : "double", name, { required, start: () => 0 });
   }
+  if (columnType === CConfig.TYPE_BOOL) return checkBox(name, { start: () => columns.ReadBool("", name) });
   const valueCodec = {
-    control: columnType === CConfig.TYPE_BOOL ? "check" : "text",
+    control: "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? readDisplayValue(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, columnType, value),
   };
   return makeFieldType(valueCodec, name, {
-    required: required && columnType !== CConfig.TYPE_BOOL,
+    required,
     // the values in the scheme are the initial values
     start: () => readDisplayValue(columns, name) as unknown,
   });

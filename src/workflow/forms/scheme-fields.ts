@@ -4,7 +4,7 @@ import { ToFixedStr } from "../../core/numbers.ts";
 import { otherValuesAllowedMarker } from "../model/records.ts";
 import type { ScriptInputs } from "../scripts/scripts.ts";
 import type { Field, FieldOptions, FieldType, FormContext, Label } from "./field.ts";
-import { choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
+import { checkBox, choice, comboBox, number, readOnlyText, textArea } from "./field-types.ts";
 
 export interface SchemeField {
   name: string;
@@ -55,6 +55,8 @@ export function schemeFieldType(
       return number("count", label, numberOptions);
     case CConfig.TYPE_DOUBLE:
       return number("double", label, numberOptions);
+    case CConfig.TYPE_BOOL:
+      return checkBox(label, { start: () => start !== "", ...options, required: false });
     case CConfig.TYPE_STRING_EXP:
       return readOnlyText(label, { ...options, required: false });
     case CConfig.TYPE_STRING_SET:
