@@ -6,7 +6,7 @@ import { updateClient } from "./update.ts";
 vi.mock("./client-files.ts", () => ({
   fileListName: "files.json",
   readInstalledFiles: vi.fn(),
-  addMissingHashes: vi.fn(),
+  addMissingHashes: async (list: unknown) => list,
   findIntactFiles: vi.fn(),
   copyOrDownloadNewFiles: vi.fn(),
   completeNewFolder: vi.fn(),
@@ -14,14 +14,8 @@ vi.mock("./client-files.ts", () => ({
   removeOldClientFolders: vi.fn(),
 }));
 
-const {
-  addMissingHashes,
-  copyOrDownloadNewFiles,
-  completeNewFolder,
-  switchToFolder,
-  readInstalledFiles,
-  findIntactFiles,
-} = vi.mocked(clientFiles);
+const { copyOrDownloadNewFiles, completeNewFolder, switchToFolder, readInstalledFiles, findIntactFiles } =
+  vi.mocked(clientFiles);
 const screen = {
   showProgress: vi.fn(),
   prepareForReload: vi.fn(),
@@ -43,7 +37,6 @@ beforeEach(() => {
   const removeItem = (key: string) => void stored.delete(key);
   vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem, removeItem });
   findIntactFiles.mockImplementation(async (list) => [...list]);
-  addMissingHashes.mockImplementation(async (list) => [...list]);
   readInstalledFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
@@ -77,19 +70,12 @@ test("a new module is added even if its files are older, but not while the list 
   );
 });
 
-test.each([
-  ["gets its new files if the server has lost only their list", [{ file: `${folder}a-2b.js`, hash: "6" }]],
-  ["keeps its files if the server has lost all of them", null],
-])("a module %s, and everything else is updated", async (_, downloadedFiles) => {
+test("a module keeps its files if the server has lost their list, and everything else is updated", async () => {
   const installedFile = { file: `${folder}a-1a.js`, hash: "3" };
-  const shellFiles = [shell, { file: "lpk/en/main-2b.json", hash: "5" }];
-  readInstalledFiles.mockResolvedValue([shell, { file: "lpk/en/main-1a.json", hash: "4" }, installedFile]);
-  lists = { "/files.json": { list: shellFiles }, [`/${folder}files.json`]: null };
-  if (downloadedFiles) addMissingHashes.mockResolvedValueOnce(downloadedFiles);
-  else addMissingHashes.mockRejectedValueOnce(new Error("404"));
+  readInstalledFiles.mockResolvedValue([{ ...shell, hash: "0" }, installedFile]);
+  lists = { "/files.json": { list: [shell] }, [`/${folder}files.json`]: null };
   await updateClient(["BMOD - Old"], screen);
-  expect(addMissingHashes.mock.calls[0]![0]).toEqual([{ file: `${folder}a-2b.js`, hash: "" }]);
-  expect(copyOrDownloadNewFiles.mock.calls[0]![0]).toEqual([...shellFiles, ...(downloadedFiles ?? [installedFile])]);
+  expect(copyOrDownloadNewFiles.mock.calls[0]![0]).toEqual([shell, installedFile]);
 });
 
 test("there is no update if all hashes are equal, or if the server has no list", async () => {

@@ -3,7 +3,7 @@ import { environment, serverUrl } from "../app/address.ts";
 import { waitUntilTypingAndRequestsEnd } from "../app/typing.ts";
 import { readJson, readLocalStorage, writeLocalStorage } from "../app/web-storage.ts";
 import { HexSha1 } from "../core/sha1.ts";
-import { type Reply, send } from "../net/transport.ts";
+import { send } from "../net/transport.ts";
 import {
   addMissingHashes,
   completeNewFolder,
@@ -48,51 +48,36 @@ function toSafeFileEntry(entry: FileEntry, folder: string): FileEntry {
   return { ...entry, file, hash: String(entry.hash ?? "") };
 }
 
-const requestFileList = (folder: string): Promise<Reply> =>
-  send({ method: "GET", url: `${serverUrl(`/${encodeURI(folder)}${fileListName}`)}?cp=${Math.random()}` });
-
-function readManifest({ text, header }: Reply, folder: string): Manifest {
-  const fileList: unknown = JSON.parse(text) ?? [];
+/**
+ * Returns null if the list can't be loaded now. If the server has lost the list, retries can't succeed, so the installed
+ * files stay.
+ */
+async function readManifest(folder: string, installed: FileEntry[] = []): Promise<Manifest | null> {
+  const url = `${serverUrl(`/${encodeURI(folder)}${fileListName}`)}?cp=${Math.random()}`;
+  const reply = await send({ method: "GET", url });
+  if (reply.status === 404 && installed.length > 0) return { files: installed, time: 1 };
+  if (reply.status !== 200) return null;
+  const fileList: unknown = JSON.parse(reply.text) ?? [];
   if (!Array.isArray(fileList)) throw new Error(`${folder}${fileListName} is no list`);
-  const lastModifiedMs = Date.parse(header("Last-Modified") ?? "");
+  const lastModifiedMs = Date.parse(reply.header("Last-Modified") ?? "");
   return { files: fileList.map((entry) => toSafeFileEntry(entry, folder)), time: Math.max(1, lastModifiedMs || 1) };
 }
 
-/** Returns the id in the names of texts and module scripts (app/build-files.ts). */
-const findBuildId = (files: readonly FileEntry[]): string | undefined =>
-  files.map(({ file }) => /^lpk\/.*-(\w+)\.json$/.exec(file)?.[1]).find(Boolean);
-
 /**
- * Lists the files of a module if the server has lost their list. Their names are those of the installed files, with the new
- * build's id. Returns the installed files if the server doesn't have the new ones either.
- */
-function findModuleFiles(installedFiles: FileEntry[], oldId = "", newId = ""): Promise<FileEntry[]> {
-  const newFiles = installedFiles.map(({ file }) => ({ file: file.replace(`-${oldId}.`, `-${newId}.`), hash: "" }));
-  return addMissingHashes(newFiles, environment.serverBaseUrl).catch(() => installedFiles);
-}
-
-/**
- * Lists the files of the shell and of all modules. Returns null if the list of an installed module can't be loaded now: a new
- * page would not find the module's scripts, because their names change with each build. A list that the server has lost must
- * not prevent updates.
+ * Lists the files of the shell and of all modules. Returns null if the list of an installed module can't be loaded: a new page
+ * would not find the module's scripts, because their names change with each build.
  */
 async function readAllManifests(modules: readonly string[], installed: readonly FileEntry[]): Promise<Manifest | null> {
-  const reply = await requestFileList("");
-  if (reply.status !== 200) return null;
-  const manifest = readManifest(reply, "");
+  const manifest = await readManifest("");
+  if (!manifest) return null;
   for (const name of modules) {
     const folder = moduleFolderOf(name);
-    const moduleReply = await requestFileList(folder);
-    const installedFiles = installed.filter(({ file }) => file.startsWith(folder));
-    if (moduleReply.status === 200) {
-      const moduleManifest = readManifest(moduleReply, folder);
+    const installedModule = installed.filter(({ file }) => file.startsWith(folder));
+    const moduleManifest = await readManifest(folder, installedModule);
+    if (moduleManifest) {
       manifest.files.push(...moduleManifest.files);
       manifest.time = Math.max(manifest.time, moduleManifest.time);
-    } else if (moduleReply.status === 404) {
-      manifest.files.push(
-        ...(await findModuleFiles(installedFiles, findBuildId(installed), findBuildId(manifest.files))),
-      );
-    } else if (installedFiles.length > 0) return null;
+    } else if (installedModule.length > 0) return null;
   }
   return manifest;
 }
