@@ -1,7 +1,6 @@
 /** Message boxes, load mask and navigation for the lower layers. `ui` and `shell` provide them. */
 import { environment, loginPageUrl } from "./address.ts";
 import { leavePage } from "./leave-page.ts";
-import { recordReturnToLogin } from "./session-end.ts";
 
 export interface BoxButton {
   id: string;
@@ -77,7 +76,6 @@ export const pageUi = {
    * main page has added entries for open views, they stay before the login page, and the next main page reuses them.
    */
   goToLogin(): void {
-    recordReturnToLogin();
     const pageUrl = loginPageUrl();
     leavePage(
       () => pageUi.goTo(pageUrl + (countEarlierHistoryEntries() > 0 ? loginHashAfterMainPage : ""), true),

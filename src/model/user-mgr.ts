@@ -70,7 +70,7 @@ export class CUserMgr extends GroupTable {
 
   /** Returns a user's name. Loads the user if the tables don't contain them. Returns "" if there is no such user. */
   async fetchName(id: number): Promise<string> {
-    if (id !== 0 && !this.users.get(id)) await this.loadMissingUser(id);
+    if (id !== 0 && !this.users.get(id)) await trackNameLoad(this.loadMissingUser(id));
     return this.GetUserNameById(id);
   }
 
@@ -81,7 +81,7 @@ export class CUserMgr extends GroupTable {
       if (result.bOk && isRetry) void refreshAllLists();
       return result;
     });
-    return trackNameLoad(loadUserWithRetry());
+    return loadUserWithRetry();
   });
 
   private readonly requestUser = this.defineRequest("POST User/GetMinInfo", dword("ID"), (response, id) => {
@@ -115,6 +115,10 @@ export class CUserMgr extends GroupTable {
   // ---- records that the tables hold ----
 
   GetUserEntityById(id: number): CPartUser | undefined {
+    return this.users.get(id);
+  }
+
+  GetUserTblEntityById(id: number): CPartUser | undefined {
     return this.users.get(id);
   }
 
@@ -211,7 +215,12 @@ export class CUserMgr extends GroupTable {
     return this.lastLoadedUser;
   });
 
-  getLastLoadedUser(): CUser {
+  /** Returns the user that was loaded last. */
+  GetCurUser(): CUser {
+    return this.lastLoadedUser;
+  }
+
+  ExportCurrentUser(): CUser {
     return this.lastLoadedUser;
   }
 
@@ -230,8 +239,6 @@ export class CUserMgr extends GroupTable {
 }
 
 addAliases(CUserMgr, {
-  GetUserTblEntityById: "GetUserEntityById",
-  ExportCurrentUser: "getLastLoadedUser",
   GetMgrName: "getManagerNameOf",
   GetUserTypeById: "getEmployeeTypeName",
   GetUserType: "listEmployeeTypes",
@@ -245,7 +252,6 @@ addAliases(CUserMgr, {
   GetMobileSelectFieldUserInfo: "listUserChoices",
   GetUserAdvOpt: "loadAdvancedOptions",
   GetUserAdvOptInfo: "getAdvancedOptions",
-  GetCurUser: "getLastLoadedUser",
   GetUserForTempUse: "loadUserWithoutSelecting",
   GetUserById: "loadUser",
 });

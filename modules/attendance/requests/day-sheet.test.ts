@@ -75,7 +75,7 @@ describe("the columns of a scheme", () => {
       "",
       "0",
       "727415193600000001",
-      "true",
+      "Yes",
       "usual",
     ]);
     cell(0, "Employee").input(2);

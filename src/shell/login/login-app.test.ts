@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { environment } from "../../app/address.ts";
 import { type BoxContent, pageUi } from "../../app/page-ui.ts";
 import { type Phone, phone, setPhone } from "../../app/phone.ts";
-import { quickReturnFlag } from "../../app/session-end.ts";
 import { loginWithSavedLogin } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
 import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
@@ -73,20 +72,26 @@ describe("the login page", () => {
   });
 
   it.each([
-    ["shows its form in a browser", () => {}, [true, true, []]],
+    ["shows its form in a browser", () => {}, [true, ["/mobile/main.html"]]],
     [
       "logs in again in the phone app",
       () => makePhone({ login: " 1", uname: "kim", bsha1: "00ff" }),
-      [false, true, ["/mobile/main.html?bIsNative=true"]],
+      [false, ["/mobile/main.html?bIsNative=true", "/mobile/main.html?bIsNative=true"]],
     ],
-  ])("%s if the main page has just refused a session that the server accepts here", async (_, prepare, expected) => {
+  ])("%s if the main page loses a session twice that the server accepts here", async (_, prepare, expected) => {
+    const stored = new Map([["sessionEnded", "true"]]);
+    vi.stubGlobal("sessionStorage", {
+      getItem: (key: string) => stored.get(key) ?? null,
+      setItem: (key: string, value: string) => stored.set(key, value),
+      removeItem: (key: string) => stored.delete(key),
+    });
     vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     prepare();
     responses = { LoginBegin: challenge };
-    vi.spyOn(quickReturnFlag, "isSet", "get").mockReturnValueOnce(true);
+    await new LoginApp().launch(here);
     const app = new LoginApp();
     await app.launch(here);
-    expect([app.form.isShown, app.form.hasSessionEnded, shown]).toEqual(expected);
+    expect([app.form.isShown, shown]).toEqual(expected);
     vi.unstubAllGlobals();
   });
 

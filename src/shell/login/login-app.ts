@@ -7,7 +7,8 @@ import { loadPageTexts } from "../../app/page.ts";
 import { pageUi, withLoadMask } from "../../app/page-ui.ts";
 import { phone } from "../../app/phone.ts";
 import { retryLoadingUntilDone } from "../../app/retry.ts";
-import { quickReturnFlag, sessionLostFlag } from "../../app/session-end.ts";
+import { sessionLostFlag } from "../../app/session-end.ts";
+import { readSessionStorage, writeSessionStorage } from "../../app/web-storage.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { hasSavedLogin, saveHost } from "../../net/saved-login.ts";
@@ -20,6 +21,22 @@ const errorIdByStatus = new Map<number | null, string>([
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
 ]);
+
+/** Time in ms when this page last opened the main page again with the session that the main page had lost. */
+const lastReturnKey = "lastReturnToMain";
+const minReturnIntervalMs = 5 * 60_000;
+
+/**
+ * False if the main page has lost the same session twice within minutes, although the server accepts it here. Otherwise both
+ * pages could open each other endlessly.
+ */
+function mayReturnToMain(): boolean {
+  if (!sessionLostFlag.isSet) return true;
+  const mayReturn = Date.now() - Number(readSessionStorage(lastReturnKey)) > minReturnIntervalMs;
+  // without the time, a reload tries the session again
+  writeSessionStorage(lastReturnKey, mayReturn ? String(Date.now()) : null);
+  return mayReturn;
+}
 
 /** The login page. Goes to the main page if there is a session or a saved login, and otherwise shows its form. */
 export class LoginApp {
@@ -48,11 +65,7 @@ export class LoginApp {
     // the phone app may still have a session although its user has logged out
     const mayHaveSession = !environment.isNative || (await hasSavedLogin());
     const [isSessionValid] = await Promise.all([mayHaveSession && this.loginMgr.VerifySession(), textsPromise]);
-    const isRefusedOnMainPage = isSessionValid && quickReturnFlag.isSet;
-    // a reload tries the session again
-    quickReturnFlag.setFlag(false);
-    this.form.hasSessionEnded ||= isRefusedOnMainPage;
-    const hasLiveSession = isSessionValid && !isRefusedOnMainPage;
+    const hasLiveSession = isSessionValid && mayReturnToMain();
     await this.goToMainOrShowForm(hasLiveSession || (mayHaveSession && (await relogin())), probe);
   }
 

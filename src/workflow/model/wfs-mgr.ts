@@ -58,13 +58,13 @@ export class CWfsMgr extends Service {
   /** If the scheme is newer than the page, the list is loaded again, and views update when it has arrived. */
   private findSchemeOrReloadList(id: Id): CPartWfs | undefined {
     const scheme = this.schemes.get(id);
-    if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void this.reloadSchemes(id);
+    if (!scheme && Number(id) !== 0 && !this.idsSearchedOnServer.has(id)) void trackNameLoad(this.reloadSchemes(id));
     return scheme;
   }
   private readonly refreshSchemes = refreshWithRetry(() => this.RetriveList(null, null, { bShowLoadMask: false }));
-  private readonly reloadSchemes = shareInFlight((id: Id) => {
+  private readonly reloadSchemes = shareInFlight(async (id: Id) => {
+    await this.refreshSchemes();
     this.idsSearchedOnServer.add(id);
-    return trackNameLoad(this.refreshSchemes());
   });
 
   GetNameById(id: Id): string {
